@@ -1,0 +1,21 @@
+# Everything that comes from a package. `tools/prepare` installs them.
+find_package(PkgConfig REQUIRED)
+find_package(glm REQUIRED)
+find_package(fmt REQUIRED)
+find_package(box2d REQUIRED)
+find_package(nlohmann_json REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(Threads REQUIRED)
+pkg_check_modules(SDL2 REQUIRED IMPORTED_TARGET sdl2)
+pkg_check_modules(OPENAL REQUIRED IMPORTED_TARGET openal)
+pkg_check_modules(GLES REQUIRED IMPORTED_TARGET glesv2 egl)
+pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
+pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
+pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
+pkg_check_modules(SNDFILE REQUIRED IMPORTED_TARGET sndfile)
+pkg_check_modules(RSVG REQUIRED IMPORTED_TARGET librsvg-2.0)
+
+add_library(engine_libraries INTERFACE)
+target_link_libraries(engine_libraries INTERFACE box2d::box2d nlohmann_json::nlohmann_json PkgConfig::SDL2
+  PkgConfig::OPENAL PkgConfig::GLES PkgConfig::FREETYPE PkgConfig::HARFBUZZ PkgConfig::PNG PkgConfig::SNDFILE Threads::Threads)

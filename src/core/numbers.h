@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <limits>
+
+namespace core {
+
+/// Nearest whole number with ties to even; too large ones stop at the ends of int, NaN gives 0.
+inline int ToIntSaturating(double value) {
+  if (std::isnan(value)) return 0;
+  const double rounded = std::nearbyint(value);
+  if (rounded >= std::numeric_limits<int>::max()) return std::numeric_limits<int>::max();
+  if (rounded <= std::numeric_limits<int>::min()) return std::numeric_limits<int>::min();
+  return static_cast<int>(rounded);
+}
+
+}  // namespace core

@@ -1,0 +1,104 @@
+#include "core/random.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace core {
+
+void Random::Seed(uint64_t seed) {
+  state_ = seed;
+  script_.clear();
+  scriptAt_ = 0;
+}
+
+void Random::Script(std::vector<double> units) {
+  script_ = std::move(units);
+  scriptAt_ = 0;
+}
+
+double Random::Draw() {
+  if (scriptAt_ < script_.size()) return script_[scriptAt_++];
+  uint64_t z = (state_ += 0x9E3779B97F4A7C15u);  // splitmix64
+  z = (z ^ (z >> 30)) * 0xBF58476D1CE4E5B9u;
+  z = (z ^ (z >> 27)) * 0x94D049BB133111EBu;
+  return static_cast<double>((z ^ (z >> 31)) >> 11) * 0x1p-53;
+}
+
+int Random::Index(int from, int below) {
+  if (below <= from) return from;
+  const int64_t count = static_cast<int64_t>(below) - from;
+  return static_cast<int>(from + std::min(count - 1, static_cast<int64_t>(Draw() * static_cast<double>(count))));
+}
+
+float Random::Range(float from, float to) { return from + (to - from) * Unit(); }
+
+float Random::Unit() { return static_cast<float>(Draw()); }
+
+namespace {
+
+float Gradient(int x, int y, float dx, float dy) {
+  uint32_t h = static_cast<uint32_t>(x) * 0x27D4EB2Du ^ static_cast<uint32_t>(y) * 0x165667B1u;
+  h = (h ^ (h >> 15)) * 0x85EBCA6Bu;
+  h ^= h >> 13;
+  const float a = (h & 1) ? dx : -dx, b = (h & 2) ? dy : -dy;
+  return (h & 4) ? a + b : ((h & 8) ? a * 1.41421356f : b * 1.41421356f);
+}
+
+float Fade(float t) { return t * t * t * (t * (t * 6 - 15) + 10); }
+
+}  // namespace
+
+float Random::Perlin(float x, float y) {
+  const float fx = std::floor(x), fy = std::floor(y);
+  const int ix = static_cast<int>(fx), iy = static_cast<int>(fy);
+  const float dx = x - fx, dy = y - fy, u = Fade(dx), v = Fade(dy);
+  const float low = std::lerp(Gradient(ix, iy, dx, dy), Gradient(ix + 1, iy, dx - 1, dy), u);
+  const float high = std::lerp(Gradient(ix, iy + 1, dx, dy - 1), Gradient(ix + 1, iy + 1, dx - 1, dy - 1), u);
+  return std::clamp(0.5f + 0.5f * std::lerp(low, high, v), 0.0f, 1.0f);
+}
+
+namespace {
+constexpr int32_t Big = std::numeric_limits<int32_t>::max();
+constexpr int32_t Seed0 = 161803398;
+}  // namespace
+
+SeededRandom::SeededRandom(int32_t seed) {
+  const int32_t positive = seed == std::numeric_limits<int32_t>::min() ? Big : std::abs(seed);
+  int32_t previous = Seed0 - positive, value = 1;
+  table_[55] = previous;
+  for (int i = 1; i < 55; ++i) {
+    const auto place = static_cast<size_t>(21 * i % 55);
+    table_[place] = value;
+    value = previous - value;
+    if (value < 0) value += Big;
+    previous = table_[place];
+  }
+  for (int round = 0; round < 4; ++round) {
+    for (size_t i = 1; i < 56; ++i) {
+      // The difference may leave the range of int32; it wraps, then comes back by adding.
+      auto mixed = static_cast<int32_t>(static_cast<uint32_t>(table_[i]) - static_cast<uint32_t>(table_[1 + (i + 30) % 55]));
+      if (mixed < 0) mixed = static_cast<int32_t>(static_cast<uint32_t>(mixed) + static_cast<uint32_t>(Big));
+      table_[i] = mixed;
+    }
+  }
+}
+
+int32_t SeededRandom::Next() {
+  if (++at_ >= 56) at_ = 1;
+  if (++other_ >= 56) other_ = 1;
+  int32_t value = table_[static_cast<size_t>(at_)] - table_[static_cast<size_t>(other_)];
+  if (value == Big) --value;
+  if (value < 0) value += Big;
+  return table_[static_cast<size_t>(at_)] = value;
+}
+
+double SeededRandom::NextDouble() { return Next() * (1.0 / Big); }
+
+int32_t SeededRandom::Next(int32_t from, int32_t below) {
+  if (below <= from) return from;
+  const int64_t count = static_cast<int64_t>(below) - from;
+  return static_cast<int32_t>(static_cast<int64_t>(NextDouble() * static_cast<double>(count)) + from);
+}
+
+}  // namespace core

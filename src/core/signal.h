@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace core {
+
+/// Tells whoever wants to know. Listeners run in the order in which they were added; one that is added
+/// or removed while the signal is being told takes effect at once for removal, next time for adding.
+template <class... A>
+class Signal {
+  struct Listener {
+    std::function<void(A...)> call;
+    bool removed = false;
+  };
+  struct List {
+    std::vector<std::shared_ptr<Listener>> listeners;
+    int telling = 0;
+    void Sweep() {
+      if (telling == 0) std::erase_if(listeners, [](const auto& listener) { return listener->removed; });
+    }
+  };
+
+ public:
+  /// Ends the subscription when it goes away.
+  class Connection {
+   public:
+    Connection() = default;
+    Connection(Connection&& other) noexcept = default;
+    Connection& operator=(Connection&& other) noexcept {
+      if (this != &other) {
+        End();
+        list_ = std::move(other.list_);
+        listener_ = std::move(other.listener_);
+      }
+      return *this;
+    }
+    ~Connection() { End(); }
+
+    void End() {
+      if (const auto listener = listener_.lock()) listener->removed = true;
+      if (const auto list = list_.lock()) list->Sweep();
+      listener_.reset();
+      list_.reset();
+    }
+
+   private:
+    friend Signal;
+    Connection(std::weak_ptr<List> list, std::weak_ptr<Listener> listener)
+        : list_(std::move(list)), listener_(std::move(listener)) {}
+    std::weak_ptr<List> list_;
+    std::weak_ptr<Listener> listener_;
+  };
+
+  Signal() = default;
+  Signal(const Signal&) = delete;
+  Signal& operator=(const Signal&) = delete;
+
+  [[nodiscard]] Connection Add(std::function<void(A...)> call) {
+    list_->listeners.push_back(std::make_shared<Listener>(Listener{std::move(call)}));
+    return Connection(list_, list_->listeners.back());
+  }
+
+  /// Listens for as long as the signal lives.
+  void Keep(std::function<void(A...)> call) {
+    list_->listeners.push_back(std::make_shared<Listener>(Listener{std::move(call)}));
+  }
+
+  void Clear() {
+    for (const auto& listener : list_->listeners) listener->removed = true;
+    list_->Sweep();
+  }
+
+  void operator()(A... arguments) const {
+    if (list_->listeners.empty()) return;
+    const std::shared_ptr<List> list = list_;  // a listener may destroy the owner of this signal
+    struct Telling {
+      List& list;
+      explicit Telling(List& told) : list(told) { ++list.telling; }
+      ~Telling() {
+        --list.telling;
+        list.Sweep();
+      }
+    } telling(*list);
+    const size_t count = list->listeners.size();
+    for (size_t i = 0; i < count; ++i) {
+      Listener& listener = *list->listeners[i];
+      if (!listener.removed) listener.call(arguments...);
+    }
+  }
+
+ private:
+  std::shared_ptr<List> list_ = std::make_shared<List>();
+};
+
+}  // namespace core

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <glm/ext/quaternion_float.hpp>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+namespace core {
+
+/// World units: x to the right, y up, z away from the camera.
+using Vec2 = glm::vec2;
+using Vec3 = glm::vec3;
+using Quat = glm::quat;
+
+struct Rect {
+  Vec2 min{}, size{};
+  Vec2 Max() const { return min + size; }
+  bool Contains(Vec2 p) const { return p.x >= min.x && p.y >= min.y && p.x <= min.x + size.x && p.y <= min.y + size.y; }
+};
+
+/// A box in the world, from its middle.
+struct Bounds {
+  Vec3 center{}, half{};
+};
+
+}  // namespace core
