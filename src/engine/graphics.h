@@ -14,13 +14,23 @@
 
 namespace engine {
 
+/// Colours of a decoded picture: RGBA8, already multiplied by alpha (blend with ONE, ONE_MINUS_SRC_ALPHA),
+/// rows from the bottom up, so that pixel 0, 0 is the lower left one.
+struct Pixels {
+  int width = 0, height = 0;
+  bool repeats = false;  // wraps around at its edges: camouflage, ground
+  std::vector<uint8_t> rgba;
+};
 class Texture {
  public:
+  virtual ~Texture() = default;
+  static std::shared_ptr<Texture> Make(Pixels);
   int width = 0, height = 0;
 };
 class Sprite {
  public:
   std::shared_ptr<Texture> texture;
+  std::shared_ptr<Texture> overlay;  // tanks only: the unpainted layer, at the same pixels
   Rect pixels;
   Vec2 pivot{.5f, .5f};
   float pixelsPerUnit = 100;
