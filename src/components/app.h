@@ -1,0 +1,52 @@
+#pragma once
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// Seconds since the last frame, as the game and as the clock count them.
+struct DeltaTimeComponent {
+  float Scaled, Unscaled;
+};
+WORLD_COMPONENT(DeltaTime, Scaled, Unscaled)
+
+/// The scene that is open.
+struct CurrentSceneComponent {
+  SharedText Value;
+};
+WORLD_COMPONENT(CurrentScene, Value)
+
+/// The scene that was open before.
+struct PreviousSceneComponent {
+  SharedText Value;
+};
+WORLD_COMPONENT(PreviousScene, Value)
+
+/// An asset is on its way; who needs it waits.
+FLAG(LoadingAsset)
+
+/// Whether the player looks at the game.
+struct ApplicationFocusComponent {
+  bool Value;
+};
+WORLD_COMPONENT(ApplicationFocus, Value)
+
+/// Who arranges the advertisements.
+struct MediationPlatformComponent {
+  SharedText Value;
+};
+WORLD_COMPONENT(MediationPlatform, Value)
+
+/// What the player allowed the advertisers.
+struct ConsentStateComponent {
+  bool Gathered;
+  SharedText ConsentStatus, LastError;
+  int GdprApplies;
+  bool Purpose1Consent;
+  SharedText AdditionalConsent;
+  bool IronSourceConsent, TapjoyConsent;
+};
+WORLD_COMPONENT(ConsentState, Gathered, ConsentStatus, LastError, GdprApplies, Purpose1Consent, AdditionalConsent,
+                IronSourceConsent, TapjoyConsent)
+
+}  // namespace treadline

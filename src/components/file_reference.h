@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "core/shared_text.h"
+
+namespace treadline {
+
+/// An authored file that a record points to.
+struct EditorFileReference {
+  core::SharedText Name, Path, GUID;
+  int64_t LocalIdentifier;
+};
+
+/// Two references are the same when they lead to the same file, whatever it is called.
+class FileReference {
+ public:
+  FileReference() = default;
+  FileReference(EditorFileReference file) : file_(std::make_shared<const EditorFileReference>(std::move(file))) {}
+
+  explicit operator bool() const { return file_ != nullptr; }
+  const EditorFileReference& operator*() const { return *file_; }
+  const EditorFileReference* operator->() const { return file_.get(); }
+
+  friend bool operator==(const FileReference& a, const FileReference& b) {
+    if (a.file_ == b.file_) return true;
+    return a && b && a->GUID == b->GUID && a->Path == b->Path && a->LocalIdentifier == b->LocalIdentifier;
+  }
+
+ private:
+  std::shared_ptr<const EditorFileReference> file_;
+};
+
+}  // namespace treadline

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "components/prelude.h"
+#include "engine/ref.h"
+
+namespace engine {
+class Drawable;
+}
+
+namespace treadline {
+
+/// The entity is on the screen.
+FLAG(Visible)
+
+/// The enemy is far enough on the screen to open fire.
+FLAG(FiringVisible)
+
+/// No fog stands between the enemy and its target.
+FLAG(TargetVisible)
+
+/// Fog stands between the enemy and its target.
+FLAG(FogBlocked)
+
+/// The unit is inside the fog.
+FLAG(InFog)
+SAVED(InFog)
+
+/// How far one can see in the fog.
+struct FogComponent {
+  float Value;
+};
+COMPONENT(Fog, Value)
+SAVED(Fog)
+
+/// Aims even at what nobody sees.
+FLAG(IgnoreVisibility)
+
+/// Keeps the visibility that it has.
+FLAG(SkipVisibilityCheck)
+
+/// The x that decides about being on the screen.
+struct VisibilityCheckPositionComponent {
+  float Value;
+};
+COMPONENT(VisibilityCheckPosition, Value)
+SAVED(VisibilityCheckPosition)
+
+/// From the unit's middle to the point that decides about being on the screen.
+struct VisibilityOffsetPositionComponent {
+  float Value;
+};
+COMPONENT(VisibilityOffsetPosition, Value)
+SAVED(VisibilityOffsetPosition)
+
+/// The drawings that decide about being partly on the screen.
+struct ScreenBoundsRenderersComponent {
+  std::vector<Ref<Drawable>> Value;
+};
+COMPONENT(ScreenBoundsRenderers, Value)
+
+}  // namespace treadline
