@@ -1,0 +1,262 @@
+#include "engine/engine.h"
+
+#include <cxxabi.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <stdexcept>
+#include <thread>
+#include <typeinfo>
+
+#include "engine/files.h"
+#include "engine/life.h"
+
+namespace engine {
+
+Engine* Engine::current_ = nullptr;
+
+/// Every room of the engine, in the order in which each frame calls them. They end in the opposite one.
+void Engine::CreateRooms() {
+  Add<Files>();
+  Add<Log>();
+  Add<WallClock>();
+  Add<Random>().Seed(config_.seed);
+  tasks_ = &Add<Tasks>();
+  life_ = &Add<Life>();
+  Add<Scenes>();
+}
+
+template <class R>
+R& Engine::Add() {
+  const auto room = std::make_shared<R>();
+  rooms_.push_back({&TypeTag<R>, room});
+  if constexpr (std::is_base_of_v<Room, R>) {
+    // A room is called only for the steps that it has.
+    const auto join = [&](Step step, bool overrides) {
+      if (overrides) steps_[step].push_back(room.get());
+    };
+    join(Events, !std::is_same_v<decltype(&R::ReadEvents), void (Room::*)()>);
+    join(Fixed, !std::is_same_v<decltype(&R::FixedStep), void (Room::*)()>);
+    join(Completing, !std::is_same_v<decltype(&R::Complete), void (Room::*)()>);
+    join(Animating, !std::is_same_v<decltype(&R::Animate), void (Room::*)()>);
+    join(Arranging, !std::is_same_v<decltype(&R::Arrange), void (Room::*)()>);
+    join(Drawing, !std::is_same_v<decltype(&R::Draw), void (Room::*)()>);
+    join(Sounding, !std::is_same_v<decltype(&R::Sound), void (Room::*)()>);
+    join(Cleaning, !std::is_same_v<decltype(&R::CleanUp), void (Room::*)()>);
+    join(Presenting, !std::is_same_v<decltype(&R::Present), void (Room::*)()>);
+  }
+  return *room;
+}
+
+Engine::Engine(const EngineConfig& config) : config_(config) {
+  if (current_) throw std::logic_error("there is an engine already");
+  current_ = this;
+  try {
+    CreateRooms();
+  } catch (...) {
+    Shutdown();
+    throw;
+  }
+}
+
+Engine::~Engine() { Shutdown(); }
+
+void Engine::Shutdown() noexcept {
+  if (tasks_) tasks_->End();
+  if (life_) life_->End();
+  ReleaseAllPauses();
+  while (!rooms_.empty()) rooms_.pop_back();
+  current_ = nullptr;
+}
+
+Engine& Engine::Current() {
+  if (!current_) throw std::logic_error("there is no engine");
+  return *current_;
+}
+
+void Engine::FailMissing(std::string_view room) {
+  throw std::logic_error("the engine has no room " + std::string(room));
+}
+
+// ---- one frame
+
+void Engine::RunFrame(double realDelta) {
+  tasks_->BeginRound();
+  Tell(Events);
+  AdvanceClocks(realDelta);
+  RunFixedSteps();
+  life_->CallFrame();
+  Tell(Completing);
+  RunPosted();
+  tasks_->Resume();
+  life_->CallLate();
+  Tell(Animating);
+  life_->CallBeforeDraw();
+  Tell(Arranging);
+  Tell(Drawing);
+  Tell(Sounding);
+  life_->Bury();
+  Get<Scenes>().RemoveClosed();
+  Tell(Cleaning);
+  Tell(Presenting);
+}
+
+void Engine::Tell(Step step) {
+  for (Room* room : steps_[step]) {
+    try {
+      switch (step) {
+        case Events:
+          room->ReadEvents();
+          break;
+        case Fixed:
+          room->FixedStep();
+          break;
+        case Completing:
+          room->Complete();
+          break;
+        case Animating:
+          room->Animate();
+          break;
+        case Arranging:
+          room->Arrange();
+          break;
+        case Drawing:
+          room->Draw();
+          break;
+        case Sounding:
+          room->Sound();
+          break;
+        case Cleaning:
+          room->CleanUp();
+          break;
+        case Presenting:
+          room->Present();
+          break;
+        case StepCount:
+          break;
+      }
+    } catch (...) {
+      LogFailure(nullptr, "engine");
+    }
+  }
+}
+
+void Engine::AdvanceClocks(double realDelta) {
+  ++time_.frame;
+  time_.realTime += std::max(realDelta, 0.0);
+  const double unscaled = restarted_ ? 1.0 / 60 : std::clamp(realDelta, 0.0, Time::MaxDelta);
+  restarted_ = false;
+  time_.paused = !holds_.empty();
+  const double scaled = time_.paused ? 0 : unscaled;
+  time_.unscaledDelta = static_cast<float>(unscaled);
+  time_.delta = static_cast<float>(scaled);
+  time_.unscaledTime += unscaled;
+  time_.gameTime += scaled;
+  unspent_ += scaled;
+}
+
+void Engine::RunFixedSteps() {
+  constexpr double Hair = 1e-9;  // sums of frame times miss round numbers by a hair
+  const float frameDelta = time_.delta;
+  time_.delta = static_cast<float>(Time::FixedStep);
+  for (int step = 0; step < 17 && unspent_ >= Time::FixedStep - Hair; ++step) {
+    unspent_ -= Time::FixedStep;
+    time_.fixedTime = static_cast<double>(++fixedSteps_) * Time::FixedStep;
+    life_->BeginFixedStep();
+    life_->CallFixed();
+    Tell(Fixed);
+    life_->EndFixedStep();
+  }
+  time_.delta = frameDelta;
+  blend_ = static_cast<float>(std::clamp(unspent_ / Time::FixedStep, 0.0, 1.0));
+}
+
+void Engine::Post(std::function<void()> work) {
+  const std::lock_guard lock(postLock_);
+  posted_.push_back(std::move(work));
+}
+
+void Engine::RunPosted() {
+  {
+    const std::lock_guard lock(postLock_);
+    if (posted_.empty()) return;
+    running_.swap(posted_);
+  }
+  for (const auto& work : running_) {
+    try {
+      work();
+    } catch (...) {
+      LogFailure(nullptr, "posted work");
+    }
+  }
+  running_.clear();
+}
+
+// ---- many frames
+
+bool Engine::RunUntil(const std::function<bool()>& done, int maxFrames, double realDelta) {
+  for (int frame = 0; frame < maxFrames; ++frame) {
+    if (done()) return true;
+    RunFrame(realDelta);
+  }
+  return done();
+}
+
+int Engine::Run() { return 0; }
+
+// ---- pauses
+
+PauseHold& PauseHold::operator=(PauseHold&& other) noexcept {
+  if (this != &other) {
+    Release();
+    ticket_ = std::exchange(other.ticket_, {});
+  }
+  return *this;
+}
+
+void PauseHold::Release() {
+  const Slots::Ticket ticket = std::exchange(ticket_, {});
+  if (!Slots::Shared().IsAlive(ticket)) return;  // all were released meanwhile
+  Slots::Shared().Leave(ticket);
+  std::erase_if(Engine::Current().holds_, [&](const Engine::Hold& hold) { return hold.ticket.slot == ticket.slot; });
+}
+
+PauseHold Engine::HoldPause(std::string_view reason) {
+  PauseHold hold;
+  hold.ticket_ = Slots::Shared().Take();
+  holds_.push_back({hold.ticket_, std::string(reason)});
+  return hold;
+}
+
+void Engine::ReleaseAllPauses() {
+  for (const Hold& hold : holds_) Slots::Shared().Leave(hold.ticket);
+  holds_.clear();
+}
+
+// ---- failures
+
+void Engine::LogFailure(const Object* about, std::string_view what) noexcept {
+  try {
+    std::string text(what);
+    try {
+      throw;
+    } catch (const std::exception& failure) {
+      text.append(" failed: ").append(failure.what());
+    } catch (...) {
+      text.append(" failed");
+    }
+    if (Exists()) Current().Get<Log>().WriteFailure(text, about);
+  } catch (...) {
+    // Out of memory: nothing is left to say it with.
+  }
+}
+
+void Engine::LogFailure(const Component& component, std::string_view callback) noexcept {
+  int status = 0;
+  const std::unique_ptr<char, void (*)(void*)> type(
+      abi::__cxa_demangle(typeid(component).name(), nullptr, nullptr, &status), std::free);
+  LogFailure(&component.Owner(), std::string(type ? type.get() : "component") + "." + std::string(callback));
+}
+
+}  // namespace engine

@@ -1,0 +1,154 @@
+#include "engine/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+
+namespace engine {
+
+namespace {
+
+FileResult Problem(int code) {
+  switch (code) {
+    case 0:
+      return {};
+    case ENOENT:
+    case ENOTDIR:
+      return {FileProblem::Missing, code};
+    case ENOSPC:
+    case EDQUOT:
+      return {FileProblem::DiskFull, code};
+    case EACCES:
+    case EPERM:
+    case EINVAL:
+    case ENOMEM:
+      return {FileProblem::Other, code};
+    default:
+      return {FileProblem::Io, code};
+  }
+}
+
+/// An open file that closes itself.
+class Descriptor {
+ public:
+  Descriptor(const Files::Path& path, int flags) : file_(open(path.c_str(), flags | O_CLOEXEC, 0644)) {}
+  Descriptor(const Descriptor&) = delete;
+  Descriptor& operator=(const Descriptor&) = delete;
+  ~Descriptor() { Close(); }
+  explicit operator bool() const { return file_ >= 0; }
+  int Get() const { return file_; }
+  FileResult Close() { return file_ < 0 || close(std::exchange(file_, -1)) == 0 ? FileResult{} : Problem(errno); }
+
+ private:
+  int file_;
+};
+
+FileResult FlushFolder(const Files::Path& file) {
+  const Files::Path folder = file.has_parent_path() ? file.parent_path() : ".";
+  const Descriptor open(folder, O_RDONLY | O_DIRECTORY);
+  return open && fsync(open.Get()) == 0 ? FileResult{} : Problem(errno);
+}
+
+Files::Path DefaultSaveDir(const EngineConfig& config) {
+  if (!config.saveDir.empty()) return config.saveDir;
+  const char* data = std::getenv("XDG_DATA_HOME");
+  if (data && *data == '/') return Files::Path(data) / config.productName;
+  const char* home = std::getenv("HOME");
+  return Files::Path(home ? home : ".") / ".local/share" / config.productName;
+}
+
+}  // namespace
+
+Files::Files()
+    : saveDir_(DefaultSaveDir(Engine::Current().Config())), shippedDir_(Engine::Current().Config().shippedDir) {}
+
+bool Files::Exists(const Path& path) const { return access(path.c_str(), F_OK) == 0; }
+
+bool Files::Delete(const Path& path) { return unlink(path.c_str()) == 0; }
+
+FileResult Files::Read(const Path& path, std::vector<uint8_t>& out) const {
+  out.clear();
+  const Descriptor file(path, O_RDONLY);
+  struct stat facts {};
+  if (!file || fstat(file.Get(), &facts) != 0) return Problem(errno);
+  if (!S_ISREG(facts.st_mode)) return Problem(EISDIR);
+  out.resize(static_cast<size_t>(facts.st_size));
+  size_t done = 0;
+  while (done < out.size()) {
+    const ssize_t count = read(file.Get(), out.data() + done, out.size() - done);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) {
+      const int code = errno;
+      out.clear();
+      return Problem(code);
+    }
+    if (count == 0) break;  // it became shorter meanwhile
+    done += static_cast<size_t>(count);
+  }
+  out.resize(done);
+  return {};
+}
+
+FileResult Files::WriteAll(int file, std::span<const uint8_t> data) {
+  const FileProblem failure = std::exchange(failNext_, FileProblem::None);
+  const size_t limit = failure == FileProblem::None ? data.size() : std::min(data.size(), failAfter_);
+  for (size_t done = 0; done < limit;) {
+    const ssize_t count = write(file, data.data() + done, limit - done);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) return Problem(errno);
+    done += static_cast<size_t>(count);
+  }
+  if (failure == FileProblem::None) return {};
+  return {failure, failure == FileProblem::DiskFull ? ENOSPC : EIO};
+}
+
+FileResult Files::Write(const Path& path, std::span<const uint8_t> data) {
+  Path temporary = path;
+  temporary += ".new";
+  FileResult result = WriteFlushed(temporary, data);
+  if (result) result = Replace(temporary, path);
+  if (!result) Delete(temporary);
+  return result;
+}
+
+FileResult Files::WriteFlushed(const Path& path, std::span<const uint8_t> data) {
+  std::error_code ignored;  // if the folder cannot be made, opening the file says why
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  const bool existed = Exists(path);
+  Descriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
+  if (!file) return Problem(errno);
+  FileResult result = WriteAll(file.Get(), data);
+  if (result && fsync(file.Get()) != 0) result = Problem(errno);
+  const FileResult closed = file.Close();
+  if (result) result = closed;
+  if (!result && !existed) Delete(path);
+  return result;
+}
+
+FileResult Files::Replace(const Path& from, const Path& to) {
+  if (rename(from.c_str(), to.c_str()) != 0) return Problem(errno);
+  return FlushFolder(to);
+}
+
+FileResult Files::Move(const Path& from, const Path& to) {
+  if (Exists(to)) return Problem(EEXIST);
+  return Replace(from, to);
+}
+
+FileResult Files::Copy(const Path& from, const Path& to, bool overwrite) {
+  if (!overwrite && Exists(to)) return Problem(EEXIST);
+  std::vector<uint8_t> data;
+  const FileResult read = Read(from, data);
+  return read ? Write(to, data) : read;
+}
+
+void Files::FailNext(FileProblem problem, int afterBytes) {
+  failNext_ = problem;
+  failAfter_ = static_cast<size_t>(std::max(afterBytes, 0));
+}
+
+}  // namespace engine

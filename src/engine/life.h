@@ -1,0 +1,114 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "engine/scene.h"
+
+namespace engine {
+
+/// The active components that override one callback, by update order, then by creation.
+class CallbackList {
+ public:
+  explicit CallbackList(Callback callback) : bit_(static_cast<uint16_t>(callback)) {}
+  void Join(Component& component);
+  /// Takes in whoever may be called now: those created before the given round.
+  void Settle(int64_t createdBefore);
+  /// Forgets the components that are about to be freed.
+  void ForgetDoomed();
+  template <void (Component::*Method)()>
+  void Call(const char* what);
+
+ private:
+  struct Entry {
+    Component* component;
+    int order;
+    uint64_t serial;
+    bool operator<(const Entry& other) const {
+      return order != other.order ? order < other.order : serial < other.serial;
+    }
+  };
+  uint16_t bit_;
+  bool stale_ = false;  // somebody left or changed its order
+  std::vector<Entry> entries_;
+  std::vector<Component*> arriving_;
+};
+
+/// Leads every object and component from its creation to its end, and calls it in between.
+class Life {
+ public:
+  Life();
+  ~Life();
+
+  Object& CreateObject(std::string_view name, Object* parent, Scene* scene);
+  void Welcome(Component& component);
+  /// Runs Enabled or Disabled of whatever has changed at or below the object.
+  void Refresh(Object& object);
+  void Refresh(Component& component);
+
+  /// While one lives, objects are being built: their hooks wait until `Finish` or, for a failed builder, never run.
+  class Building {
+   public:
+    Building();
+    ~Building();
+    /// The tree stands: runs the hooks of the outermost builder's objects, parents first.
+    void Finish(std::span<Object* const> roots);
+
+   private:
+    Life& life_;
+    bool outer_, open_ = true;
+  };
+
+  void Doom(Object& object, float afterGameSeconds);
+  void Doom(Component& component);
+  /// Destroys what was doomed in this frame.
+  void Bury();
+  /// Destroys every scene, then the persistent objects.
+  void End();
+
+  void BeginFixedStep();
+  void EndFixedStep();
+  void CallFixed();
+  void CallFrame();
+  void CallLate();
+  void CallBeforeDraw();
+
+  void AddBlended(Object& object);
+  void RemoveBlended(Object& object);
+  size_t ObjectCount() const { return objects_.size(); }
+
+ private:
+  friend class Object;
+  void RunCreated(Component& component);
+  void RunCreatedBelow(Object& object);
+  void RunEnabledBelow(Object& object);
+  void StartWaiting();
+  void EndObject(Object& object);
+  void RunDestroyedBelow(Object& object);
+  void EndComponent(Component& component);
+  void Release(Object& object);
+
+  std::vector<std::unique_ptr<Object>> objects_;
+  uint64_t lastSerial_ = 0;
+  bool building_ = false;
+  std::vector<Component*> built_;     // waiting for the end of their builder
+  std::vector<Component*> starting_;  // active for the first time, Started still to come
+  std::vector<Component*> affected_;  // scratch of Refresh, used as a stack
+  CallbackList fixed_{Callback::FixedStep}, frame_{Callback::Frame}, late_{Callback::Late},
+      beforeDraw_{Callback::BeforeDraw};
+
+  struct Later {
+    Ref<Object> object;
+    double gameTime;
+  };
+  std::vector<Later> later_;
+  std::vector<Object*> doomedObjects_;
+  std::vector<Component*> doomedComponents_;
+  std::vector<std::unique_ptr<Object>> deadObjects_;
+  std::vector<std::unique_ptr<Component>> deadComponents_;
+  std::vector<Object*> blended_;
+};
+
+}  // namespace engine

@@ -1,0 +1,89 @@
+#include <algorithm>
+
+#include "engine/files.h"
+#include "engine/scene.h"
+
+namespace engine {
+
+namespace {
+
+constexpr size_t LinesKept = 200;
+constexpr long FileLimit = 1 << 20;
+constexpr int FilesKept = 5;
+
+std::filesystem::path LogFile(int number) {
+  return Engine::Current().Get<Files>().SaveDir() /
+         (number == 0 ? "log.txt" : "log." + std::to_string(number) + ".txt");
+}
+
+}  // namespace
+
+// Without a window and without a place of its own, a run leaves no traces on the disk.
+Log::Log() : toFile_(!Engine::Current().Config().headless || !Engine::Current().Config().saveDir.empty()) {}
+Log::~Log() = default;
+
+void Log::Write(LogLevel level, std::string_view text, const Object* about) noexcept {
+  try {
+    ++counts_[static_cast<size_t>(level)];
+    std::string line = std::to_string(Engine::Current().Now().frame);
+    line += level == LogLevel::Info ? " " : level == LogLevel::Warning ? " warning: " : " error: ";
+    if (about) line.append(about->Path()).append(": ");
+    line += text;
+    std::fprintf(stderr, "%s\n", line.c_str());
+    if (toFile_) ToFile(line);
+    if (lines_.size() == LinesKept) lines_.erase(lines_.begin(), lines_.begin() + LinesKept / 2);
+    lines_.push_back(std::move(line));
+  } catch (...) {
+    std::fputs("a line of the log was lost\n", stderr);
+  }
+}
+
+void Log::WriteFailure(std::string_view text, const Object* about) noexcept {
+  try {
+    const double now = WallClock::Steady();
+    std::string whole = about ? about->Path() + ": " : std::string();
+    whole += text;
+    auto known =
+        std::find_if(failures_.begin(), failures_.end(), [&](const Repeated& each) { return each.text == whole; });
+    if (known != failures_.end() && now - known->writtenAt < 1) {
+      ++known->unwritten;
+      return;
+    }
+    if (known == failures_.end()) {
+      std::erase_if(failures_, [&](const Repeated& each) { return now - each.writtenAt > 10; });
+      known = failures_.insert(failures_.end(), {whole, now, 0});
+    }
+    const int more = std::exchange(known->unwritten, 0);
+    known->writtenAt = now;
+    Write(LogLevel::Error, more > 0 ? whole + " (" + std::to_string(more) + " more before)" : whole);
+  } catch (...) {
+    std::fputs("an error could not be logged\n", stderr);
+  }
+}
+
+void Log::ToFile(std::string_view line) {
+  if (file_ && fileSize_ + static_cast<long>(line.size()) > FileLimit) {
+    file_.reset();
+    std::error_code ignored;
+    for (int number = FilesKept - 1; number > 0; --number) {
+      std::filesystem::rename(LogFile(number - 1), LogFile(number), ignored);
+    }
+  }
+  if (!file_) {
+    std::error_code ignored;
+    std::filesystem::create_directories(LogFile(0).parent_path(), ignored);
+    file_.reset(std::fopen(LogFile(0).c_str(), "a"));
+    if (!file_) {
+      toFile_ = false;
+      std::fprintf(stderr, "no log is kept: cannot write %s\n", LogFile(0).c_str());
+      return;
+    }
+    std::fseek(file_.get(), 0, SEEK_END);
+    fileSize_ = std::ftell(file_.get());
+  }
+  std::fprintf(file_.get(), "%.*s\n", static_cast<int>(line.size()), line.data());
+  std::fflush(file_.get());
+  fileSize_ += static_cast<long>(line.size()) + 1;
+}
+
+}  // namespace engine

@@ -1,0 +1,22 @@
+#include "engine/ref.h"
+
+namespace engine {
+
+Slots Slots::shared_;
+
+Slots::Ticket Slots::Take() {
+  if (free_.empty()) {
+    generations_.push_back(1);
+    return {static_cast<uint32_t>(generations_.size() - 1), 1};
+  }
+  const uint32_t slot = free_.back();
+  free_.pop_back();
+  return {slot, generations_[slot]};
+}
+
+void Slots::Leave(Ticket ticket) {
+  if (!IsAlive(ticket)) return;
+  if (++generations_[ticket.slot] < lastGeneration_) free_.push_back(ticket.slot);  // else the slot retires
+}
+
+}  // namespace engine

@@ -1,0 +1,237 @@
+#include "engine/task.h"
+
+#include <cmath>
+#include <new>
+
+#include "engine/engine.h"
+
+namespace engine {
+
+// ---- cancellation
+
+struct CancelToken::State {
+  bool cancelled = false;
+  CancelToken linkedTo;
+};
+
+bool CancelToken::Cancelled() const {
+  if (alive_.generation != 0 && !Slots::Shared().IsAlive(alive_)) return true;
+  return state_ && (state_->cancelled || state_->linkedTo.Cancelled());
+}
+
+CancelSource::CancelSource() : state_(std::make_shared<CancelToken::State>()) {}
+CancelSource::CancelSource(CancelToken linkedTo) : CancelSource() { state_->linkedTo = std::move(linkedTo); }
+void CancelSource::Cancel() { state_->cancelled = true; }
+CancelToken CancelSource::Token() const {
+  CancelToken token;
+  token.state_ = state_;
+  return token;
+}
+
+// ---- the two sides of a task
+
+TaskHandle::TaskHandle(TaskPromise& promise) : promise_(&promise) { promise.handle_ = this; }
+
+void TaskHandle::Take(TaskHandle& other) noexcept {
+  promise_ = std::exchange(other.promise_, nullptr);
+  if (promise_) promise_->handle_ = this;
+}
+
+void TaskHandle::Drop() noexcept {
+  TaskPromise* promise = std::exchange(promise_, nullptr);
+  if (!promise) return;
+  promise->handle_ = nullptr;
+  if (!promise->finished_) return;  // it runs on
+  promise->ReportFailure();
+  promise->self_.destroy();
+}
+
+bool TaskHandle::IsDone() const { return !promise_ || promise_->finished_; }
+
+void TaskHandle::SetName(std::string_view name) {
+  if (promise_) promise_->name_ = name;
+}
+
+void TaskHandle::await_suspend(std::coroutine_handle<> waiter) { promise_->waiter_ = waiter; }
+
+void TaskHandle::RethrowFailure() const {
+  if (!promise_) throw std::logic_error("nobody can wait for an empty task");
+  if (promise_->failure_) std::rethrow_exception(std::exchange(promise_->failure_, nullptr));
+}
+
+TaskPromise::~TaskPromise() {
+  Unregister();
+  if (handle_) handle_->promise_ = nullptr;
+}
+
+void* TaskPromise::operator new(size_t bytes) { return ::operator new(bytes); }
+void TaskPromise::operator delete(void* frame, size_t bytes) noexcept { ::operator delete(frame, bytes); }
+
+bool TaskPromise::Register() noexcept {
+  if (!Engine::Exists()) return true;
+  Tasks& tasks = *Engine::Current().tasks_;
+  older_ = tasks.newest_;
+  if (older_) older_->newer_ = this;
+  tasks.newest_ = this;
+  return !tasks.ended_;
+}
+
+void TaskPromise::Unregister() noexcept {
+  if (newer_) {
+    newer_->older_ = older_;
+  } else if (Engine::Exists() && Engine::Current().tasks_->newest_ == this) {
+    Engine::Current().tasks_->newest_ = older_;
+  }
+  if (older_) older_->newer_ = newer_;
+  older_ = newer_ = nullptr;
+}
+
+std::coroutine_handle<> TaskPromise::OnFinished() noexcept {
+  finished_ = true;
+  Unregister();
+  if (waiter_) return waiter_;
+  if (!handle_) {
+    ReportFailure();
+    self_.destroy();
+  }
+  return std::noop_coroutine();
+}
+
+void TaskPromise::ReportFailure() noexcept {
+  if (!failure_) return;
+  try {
+    std::rethrow_exception(std::exchange(failure_, nullptr));
+  } catch (...) {
+    Engine::LogFailure(nullptr, name_.empty() ? "task" : name_);
+  }
+}
+
+// ---- waits
+
+FrameWait NextFrame(CancelToken token) { return FrameWait(FrameWait::Kind::Frame, std::move(token)); }
+
+FrameWait Delay(std::chrono::milliseconds time, Clock clock, CancelToken token) {
+  FrameWait wait(FrameWait::Kind::Delay, std::move(token));
+  wait.clock_ = clock;
+  wait.seconds_ = static_cast<double>(time.count()) / 1000;
+  return wait;
+}
+
+FrameWait Until(std::function<bool()> condition, CancelToken token) {
+  FrameWait wait(FrameWait::Kind::Condition, std::move(token));
+  wait.condition_ = std::move(condition);
+  return wait;
+}
+
+FrameWait Progress(float seconds, Clock clock, std::function<void(float)> report, CancelToken token, bool backward,
+                   float startAt) {
+  FrameWait wait(FrameWait::Kind::Progress, std::move(token));
+  wait.clock_ = clock;
+  wait.seconds_ = seconds;
+  wait.backward_ = backward;
+  wait.passed_ = static_cast<double>(startAt) * seconds;
+  wait.report_ = std::move(report);
+  return wait;
+}
+
+double FrameWait::ClockNow() const {
+  const Time& time = Engine::Current().Now();
+  return clock_ == Clock::Game ? time.gameTime : time.unscaledTime;
+}
+
+bool FrameWait::await_ready() {
+  if (kind_ == Kind::Condition) return condition_();
+  return kind_ == Kind::Progress && !token_.Cancelled() && ReportProgress();
+}
+
+void FrameWait::await_suspend(std::coroutine_handle<> waiter) {
+  Tasks& tasks = *Engine::Current().tasks_;
+  waiter_ = waiter;
+  begun_ = tasks.round_;
+  start_ = ClockNow();
+  tasks.waiting_.push_back(this);
+}
+
+bool FrameWait::await_resume() const {
+  if (failure_) std::rethrow_exception(failure_);
+  return !cancelled_;
+}
+
+/// Whether the wait ends in this frame.
+bool FrameWait::IsOver() {
+  cancelled_ = token_.Cancelled();
+  if (cancelled_) return true;
+  try {
+    return Advance();
+  } catch (...) {
+    failure_ = std::current_exception();
+    return true;
+  }
+}
+
+bool FrameWait::Advance() {
+  // Sums of frame times miss round numbers by a hair.
+  constexpr double Hair = 1e-6;
+  switch (kind_) {
+    case Kind::Frame:
+      return true;
+    case Kind::Delay:
+      return ClockNow() - start_ >= seconds_ - Hair;
+    case Kind::Condition:
+      return condition_();
+    case Kind::Progress:
+      return ReportProgress();
+  }
+  return true;
+}
+
+bool FrameWait::ReportProgress() {
+  const bool over = passed_ >= seconds_;
+  if (!over) {
+    const Time& time = Engine::Current().Now();
+    passed_ += clock_ == Clock::Game ? time.delta : time.unscaledDelta;
+  }
+  const float share = over ? 1 : static_cast<float>(passed_ / seconds_);
+  report_(backward_ ? 1 - share : share);
+  return over;
+}
+
+Tasks::Tasks() = default;
+Tasks::~Tasks() = default;
+
+void Tasks::Resume() {
+  // Those that begin to wait meanwhile stand behind and are left for the next frame.
+  const size_t count = waiting_.size();
+  size_t kept = 0;
+  for (size_t i = 0; i < count; ++i) {
+    FrameWait* wait = waiting_[i];
+    if (wait->begun_ < round_ && wait->IsOver()) {
+      wait->waiter_.resume();
+    } else {
+      waiting_[kept++] = wait;
+    }
+  }
+  waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(kept), waiting_.begin() + static_cast<ptrdiff_t>(count));
+}
+
+void Tasks::End() {
+  ended_ = true;
+  waiting_.clear();
+  while (newest_) newest_->self_.destroy();
+}
+
+Task<> WhenAll(std::vector<Task<>> tasks) {
+  std::exception_ptr first;
+  for (Task<>& task : tasks) {
+    try {
+      co_await task;
+    } catch (...) {
+      if (!first) first = std::current_exception();
+    }
+  }
+  if (first) std::rethrow_exception(first);
+}
+
+void Detach(Task<> task, std::string_view name) { task.SetName(name); }
+
+}  // namespace engine

@@ -1,0 +1,58 @@
+#include <chrono>
+#include <cstdio>
+#include <ctime>
+#include <limits>
+
+#include "engine/files.h"
+
+namespace engine {
+
+namespace {
+
+/// Sums of moments stop at the ends of time instead of wrapping around.
+int64_t SaturatingSum(int64_t a, int64_t b) {
+  int64_t sum = 0;
+  if (!__builtin_add_overflow(a, b, &sum)) return sum;
+  return a < 0 ? std::numeric_limits<int64_t>::min() : std::numeric_limits<int64_t>::max();
+}
+
+constexpr int64_t Start2024 = WallClock::UnixEpoch + 1'704'067'200 * WallClock::TicksPerSecond;
+
+}  // namespace
+
+int64_t WallClock::Source() const {
+  const Engine& engine = Engine::Current();
+  if (engine.Config().HasOwnClock()) {
+    return Start2024 + static_cast<int64_t>(engine.Now().unscaledTime * static_cast<double>(TicksPerSecond));
+  }
+  using Ticks = std::chrono::duration<int64_t, std::ratio<1, TicksPerSecond>>;
+  const auto sinceEpoch = std::chrono::system_clock::now().time_since_epoch();
+  return UnixEpoch + std::chrono::duration_cast<Ticks>(sinceEpoch).count();
+}
+
+UtcTime WallClock::Now() const { return {SaturatingSum(Source(), offset_)}; }
+
+void WallClock::Set(UtcTime time) { offset_ = SaturatingSum(time.ticks, -Source()); }
+
+UtcTime WallClock::ToLocal(UtcTime time) const {
+  const std::time_t seconds = time.ticks / TicksPerSecond - UnixEpoch / TicksPerSecond;
+  std::tm local{};
+  if (!localtime_r(&seconds, &local)) return time;
+  return {SaturatingSum(time.ticks, local.tm_gmtoff * TicksPerSecond)};
+}
+
+std::string WallClock::Text(UtcTime time) {
+  const std::time_t seconds = time.ticks / TicksPerSecond - UnixEpoch / TicksPerSecond;
+  std::tm parts{};
+  gmtime_r(&seconds, &parts);
+  char text[40];
+  std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", parts.tm_year + 1900, parts.tm_mon + 1,
+                parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec);
+  return text;
+}
+
+double WallClock::Steady() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+}  // namespace engine
