@@ -1,0 +1,195 @@
+#include "atlas.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <map>
+#include <stdexcept>
+
+namespace bake {
+
+namespace {
+
+constexpr int LargestPage = 4096, Gutter = 1;  // each sprite brings its own: two pixels lie between two of them
+
+struct Page {
+  int width = 0, height = 0;
+  bool hasOverlay = false;
+  std::vector<std::pair<int, int>> skyline;  // from x on, everything below y is taken
+  std::vector<size_t> pieces;
+};
+struct Place {
+  size_t page = 0;
+  int x = 0, y = 0;
+};
+
+/// The lowest place on the skyline where the sprite fits, the leftmost of them.
+bool Put(Page& page, int width, int height, Place& place) {
+  int best = page.height + 1;
+  for (size_t i = 0; i < page.skyline.size(); ++i) {
+    const int x = page.skyline[i].first;
+    if (x + width > page.width) break;
+    int y = 0;
+    for (size_t k = i; k < page.skyline.size() && page.skyline[k].first < x + width; ++k)
+      y = std::max(y, page.skyline[k].second);
+    if (y + height <= page.height && y < best) {
+      best = y;
+      place.x = x;
+      place.y = y;
+    }
+  }
+  if (best > page.height) return false;
+
+  const int right = place.x + width;
+  int after = 0;
+  for (const auto& [x, y] : page.skyline)
+    if (x <= right) after = y;
+  std::erase_if(page.skyline, [&](const auto& step) { return step.first >= place.x && step.first <= right; });
+  page.skyline.emplace_back(place.x, place.y + height);
+  if (right < page.width) page.skyline.emplace_back(right, after);
+  std::sort(page.skyline.begin(), page.skyline.end());
+  return true;
+}
+
+struct Layout {
+  std::vector<Page> pages;
+  std::vector<Place> places;
+};
+
+Layout Arrange(const std::vector<Piece>& pieces, const std::vector<size_t>& order, int width, int height) {
+  Layout layout;
+  layout.places.resize(pieces.size());
+  for (const size_t index : order) {
+    const Picture& picture = pieces[index].picture;
+    const int gutter = pieces[index].repeats ? 0 : Gutter;
+    const int wide = picture.width + 2 * gutter, high = picture.height + 2 * gutter;
+    if (wide > LargestPage || high > LargestPage)
+      throw std::runtime_error(
+          fmt::format("{} is {} x {} pixels: too large for a texture", pieces[index].name, wide, high));
+    Place& place = layout.places[index];
+    const auto add = [&](int pageWidth, int pageHeight) {
+      Page page{pageWidth, pageHeight, false, {{0, 0}}, {}};
+      place.page = layout.pages.size();
+      layout.pages.push_back(std::move(page));
+    };
+    if (pieces[index].repeats) {
+      add(wide, high);
+      Put(layout.pages.back(), wide, high, place);
+      layout.pages.back().skyline.clear();
+    } else {
+      size_t page = 0;
+      while (page < layout.pages.size() && !Put(layout.pages[page], wide, high, place)) ++page;
+      if (page == layout.pages.size()) {
+        add(std::max(width, wide), std::max(height, high));
+        Put(layout.pages.back(), wide, high, place);
+      } else {
+        place.page = page;
+      }
+    }
+    Page& page = layout.pages[place.page];
+    page.pieces.push_back(index);
+    page.hasOverlay |= pieces[index].overlay.width > 0;
+    place.x += gutter;
+    place.y += gutter;
+  }
+  return layout;
+}
+
+/// Tries pages of growing size until everything stands on one, or they cannot grow.
+Layout ArrangeTightly(const std::vector<Piece>& pieces) {
+  std::vector<size_t> order(pieces.size());
+  for (size_t i = 0; i < order.size(); ++i) order[i] = i;
+  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) {
+    const Picture &first = pieces[a].picture, &second = pieces[b].picture;
+    return std::pair(first.height, first.width) > std::pair(second.height, second.width);
+  });
+  double area = 0;
+  for (const Piece& piece : pieces)
+    if (!piece.repeats) area += (piece.picture.width + 2.0) * (piece.picture.height + 2.0);
+  int width = 64, height = 64;
+  while (1.0 * width * height < area) (width <= height ? width : height) *= 2;
+  for (;; (width <= height ? width : height) *= 2) {
+    width = std::min(width, LargestPage);
+    height = std::min(height, LargestPage);
+    Layout layout = Arrange(pieces, order, width, height);
+    const auto shared = std::count_if(layout.pages.begin(), layout.pages.end(),
+                                      [&](const Page& page) { return !pieces[page.pieces[0]].repeats; });
+    if (shared <= 1 || (width == LargestPage && height == LargestPage)) return layout;
+  }
+}
+
+/// Edges are repeated into the gutter, so that a sprite drawn smaller or turned has no seams.
+void Paste(const Picture& picture, int gutter, const Place& place, Picture& page) {
+  if (picture.width == 0) return;
+  for (int y = -gutter; y < picture.height + gutter; ++y)
+    for (int x = -gutter; x < picture.width + gutter; ++x)
+      page.At(place.x + x, place.y + y) =
+          picture.At(std::clamp(x, 0, picture.width - 1), std::clamp(y, 0, picture.height - 1));
+}
+
+/// Rows from the bottom up, only as high as needed.
+std::string PageBytes(const Picture& page) {
+  std::string bytes;
+  bytes.reserve(page.pixels.size() * 4);
+  for (int y = page.height - 1; y >= 0; --y)
+    bytes.append(reinterpret_cast<const char*>(&page.pixels[static_cast<size_t>(y) * page.width]),
+                 static_cast<size_t>(page.width) * 4);
+  return Compress(bytes);
+}
+
+}  // namespace
+
+void WriteSheet(const Path& file, std::vector<Piece> pieces) {
+  std::erase_if(pieces, [](const Piece& piece) { return piece.picture.width == 0 || piece.picture.height == 0; });
+  Layout layout = ArrangeTightly(pieces);
+  for (Page& page : layout.pages) {
+    int right = 0, bottom = 0;
+    for (const size_t index : page.pieces) {
+      const int gutter = pieces[index].repeats ? 0 : Gutter;
+      right = std::max(right, layout.places[index].x + pieces[index].picture.width + gutter);
+      bottom = std::max(bottom, layout.places[index].y + pieces[index].picture.height + gutter);
+    }
+    page.width = right;
+    page.height = bottom;
+  }
+
+  std::string head = "treadline pictures 1\n", body;
+  size_t serial = 0;
+  std::vector<size_t> numbers;
+  for (size_t p = 0; p < layout.pages.size(); ++p) {
+    const Page& page = layout.pages[p];
+    Picture paint{page.width, page.height, 0, 0, {}};
+    paint.pixels.resize(static_cast<size_t>(page.width) * page.height);
+    Picture overlay = page.hasOverlay ? paint : Picture{};
+    for (const size_t index : page.pieces) {
+      const int gutter = pieces[index].repeats ? 0 : Gutter;
+      Paste(pieces[index].picture, gutter, layout.places[index], paint);
+      Paste(pieces[index].overlay, gutter, layout.places[index], overlay);
+    }
+    numbers.push_back(serial);
+    for (const Picture* layer : {&paint, &overlay}) {
+      if (layer->width == 0) continue;
+      const std::string bytes = PageBytes(*layer);
+      head += fmt::format("page {} {} {} {}\n", layer->width, layer->height, pieces[page.pieces[0]].repeats ? 1 : 0,
+                          bytes.size());
+      body += bytes;
+      ++serial;
+    }
+  }
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const Piece& piece = pieces[i];
+    const Place& place = layout.places[i];
+    const Picture& picture = piece.picture;
+    const size_t page = numbers[place.page];
+    const double pivotX = (piece.pivotX - picture.left) / picture.width;
+    const double pivotY = 1 - (piece.pivotY - picture.top) / picture.height;
+    head +=
+        fmt::format("sprite {} {} {} {} {} {} {} {:.5f} {:.5f} {:g} {:g} {:g} {:g} {:g}\n", piece.name, page,
+                    piece.overlay.width > 0 ? static_cast<int>(page) + 1 : -1, place.x,
+                    layout.pages[place.page].height - place.y - picture.height, picture.width, picture.height, pivotX,
+                    pivotY, piece.pixelsPerUnit, piece.slice[0], piece.slice[1], piece.slice[2], piece.slice[3]);
+  }
+  WriteFile(file, head + "\n" + body);
+}
+
+}  // namespace bake

@@ -1,0 +1,181 @@
+#include "drawing.h"
+
+#include <librsvg/rsvg.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+#include <stdexcept>
+
+namespace bake {
+
+namespace {
+
+std::string Between(std::string_view text, std::string_view from, std::string_view to) {
+  const size_t begin = text.find(from);
+  if (begin == std::string_view::npos) return {};
+  const size_t end = text.find(to, begin + from.size());
+  return std::string(text.substr(begin + from.size(), end - begin - from.size()));
+}
+
+bool IsNameCharacter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '-' || c == '_'; }
+
+/// Every name that stands right behind `mark`, as in id="name".
+std::set<std::string> NamesAfter(std::string_view text, std::string_view mark) {
+  std::set<std::string> names;
+  for (size_t at = text.find(mark); at != std::string_view::npos; at = text.find(mark, at)) {
+    const size_t begin = at += mark.size();
+    while (at < text.size() && IsNameCharacter(text[at])) ++at;
+    if (at > begin) names.emplace(text.substr(begin, at - begin));
+  }
+  return names;
+}
+
+std::set<std::string> ClassesUsed(std::string_view text) {
+  std::set<std::string> names;
+  const std::string_view mark = "class=\"";
+  for (size_t at = text.find(mark); at != std::string_view::npos; at = text.find(mark, at)) {
+    const size_t begin = at + mark.size();
+    at = text.find('"', begin);
+    if (at == std::string_view::npos) break;
+    size_t word = begin;
+    for (size_t i = begin; i <= at; ++i)
+      if (i == at || text[i] == ' ') {
+        if (i > word) names.emplace(text.substr(word, i - word));
+        word = i + 1;
+      }
+  }
+  return names;
+}
+
+bool Share(const std::set<std::string>& a, const std::set<std::string>& b) {
+  for (const std::string& name : a)
+    if (b.contains(name)) return true;
+  return false;
+}
+
+void Replace(std::string& text, std::string_view what, std::string_view with) {
+  for (size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + with.size()))
+    text.replace(at, what.size(), with);
+}
+
+}  // namespace
+
+Parts::Parts(const Path& folder) {
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    if (entry.path().extension() != ".svg") continue;
+    const std::string text = ReadFile(entry.path());
+    Part part;
+    const size_t begin = text.find("<defs>"), end = text.rfind("</defs>");
+    if (begin != std::string::npos && end != std::string::npos) part.definitions = text.substr(begin, end + 7 - begin);
+    part.ids = NamesAfter(part.definitions, "id=\"");
+    part.classes = NamesAfter(Between(part.definitions, "<style>", "</style>"), ".");
+    parts_[entry.path().stem().string()] = std::move(part);
+  }
+}
+
+void Parts::Collect(const std::string& text, std::set<std::string>& needed) const {
+  const std::set<std::string> named = NamesAfter(text, "parts/"), used = NamesAfter(text, "#"),
+                              classes = ClassesUsed(text);
+  for (const auto& [name, part] : parts_) {
+    if (needed.contains(name)) continue;
+    if (!named.contains(name) && !Share(used, part.ids) && !Share(classes, part.classes)) continue;
+    needed.insert(name);
+    Collect(part.definitions, needed);
+  }
+}
+
+std::string Parts::Inline(std::string drawing) const {
+  std::set<std::string> needed;
+  if (drawing.find("parts/") != std::string::npos) Collect(drawing, needed);
+  std::string definitions;
+  for (const auto& [name, part] : parts_) {
+    if (needed.contains(name)) definitions += part.definitions;
+    Replace(drawing, "<use href=\"parts/" + name + ".svg#" + name + "\"/>", "");
+    Replace(drawing, "href=\"parts/" + name + ".svg#", "href=\"#");
+    Replace(definitions, "href=\"parts/" + name + ".svg#", "href=\"#");
+  }
+  const size_t root = drawing.find('>', drawing.find("<svg"));
+  if (root != std::string::npos) drawing.insert(root + 1, definitions);
+  return drawing;
+}
+
+Drawing::Drawing(std::string drawingName, std::string svg) : name(std::move(drawingName)), text(std::move(svg)) {
+  const std::vector<double> box = Numbers("viewBox");
+  if (box.size() != 4 || box[2] <= 0 || box[3] <= 0) throw std::runtime_error(name + ": needs a viewBox");
+  view = {box[0], box[1], box[2], box[3]};
+}
+
+std::string Drawing::Attribute(std::string_view attribute) const {
+  const size_t begin = text.find("<svg");
+  if (begin == std::string::npos) return {};
+  const std::string root = text.substr(begin, text.find('>', begin) - begin);
+  return Between(root, " " + std::string(attribute) + "=\"", "\"");
+}
+
+std::vector<double> Drawing::Numbers(std::string_view attribute) const { return NumbersIn(Attribute(attribute)); }
+
+std::vector<double> NumbersIn(std::string_view text) {
+  std::vector<double> numbers;
+  const std::string copy(text);
+  for (const char* at = copy.c_str(); *at;) {
+    char* end = nullptr;
+    const double number = std::strtod(at, &end);
+    if (end == at) {
+      ++at;
+    } else {
+      numbers.push_back(number);
+      at = end;
+    }
+  }
+  return numbers;
+}
+
+Picture Rasterise(const std::string& svg, const ViewBox& view, double scale, const std::string& styleSheet) {
+  GError* error = nullptr;
+  const auto check = [&error](bool good) {
+    if (good) return;
+    const std::string message = error ? error->message : "cannot be drawn";
+    g_clear_error(&error);
+    throw std::runtime_error(message);
+  };
+  const std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> handle(
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(svg.data()), svg.size(), &error), &g_object_unref);
+  check(handle != nullptr);
+  if (!styleSheet.empty())
+    check(rsvg_handle_set_stylesheet(handle.get(), reinterpret_cast<const guint8*>(styleSheet.data()),
+                                     styleSheet.size(), &error));
+
+  Picture picture;
+  picture.width = std::max(1, static_cast<int>(std::lround(view.width * scale)));
+  picture.height = std::max(1, static_cast<int>(std::lround(view.height * scale)));
+  const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, picture.width, picture.height), &cairo_surface_destroy);
+  const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> canvas(cairo_create(surface.get()), &cairo_destroy);
+  const RsvgRectangle viewport{0, 0, view.width * scale, view.height * scale};
+  check(rsvg_handle_render_document(handle.get(), canvas.get(), &viewport, &error));
+  cairo_surface_flush(surface.get());
+
+  const uint8_t* data = cairo_image_surface_get_data(surface.get());
+  const int stride = cairo_image_surface_get_stride(surface.get());
+  picture.pixels.resize(static_cast<size_t>(picture.width) * picture.height);
+  for (int y = 0; y < picture.height; ++y) {
+    const auto* row = reinterpret_cast<const uint32_t*>(data + static_cast<ptrdiff_t>(stride) * y);
+    for (int x = 0; x < picture.width; ++x) {
+      const uint32_t argb = row[x];
+      picture.At(x, y) = (argb & 0xFF00FF00u) | (argb >> 16 & 255) | (argb & 255) << 16;
+    }
+  }
+  return picture;
+}
+
+Picture Draw(const Cache& cache, const std::string& svg, const ViewBox& view, double scale,
+             const std::string& styleSheet) {
+  const std::string source = "drawing 1\n" + std::to_string(scale) + '\n' + styleSheet + '\n' + svg;
+  return Restore(cache.Get(source, [&] {
+    const Picture whole = Rasterise(svg, view, scale, styleSheet);
+    return Store(Crop(whole, InkOf(whole)));
+  }));
+}
+
+}  // namespace bake

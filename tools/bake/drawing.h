@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "files.h"
+#include "picture.h"
+
+namespace bake {
+
+/// The kit that all drawings share: content/art/parts.
+class Parts {
+ public:
+  explicit Parts(const Path& folder);
+  /// Puts the definitions that a drawing uses into it, since references to other files lose their gradients.
+  std::string Inline(std::string drawing) const;
+  /// Names of the definitions in one file of the kit.
+  const std::set<std::string>& NamesIn(const std::string& part) const { return parts_.at(part).ids; }
+
+ private:
+  struct Part {
+    std::string definitions;
+    std::set<std::string> ids, classes;
+  };
+  void Collect(const std::string& text, std::set<std::string>& needed) const;
+  std::map<std::string, Part> parts_;
+};
+
+struct ViewBox {
+  double left = 0, top = 0, width = 0, height = 0;
+};
+
+/// A drawing with what its root element says about it.
+struct Drawing {
+  std::string name, text;
+  ViewBox view;
+
+  Drawing(std::string drawingName, std::string svg);
+  /// An attribute of the root element; "" when it is not there.
+  std::string Attribute(std::string_view attribute) const;
+  std::vector<double> Numbers(std::string_view attribute) const;
+};
+
+std::vector<double> NumbersIn(std::string_view text);
+
+/// Draws the whole view box, `scale` pixels per unit. The style sheet hides groups or changes colours.
+Picture Rasterise(const std::string& svg, const ViewBox& view, double scale, const std::string& styleSheet);
+/// The same, remembered from one run to the next, and trimmed.
+Picture Draw(const Cache&, const std::string& svg, const ViewBox& view, double scale,
+             const std::string& styleSheet = {});
+
+}  // namespace bake

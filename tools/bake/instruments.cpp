@@ -1,0 +1,183 @@
+// The band that plays the game's music. Each instrument is a few lines of sound, each tune a line of a recipe.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <stdexcept>
+
+#include "synth.h"
+
+namespace bake {
+
+namespace {
+
+constexpr double Turn = 2 * std::numbers::pi, Sample = 1.0 / SampleRate;
+
+/// "F#3" is 185 Hz.
+double PitchOf(const std::string& note) {
+  static const std::map<char, int> Steps{{'C', -9}, {'D', -7}, {'E', -5}, {'F', -4}, {'G', -2}, {'A', 0}, {'B', 2}};
+  const auto found = note.empty() ? Steps.end() : Steps.find(note[0]);
+  if (found == Steps.end() || note.size() < 2) throw std::runtime_error("no note is called " + note);
+  int step = found->second;
+  size_t at = 1;
+  for (; at < note.size() && (note[at] == '#' || note[at] == 'b'); ++at) step += note[at] == '#' ? 1 : -1;
+  return 440 * std::pow(2, step / 12.0 + std::stoi(note.substr(at)) - 4);
+}
+
+struct Voice {
+  int players = 1;  // slightly out of tune with one another
+  double spread = 0, attack = .02, release = .1, bright = 4, brightAttack = 8, brightTime = .1, vibrato = 0, sub = 0;
+};
+
+const std::map<std::string, Voice>& Voices() {
+  static const std::map<std::string, Voice> Known{
+      {"strings", {5, .006, .16, .35, 5, 4, .2, .004, 0}},  {"low-strings", {4, .005, .09, .25, 6, 7, .1, .002, .3}},
+      {"brass", {3, .003, .045, .14, 6, 13, .09, .003, 0}}, {"horn", {2, .002, .09, .25, 3, 4.5, .15, .003, .1}},
+      {"bass", {2, .002, .01, .08, 3, 8, .06, 0, .7}},      {"reed", {1, 0, .04, .1, 5, 6, .1, .005, 0}},
+  };
+  return Known;
+}
+
+}  // namespace
+
+/// play strings bars=12 D3+F3+A3:4 -:2 ... : notes with their length in beats; chords are joined with +.
+/// The tempo follows from the bars that fill the clip, or from tempo=.
+void Synth::Play(const Step& step) {
+  const std::string instrument = step.Word(0);
+  const double beat =
+      step.values.contains("bars") ? seconds_ / (step.Number("bars", 4) * 4) : 60 / step.Number("tempo", 100);
+  const double gain = step.Number("gain", .5), hold = step.Number("hold", .95);
+  double now = step.Number("from", 0) * beat;
+  for (int round = 0; round < static_cast<int>(step.Number("times", 1)); ++round)
+    for (size_t i = 1; i < step.words.size(); ++i) {
+      const std::string& word = step.words[i];
+      if (word == "|") continue;
+      const size_t colon = word.find(':');
+      const double beats = colon == std::string::npos ? 1 : std::stod(word.substr(colon + 1));
+      const std::string chord = word.substr(0, colon);
+      for (size_t begin = 0; chord != "-" && begin < chord.size();) {
+        const size_t end = std::min(chord.find('+', begin), chord.size());
+        const double late = .008 * dice_.Unit();
+        PlayNote(instrument, now * 1.0 + late, beats * beat * hold, PitchOf(chord.substr(begin, end - begin)),
+                 gain * dice_.Between(.88, 1));
+        begin = end + 1;
+      }
+      now += beats * beat;
+    }
+}
+
+/// beat snare times=8 X--x--x-X-x-x-xx : sixteenths, loud or soft.
+void Synth::Beat(const Step& step) {
+  const std::string drum = step.Word(0);
+  const double beat =
+      step.values.contains("bars") ? seconds_ / (step.Number("bars", 4) * 4) : 60 / step.Number("tempo", 100);
+  const double gain = step.Number("gain", .5);
+  double now = step.Number("from", 0) * beat;
+  for (int round = 0; round < static_cast<int>(step.Number("times", 1)); ++round)
+    for (size_t i = 1; i < step.words.size(); ++i)
+      for (const char stroke : step.words[i]) {
+        if (stroke == '|') continue;
+        if (stroke != '-')
+          PlayDrum(drum, now + .003 * dice_.Unit(), gain * (stroke == 'X' ? 1 : .5) * dice_.Between(.85, 1));
+        now += beat / 4;
+      }
+}
+
+void Synth::PlayNote(const std::string& instrument, double start, double seconds, double pitch, double loudness) {
+  Buffer& out = layer_[0];
+  if (instrument == "guitar") {  // a plucked string: a short burst of noise that runs round and gets duller
+    std::vector<double> string(static_cast<size_t>(SampleRate / pitch));
+    double last = 0;
+    for (double& point : string) point = last = last * .45 + dice_.Both() * .55;
+    const auto length = static_cast<size_t>((seconds + .25) * SampleRate);
+    for (size_t k = 0; k < length; ++k) {
+      double& point = string[k % string.size()];
+      const double value = point, t = static_cast<double>(k) * Sample;
+      point = .4985 * (point + string[(k + 1) % string.size()]);
+      Add(out, start, k, loudness * 1.6 * value * (t > seconds ? std::exp(-(t - seconds) / .04) : 1));
+    }
+    return;
+  }
+  if (instrument == "bell") {
+    const auto length = static_cast<size_t>(2.2 * SampleRate);
+    for (size_t k = 0; k < length; ++k) {
+      const double t = static_cast<double>(k) * Sample;
+      const double shimmer = 1.8 * std::exp(-t / .25) * std::sin(Turn * pitch * 3.5 * t);
+      Add(out, start, k,
+          loudness * .6 * std::exp(-t / .6) * std::min(1.0, t / .001) * std::sin(Turn * pitch * t + shimmer));
+    }
+    return;
+  }
+  const auto found = Voices().find(instrument);
+  if (found == Voices().end()) throw std::runtime_error("nobody plays the " + instrument);
+  const Voice& voice = found->second;
+  std::vector<double> phases, pitches;
+  for (int i = 0; i < voice.players; ++i) {
+    phases.push_back(dice_.Unit());
+    pitches.push_back(pitch * (1 + voice.spread * dice_.Both()));
+  }
+  const auto length = static_cast<size_t>((seconds + voice.release * 4) * SampleRate);
+  double low = 0, lower = 0, vibrato = dice_.Unit();
+  for (size_t k = 0; k < length; ++k) {
+    const double t = static_cast<double>(k) * Sample;
+    vibrato += 5.2 * Sample;
+    const double bend = 1 + voice.vibrato * std::min(1.0, t / .5) * std::sin(Turn * vibrato);
+    double value = 0;
+    for (size_t i = 0; i < phases.size(); ++i) {
+      const double step = pitches[i] * bend * Sample;
+      phases[i] += step;
+      phases[i] -= std::floor(phases[i]);
+      // A saw tooth whose edge is rounded off, so that high notes stay clean.
+      double saw = 1 - 2 * phases[i];
+      if (phases[i] < step) {
+        const double x = phases[i] / step;
+        saw += x + x - x * x - 1;
+      } else if (phases[i] > 1 - step) {
+        const double x = (phases[i] - 1) / step;
+        saw += x * x + x + x + 1;
+      }
+      value += saw;
+    }
+    value = value / std::sqrt(static_cast<double>(voice.players)) + voice.sub * 2 * std::sin(Turn * pitch * t);
+    const double bright =
+        pitch * (voice.bright + (voice.brightAttack - voice.bright) * std::exp(-t / voice.brightTime));
+    const double open = 1 - std::exp(-Turn * std::min(bright, 9000.0) * Sample);
+    low += open * (value - low);
+    lower += open * (low - lower);
+    const double rise = std::min(1.0, t / voice.attack);
+    const double level = rise * (t > seconds ? std::exp(-(t - seconds) / voice.release) : 1);
+    Add(out, start, k, loudness * .5 * level * lower);
+  }
+}
+
+void Synth::PlayDrum(const std::string& drum, double start, double loudness) {
+  Buffer& out = layer_[0];
+  struct Skin {
+    double pitch, bend, life, noise, noiseLife, dull;
+  };
+  static const std::map<std::string, Skin> Known{
+      {"kick", {48, 2.2, .22, .15, .008, .35}}, {"snare", {185, .5, .07, .8, .11, .75}},
+      {"tom", {88, .7, .28, .12, .02, .4}},     {"timpani", {73, .15, .7, .1, .02, .25}},
+      {"hat", {0, 0, .01, .5, .03, 1}},         {"cymbal", {0, 0, .01, .5, .8, .95}},
+      {"rim", {820, .1, .02, .3, .01, .9}},     {"boot", {62, .9, .06, .5, .05, .3}},
+  };
+  const auto found = Known.find(drum);
+  if (found == Known.end()) throw std::runtime_error("there is no " + drum);
+  const Skin& skin = found->second;
+  const auto length = static_cast<size_t>(std::max(skin.life, skin.noiseLife) * 6 * SampleRate);
+  double phase = 0, low = 0, edge = 0;
+  for (size_t k = 0; k < length; ++k) {
+    const double t = static_cast<double>(k) * Sample;
+    phase += skin.pitch * (1 + skin.bend * std::exp(-t / .02)) * Sample;
+    const double white = dice_.Both();
+    low += skin.dull * (white - low);
+    // Thin metal has no low tones.
+    const double hiss = skin.pitch == 0 ? low - edge : low;
+    edge = low;
+    const double skinTone = skin.pitch == 0 ? 0 : std::sin(Turn * phase) * std::exp(-t / skin.life);
+    Add(out, start, k,
+        loudness * std::min(1.0, t / .0008) * (skinTone + skin.noise * hiss * std::exp(-t / skin.noiseLife)));
+  }
+}
+
+}  // namespace bake

@@ -1,0 +1,107 @@
+// bake CONTENT OUTPUT: turns what people author into what the game loads. Only what changed is made again.
+// bake --look FILE FOLDER: writes the pages of a baked picture as PNG files, to look at them.
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+#include <sstream>
+
+#include "art.h"
+#include "output.h"
+#include "picture.h"
+#include "sounds.h"
+
+namespace {
+
+using namespace bake;
+
+/// A line of fonts.txt: the name of a packaged font file, then the key that the game asks for.
+void BakeFonts(const Path& list, Output& output) {
+  std::istringstream lines(ReadFile(list));
+  std::string name, key;
+  while (lines >> name && std::getline(lines >> std::ws, key)) {
+    if (name == "//") continue;
+    Path font;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
+      if (entry.path().filename() == name) font = entry.path();
+    if (font.empty()) throw std::runtime_error("the font " + name + " is not installed: run tools/prepare");
+    const std::string file = "fonts/" + name;
+    if (output.IsStale(file, Hash(font.string(), std::filesystem::file_size(font))))
+      WriteFile(output.In(file), ReadFile(font));
+    output.Add(key, "font", file);
+  }
+}
+
+/// Levels, maps, stories, strings: the key of content/levels/first.txt is "levels/first".
+void CopyTexts(const Path& content, Output& output) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(content)) {
+    const Path path = std::filesystem::relative(entry.path(), content);
+    const std::string folder = path.begin()->string();
+    if (!entry.is_regular_file() || path.extension() != ".txt" || path == path.filename() || folder == "art" ||
+        folder == "sounds")
+      continue;
+    output.Write(path.string(), ReadFile(entry.path()));
+    output.Add((path.parent_path() / path.stem()).string(), "text", path.string(), folder);
+  }
+}
+
+/// A line of keys.txt: a key that records or code name, then the asset that it stands for.
+void AddAliases(const Path& list, Output& output) {
+  std::istringstream lines(ReadFile(list));
+  std::string key, target;
+  while (lines >> key && std::getline(lines >> std::ws, target))
+    if (key != "//") output.Alias(key, target);
+}
+
+void LookAt(const Path& file, const Path& folder) {
+  const std::string text = ReadFile(file);
+  size_t body = text.find("\n\n") + 2;
+  std::istringstream lines(text.substr(0, body));
+  int page = 0;
+  for (std::string line; std::getline(lines, line);) {
+    int width = 0, height = 0, repeats = 0;
+    size_t size = 0;
+    if (std::sscanf(line.c_str(), "page %d %d %d %zu", &width, &height, &repeats, &size) != 4) continue;
+    const std::string bytes = Decompress(std::string_view(text).substr(body, size));
+    body += size;
+    Picture picture{width, height, 0, 0, std::vector<uint32_t>(static_cast<size_t>(width) * height)};
+    for (int y = 0; y < height; ++y)
+      std::copy_n(reinterpret_cast<const uint32_t*>(bytes.data()) + static_cast<size_t>(height - 1 - y) * width, width,
+                  &picture.At(0, y));
+    WritePng(picture, (folder / fmt::format("{}-{}.png", file.filename().string(), page++)).string());
+  }
+}
+
+void Bake(const Path& content, const Path& folder) {
+  const char* shared = std::getenv("TREADLINE_BAKE_CACHE");
+  const Cache cache(shared && *shared ? Path(shared) : folder / ".cache");
+  Output output(folder);
+  BakeArt(content / "art", cache, output);
+  BakeSounds(content / "sounds", cache, output);
+  BakeFonts(content / "fonts.txt", output);
+  CopyTexts(content, output);
+  AddAliases(content / "keys.txt", output);
+  output.Finish();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  try {
+    if (count == 4 && std::string_view(arguments[1]) == "--look") {
+      LookAt(arguments[2], arguments[3]);
+    } else if (count == 3) {
+      Bake(arguments[1], arguments[2]);
+    } else {
+      fmt::print(stderr, "usage: bake CONTENT OUTPUT\n       bake --look FILE FOLDER\n");
+      return 2;
+    }
+  } catch (const std::exception& error) {
+    fmt::print(stderr, "bake: {}\n", error.what());
+    return 1;
+  }
+  return 0;
+}

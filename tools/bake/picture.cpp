@@ -1,0 +1,108 @@
+#include "picture.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <stdexcept>
+
+#include "files.h"
+
+namespace bake {
+
+Box Box::With(const Box& other) const {
+  if (IsEmpty()) return other;
+  if (other.IsEmpty()) return *this;
+  return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
+          std::max(bottom, other.bottom)};
+}
+
+Box InkOf(const Picture& picture) {
+  Box ink;
+  for (int y = 0; y < picture.height; ++y) {
+    const uint32_t* row = &picture.pixels[static_cast<size_t>(y) * picture.width];
+    int first = 0, last = picture.width - 1;
+    while (first <= last && row[first] >> 24 == 0) ++first;
+    if (first > last) continue;
+    while (row[last] >> 24 == 0) --last;
+    ink = ink.With({first, y, last + 1, y + 1});
+  }
+  return {ink.left + picture.left, ink.top + picture.top, ink.right + picture.left, ink.bottom + picture.top};
+}
+
+Picture Crop(const Picture& picture, Box box) {
+  Picture part{box.right - box.left, box.bottom - box.top, box.left, box.top, {}};
+  part.pixels.resize(static_cast<size_t>(part.width) * part.height);
+  for (int y = 0; y < part.height; ++y)
+    for (int x = 0; x < part.width; ++x) {
+      const int fromX = x + box.left - picture.left, fromY = y + box.top - picture.top;
+      if (fromX >= 0 && fromY >= 0 && fromX < picture.width && fromY < picture.height)
+        part.At(x, y) = picture.At(fromX, fromY);
+    }
+  return part;
+}
+
+namespace {
+
+uint32_t Mix(uint32_t a, uint32_t b, float shareOfB) {
+  uint32_t mixed = 0;
+  for (int shift = 0; shift < 32; shift += 8) {
+    const float from = static_cast<float>(a >> shift & 255), to = static_cast<float>(b >> shift & 255);
+    mixed |= static_cast<uint32_t>(std::lround(from + (to - from) * shareOfB)) << shift;
+  }
+  return mixed;
+}
+
+}  // namespace
+
+Picture CrossFade(const Picture& picture, int period) {
+  const int fade = picture.width - period;
+  if (fade <= 0) return picture;
+  Picture strip = Crop(picture, {picture.left, picture.top, picture.left + period, picture.top + picture.height});
+  const int length = std::min(fade, period);
+  for (int y = 0; y < strip.height; ++y)
+    for (int x = 0; x < length; ++x) {
+      const float share = (static_cast<float>(x) + .5f) / static_cast<float>(length);
+      strip.At(x, y) = Mix(picture.At(x + period, y), picture.At(x, y), share);
+    }
+  return strip;
+}
+
+std::string Store(const Picture& picture) {
+  std::string text(4 * sizeof(int) + picture.pixels.size() * 4, '\0');
+  const int head[] = {picture.width, picture.height, picture.left, picture.top};
+  std::memcpy(text.data(), head, sizeof head);
+  if (!picture.pixels.empty()) std::memcpy(text.data() + sizeof head, picture.pixels.data(), picture.pixels.size() * 4);
+  return Compress(text);
+}
+
+Picture Restore(std::string_view packed) {
+  const std::string text = Decompress(packed);
+  int head[4];
+  std::memcpy(head, text.data(), sizeof head);
+  Picture picture{head[0], head[1], head[2], head[3], {}};
+  picture.pixels.resize((text.size() - sizeof head) / 4);
+  if (!picture.pixels.empty()) std::memcpy(picture.pixels.data(), text.data() + sizeof head, picture.pixels.size() * 4);
+  return picture;
+}
+
+void WritePng(const Picture& picture, const std::string& path) {
+  std::vector<uint8_t> plain(picture.pixels.size() * 4);
+  for (size_t i = 0; i < picture.pixels.size(); ++i) {
+    const uint32_t pixel = picture.pixels[i], alpha = pixel >> 24;
+    for (size_t c = 0; c < 3; ++c)
+      plain[i * 4 + c] =
+          static_cast<uint8_t>(alpha == 0 ? 0 : std::min(255u, ((pixel >> 8 * c & 255) * 255 + alpha / 2) / alpha));
+    plain[i * 4 + 3] = static_cast<uint8_t>(alpha);
+  }
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = static_cast<png_uint_32>(picture.width);
+  image.height = static_cast<png_uint_32>(picture.height);
+  image.format = PNG_FORMAT_RGBA;
+  if (!png_image_write_to_file(&image, path.c_str(), 0, plain.data(), 0, nullptr))
+    throw std::runtime_error("cannot write " + path);
+}
+
+}  // namespace bake

@@ -1,0 +1,462 @@
+#include "synth.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+#include <sstream>
+#include <stdexcept>
+
+namespace bake {
+
+namespace {
+
+constexpr double Turn = 2 * std::numbers::pi, Step1 = 1.0 / SampleRate;
+
+double NumberFrom(std::string_view text) {
+  const std::string copy(text);
+  char* end = nullptr;
+  const double number = std::strtod(copy.c_str(), &end);
+  if (end == copy.c_str() || *end) throw std::runtime_error("\"" + copy + "\" is no number");
+  return number;
+}
+
+std::vector<double> List(std::string_view text) {
+  std::vector<double> numbers;
+  for (size_t begin = 0; begin <= text.size();) {
+    const size_t end = std::min(text.find(',', begin), text.size());
+    numbers.push_back(NumberFrom(text.substr(begin, end - begin)));
+    begin = end + 1;
+  }
+  return numbers;
+}
+
+/// Second-order filter; its frequency may move.
+struct Biquad {
+  double b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0, z1 = 0, z2 = 0;
+
+  void Tune(const std::string& kind, double frequency, double q, double decibels) {
+    const double w = Turn * std::clamp(frequency, 10.0, SampleRate * .45) / SampleRate;
+    const double c = std::cos(w), alpha = std::sin(w) / (2 * std::max(q, .05)), amplitude = std::pow(10, decibels / 40);
+    double a0 = 1 + alpha;
+    a1 = -2 * c;
+    a2 = 1 - alpha;
+    if (kind == "lowpass") {
+      b0 = b2 = (1 - c) / 2;
+      b1 = 1 - c;
+    } else if (kind == "highpass") {
+      b0 = b2 = (1 + c) / 2;
+      b1 = -1 - c;
+    } else if (kind == "bandpass") {
+      b0 = alpha;
+      b1 = 0;
+      b2 = -alpha;
+    } else {  // peak
+      b0 = 1 + alpha * amplitude;
+      b1 = a1;
+      b2 = 1 - alpha * amplitude;
+      a0 = 1 + alpha / amplitude;
+      a2 = 1 - alpha / amplitude;
+    }
+    for (double* value : {&b0, &b1, &b2, &a1, &a2}) *value /= a0;
+  }
+
+  double operator()(double in) {
+    const double out = b0 * in + z1;
+    z1 = b1 * in - a1 * out + z2;
+    z2 = b2 * in - a2 * out;
+    return out;
+  }
+};
+
+double Wave(const std::string& shape, double phase) {
+  phase -= std::floor(phase);
+  if (shape == "sine") return std::sin(Turn * phase);
+  if (shape == "triangle") return 4 * std::abs(phase - .5) - 1;
+  if (shape == "square") return phase < .5 ? .7 : -.7;
+  if (shape == "saw") return 1 - 2 * phase;
+  throw std::runtime_error("no tone is called " + shape);
+}
+
+}  // namespace
+
+double Dice::Unit() {
+  state_ = state_ * 6364136223846793005u + 1442695040888963407u;
+  return static_cast<double>(state_ >> 11) / 9007199254740992.0;
+}
+
+Curve::Curve(std::string_view text) {
+  for (size_t begin = 0; begin <= text.size();) {
+    const size_t end = std::min(text.find(',', begin), text.size());
+    const std::string_view point = text.substr(begin, end - begin);
+    const size_t colon = point.find(':');
+    if (colon == std::string_view::npos) {
+      points_.emplace_back(0, NumberFrom(point));
+    } else {
+      points_.emplace_back(NumberFrom(point.substr(0, colon)), NumberFrom(point.substr(colon + 1)));
+    }
+    begin = end + 1;
+  }
+}
+
+double Curve::At(double seconds) const {
+  if (seconds <= points_.front().first) return points_.front().second;
+  for (size_t i = 1; i < points_.size(); ++i)
+    if (seconds < points_[i].first) {
+      const auto& [from, a] = points_[i - 1];
+      const auto& [to, b] = points_[i];
+      return a + (b - a) * (seconds - from) / (to - from);
+    }
+  return points_.back().second;
+}
+
+double Curve::PitchAt(double seconds) const {
+  if (seconds <= points_.front().first) return points_.front().second;
+  for (size_t i = 1; i < points_.size(); ++i)
+    if (seconds < points_[i].first) {
+      const auto& [from, a] = points_[i - 1];
+      const auto& [to, b] = points_[i];
+      return a * std::pow(b / a, (seconds - from) / (to - from));
+    }
+  return points_.back().second;
+}
+
+Step::Step(const std::string& line) {
+  std::istringstream stream(line);
+  stream >> verb;
+  for (std::string word; stream >> word;) {
+    const size_t equals = word.find('=');
+    if (equals == std::string::npos) {
+      words.push_back(word);
+    } else {
+      values[word.substr(0, equals)] = word.substr(equals + 1);
+    }
+  }
+}
+
+double Step::Number(const std::string& name, double missing) const {
+  const auto found = values.find(name);
+  return found == values.end() ? missing : NumberFrom(found->second);
+}
+
+Curve Step::Changing(const std::string& name, const Curve& missing) const {
+  const auto found = values.find(name);
+  return found == values.end() ? missing : Curve(found->second);
+}
+
+std::string Step::Word(size_t index, const std::string& missing) const {
+  return index < words.size() ? words[index] : missing;
+}
+
+Synth::Synth(double seconds, uint64_t seed)
+    : seconds_(seconds), length_(static_cast<size_t>(std::llround(seconds * SampleRate))), dice_(seed) {
+  mix_.assign(1, Buffer(length_));
+}
+
+void Synth::Follow(const Step& step) {
+  const std::string& verb = step.verb;
+  if (verb == "loop") {
+    loop_ = true;
+  } else if (verb == "stereo") {
+    stereo_ = true;
+    mix_.assign(2, Buffer(length_));
+  } else if (verb == "layer") {
+    EndLayer();
+    layer_.assign(1, Buffer(length_));
+    gain_ = step.Number("gain", 1);
+    pan_ = step.Number("pan", 0);
+    width_ = step.Number("width", 0);
+    start_ = step.Number("at", 0);
+  } else if (verb == "mix") {
+    EndLayer();
+    layer_ = std::move(mix_);
+    onMix_ = true;
+  } else if (layer_.empty()) {
+    throw std::runtime_error(verb + ": a layer must begin first");
+  } else if (verb == "noise") {
+    Noise(step);
+  } else if (verb == "tone") {
+    Tone(step);
+  } else if (verb == "engine") {
+    Engine(step);
+  } else if (verb == "strike") {
+    Strike(step);
+  } else if (verb == "grains") {
+    Grains(step);
+  } else if (verb == "lowpass" || verb == "highpass" || verb == "bandpass" || verb == "peak") {
+    Filter(step);
+  } else if (verb == "shape") {
+    const Curve shape(step.Word(0, "1"));
+    for (Buffer& buffer : layer_)
+      for (size_t i = 0; i < length_; ++i) buffer[i] *= static_cast<float>(shape.At(static_cast<double>(i) * Step1));
+  } else if (verb == "fade") {
+    const double life = NumberFrom(step.Word(0, "1"));
+    for (Buffer& buffer : layer_)
+      for (size_t i = 0; i < length_; ++i)
+        buffer[i] *= static_cast<float>(std::exp(-4.6 * static_cast<double>(i) * Step1 / life));
+  } else if (verb == "wobble") {
+    const double rate = Whole(step.Number("rate", 5)), depth = step.Number("depth", .5), phase = dice_.Unit();
+    for (Buffer& buffer : layer_)
+      for (size_t i = 0; i < length_; ++i)
+        buffer[i] *= static_cast<float>(
+            1 - depth * (.5 + .5 * std::sin(Turn * (phase + rate * static_cast<double>(i) * Step1))));
+  } else if (verb == "drive") {
+    const double drive = NumberFrom(step.Word(0, "2"));
+    for (Buffer& buffer : layer_)
+      for (float& sample : buffer) sample = static_cast<float>(std::tanh(sample * drive) / std::tanh(drive));
+  } else if (verb == "reverb") {
+    Reverb(step);
+  } else if (verb == "echo") {
+    Echo(step);
+  } else if (verb == "play") {
+    Play(step);
+  } else if (verb == "beat") {
+    Beat(step);
+  } else if (verb == "top") {
+    float loudest = 0;
+    for (const Buffer& buffer : layer_)
+      for (const float sample : buffer) loudest = std::max(loudest, std::abs(sample));
+    const float gain = loudest > 0 ? static_cast<float>(NumberFrom(step.Word(0, ".9"))) / loudest : 1;
+    for (Buffer& buffer : layer_)
+      for (float& sample : buffer) sample *= gain;
+  } else {
+    throw std::runtime_error("no step is called " + verb);
+  }
+}
+
+std::vector<float> Synth::Finish() {
+  EndLayer();
+  // A few milliseconds take the click off a clip that ends in mid-air.
+  const size_t soft = std::min<size_t>(length_, 400);
+  std::vector<float> samples;
+  samples.reserve(length_ * mix_.size());
+  for (size_t i = 0; i < length_; ++i)
+    for (const Buffer& buffer : mix_) {
+      const size_t left = length_ - i;
+      const float end = loop_ || left >= soft ? 1.f : static_cast<float>(left) / static_cast<float>(soft);
+      samples.push_back(std::clamp(buffer[i] * end, -1.f, 1.f));
+    }
+  return samples;
+}
+
+void Synth::Add(Buffer& buffer, double second, size_t offset, double value) const {
+  if (second < 0) return;
+  size_t at = static_cast<size_t>(second * SampleRate) + offset;
+  if (loop_) {
+    at %= length_;
+  } else if (at >= length_) {
+    return;
+  }
+  buffer[at] += static_cast<float>(value);
+}
+
+void Synth::EndLayer() {
+  if (layer_.empty()) return;
+  if (onMix_) {
+    mix_ = std::move(layer_);
+    onMix_ = false;
+  } else {
+    for (size_t channel = 0; channel < mix_.size(); ++channel) {
+      const double side = channel == 0 ? -1 : 1;
+      const double gain =
+          gain_ * (mix_.size() == 1 ? 1 : std::sqrt(std::clamp(.5 + .5 * side * pan_, 0.0, 1.0)) * std::sqrt(2));
+      // A few milliseconds between the ears make a sound wide.
+      const double late = start_ + (mix_.size() == 2 && side > 0 ? width_ * .018 : 0);
+      for (size_t i = 0; i < length_; ++i) Add(mix_[channel], late, i, layer_[0][i] * gain);
+    }
+  }
+  layer_.clear();
+}
+
+void Synth::Run(const std::function<float(float, double, size_t)>& process) {
+  for (size_t channel = 0; channel < layer_.size(); ++channel) {
+    Buffer& buffer = layer_[channel];
+    if (loop_)
+      for (size_t i = 0; i < length_; ++i) process(buffer[i], static_cast<double>(i) * Step1, channel);
+    for (size_t i = 0; i < length_; ++i) buffer[i] = process(buffer[i], static_cast<double>(i) * Step1, channel);
+  }
+}
+
+double Synth::Whole(double frequency) const {
+  return loop_ ? std::max(1.0, std::round(frequency * seconds_)) / seconds_ : frequency;
+}
+
+void Synth::Noise(const Step& step) {
+  const std::string colour = step.Word(0, "white");
+  const double gain = step.Number("gain", 1);
+  Buffer noise(length_);
+  for (float& sample : noise) sample = static_cast<float>(dice_.Both());
+  if (colour != "white") {
+    // A leaky sum of white noise; pink is half way.
+    double sum = 0, slow = 0;
+    for (int round = 0; round < 2; ++round)
+      for (float& sample : noise) {
+        const double white = sample;
+        sum = sum * .985 + white * .12;
+        slow = slow * .8 + white * .2;
+        if (round == 1)
+          sample = static_cast<float>(colour == "brown" ? sum * 1.2 : sum * .5 + slow * .45 + white * .12);
+      }
+  }
+  for (size_t i = 0; i < length_; ++i) layer_[0][i] += static_cast<float>(noise[i] * gain);
+}
+
+void Synth::Tone(const Step& step) {
+  const std::string shape = step.Word(0, "sine");
+  const Curve pitch = step.Changing("pitch", 440), gain = step.Changing("gain", 1);
+  const bool steady = step.values.contains("pitch") && step.values.at("pitch").find(':') == std::string::npos;
+  double phase = 0;
+  for (size_t i = 0; i < length_; ++i) {
+    const double now = static_cast<double>(i) * Step1;
+    layer_[0][i] += static_cast<float>(Wave(shape, phase) * gain.At(now));
+    phase += (steady ? Whole(pitch.At(0)) : pitch.PitchAt(now)) * Step1;
+  }
+}
+
+/// Cylinders fire one after the other, none quite like the next: that is what makes an engine growl.
+void Synth::Engine(const Step& step) {
+  const int cylinders = static_cast<int>(step.Number("cylinders", 12));
+  const double turns = Whole(step.Number("turns", 800) / 120);  // working cycles a second
+  const double pitch = step.Number("pitch", 75), ring = step.Number("ring", .03), breath = step.Number("breath", .4);
+  const double uneven = step.Number("uneven", .35), gain = step.Number("gain", 1);
+  struct Cylinder {
+    double loudness, pitch, late;
+  };
+  std::vector<Cylinder> bank;
+  for (int i = 0; i < cylinders; ++i)
+    bank.push_back({1 - uneven * dice_.Unit(), pitch * (1 + .08 * dice_.Both()), .12 * uneven * dice_.Both()});
+  const auto cycles = static_cast<int>(std::ceil(turns * seconds_));
+  const auto tail = static_cast<size_t>(ring * 5 * SampleRate);
+  for (int cycle = 0; cycle < cycles; ++cycle)
+    for (int i = 0; i < cylinders; ++i) {
+      const Cylinder& cylinder = bank[static_cast<size_t>(i)];
+      const double at = (cycle + (i + cylinder.late + .03 * dice_.Both()) / cylinders) / turns;
+      const double loudness = gain * cylinder.loudness * (1 - .15 * dice_.Unit());
+      double air = 0;
+      for (size_t k = 0; k < tail; ++k) {
+        const double t = static_cast<double>(k) * Step1, rise = std::min(1.0, t / .0012);
+        air = air * .6 + dice_.Both() * .4;
+        const double thump = std::sin(Turn * cylinder.pitch * t * (1 + .6 * std::exp(-t / .004)));
+        Add(layer_[0], std::max(0.0, at), k,
+            loudness * rise * std::exp(-t / ring) * (thump + breath * air * std::exp(-t / (ring * .4))));
+      }
+    }
+}
+
+/// Struck metal or wood: a few tones that do not fit together and die away, the high ones first.
+void Synth::Strike(const Step& step) {
+  const double at = step.Number("at", 0), pitch = step.Number("pitch", 400), life = step.Number("life", .4);
+  const double gain = step.Number("gain", 1), bright = step.Number("bright", .6);
+  const auto modes = List(step.values.contains("modes") ? step.values.at("modes") : "1,2.76,5.4,8.93,13.3");
+  const auto length = static_cast<size_t>(life * 1.5 * SampleRate);
+  double loudness = gain;
+  for (const double mode : modes) {
+    const double frequency = pitch * mode * (1 + .01 * dice_.Both()), fall = 4.6 / (life / (1 + .35 * (mode - 1))),
+                 phase = dice_.Unit();
+    if (frequency < SampleRate * .45)
+      for (size_t k = 0; k < length; ++k) {
+        const double t = static_cast<double>(k) * Step1;
+        Add(layer_[0], at, k,
+            loudness * std::min(1.0, t / .0006) * std::exp(-fall * t) * std::sin(Turn * (phase + frequency * t)));
+      }
+    loudness *= bright;
+  }
+}
+
+/// Many small sounds at random: crackling fire, falling earth, chains, birds.
+void Synth::Grains(const Step& step) {
+  const Curve rate = step.Changing("rate", 20);
+  const auto pitch = List(step.values.contains("pitch") ? step.values.at("pitch") : "800,4000");
+  const auto life = List(step.values.contains("life") ? step.values.at("life") : ".004,.03");
+  const double gain = step.Number("gain", 1), slide = step.Number("slide", 1);
+  const bool noisy = step.Word(0, "noise") == "noise";
+  for (double now = 0; now < seconds_;) {
+    const double density = std::max(.01, rate.At(now));
+    now += -std::log(1 - dice_.Unit() * .9999) / density;
+    if (now >= seconds_) break;
+    const double frequency = pitch[0] * std::pow(pitch.back() / pitch[0], dice_.Unit());
+    const double ring = dice_.Between(life[0], life.back()), loudness = gain * std::pow(dice_.Unit(), 2);
+    double phase = 0, band = 0, low = 0;
+    for (size_t k = 0; k < static_cast<size_t>(ring * 5 * SampleRate); ++k) {
+      const double t = static_cast<double>(k) * Step1, now2 = frequency * std::pow(slide, t / ring);
+      phase += now2 * Step1;
+      double value = std::sin(Turn * phase);
+      if (noisy) {  // a narrow band of noise around the pitch
+        const double f = 2 * std::sin(std::numbers::pi * std::min(now2, 9000.0) / SampleRate);
+        low += f * band;
+        band += f * (dice_.Both() - low - .5 * band);
+        value = band;
+      }
+      Add(layer_[0], now, k, loudness * std::min(1.0, t / .0005) * std::exp(-t / ring) * value);
+    }
+  }
+}
+
+void Synth::Filter(const Step& step) {
+  const Curve frequency = step.Changing("at", 1000);
+  const double q = step.Number("q", .7), decibels = step.Number("db", 6);
+  std::vector<Biquad> filters(layer_.size());
+  std::vector<size_t> counts(layer_.size());
+  Run([&](float in, double second, size_t channel) {
+    if (counts[channel]++ % 32 == 0) filters[channel].Tune(step.verb, frequency.PitchAt(second), q, decibels);
+    return static_cast<float>(filters[channel](in));
+  });
+}
+
+void Synth::Echo(const Step& step) {
+  const auto delay = static_cast<size_t>(step.Number("after", .3) * SampleRate);
+  const auto back = static_cast<float>(step.Number("back", .4));
+  std::vector<Buffer> lines(layer_.size(), Buffer(std::max<size_t>(delay, 1)));
+  std::vector<size_t> at(layer_.size());
+  Run([&](float in, double, size_t channel) {
+    float& line = lines[channel][at[channel]++ % lines[channel].size()];
+    const float out = in + line * back;
+    line = out;
+    return out;
+  });
+}
+
+/// A room or a valley: eight echoes that feed themselves, blurred by four all-pass stages.
+void Synth::Reverb(const Step& step) {
+  const double life = step.Number("life", 1.5), share = step.Number("share", .25), damp = step.Number("damp", .35);
+  const double size = step.Number("size", 1);
+  struct Line {
+    Buffer buffer;
+    size_t at = 0;
+    float low = 0, back = 0;
+  };
+  struct Room {
+    std::vector<Line> combs, blurs;
+  };
+  std::vector<Room> rooms(layer_.size());
+  for (size_t channel = 0; channel < rooms.size(); ++channel) {
+    for (const double milliseconds : {25.3, 26.9, 29.0, 30.7, 32.2, 33.8, 35.3, 36.7}) {
+      const double seconds = (milliseconds + .52 * static_cast<double>(channel)) * .001 * size;
+      rooms[channel].combs.push_back({Buffer(static_cast<size_t>(seconds * SampleRate)), 0, 0,
+                                      static_cast<float>(std::pow(10, -3 * seconds / life))});
+    }
+    for (const double milliseconds : {12.6, 10.0, 7.7, 5.1})
+      rooms[channel].blurs.push_back(
+          {Buffer(static_cast<size_t>((milliseconds + .3 * static_cast<double>(channel)) * .001 * SampleRate)), 0, 0,
+           .5f});
+  }
+  Run([&](float in, double, size_t channel) {
+    float wet = 0;
+    for (Line& comb : rooms[channel].combs) {
+      float& slot = comb.buffer[comb.at++ % comb.buffer.size()];
+      const float out = slot;
+      comb.low = static_cast<float>(out * (1 - damp) + comb.low * damp);
+      slot = in * .12f + comb.low * comb.back;
+      wet += out;
+    }
+    for (Line& blur : rooms[channel].blurs) {
+      float& slot = blur.buffer[blur.at++ % blur.buffer.size()];
+      const float out = slot - wet;
+      slot = wet + slot * blur.back;
+      wet = out;
+    }
+    return static_cast<float>(in * (1 - share) + wet * share * 2.2);
+  });
+}
+
+}  // namespace bake

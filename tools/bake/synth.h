@@ -1,0 +1,89 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace bake {
+
+constexpr int SampleRate = 44100;
+
+/// A value that changes with time: "440" or "0:90,.25:38" (seconds:value).
+class Curve {
+ public:
+  Curve(double constant) : points_{{0, constant}} {}  // NOLINT: numbers are curves too
+  explicit Curve(std::string_view text);
+  double At(double seconds) const;
+  /// For pitches: equal times give equal intervals.
+  double PitchAt(double seconds) const;
+
+ private:
+  std::vector<std::pair<double, double>> points_;
+};
+
+/// A step of a recipe: "lowpass at=0:4000,.3:200 q=.7".
+struct Step {
+  std::string verb;
+  std::vector<std::string> words;
+  std::map<std::string, std::string> values;
+
+  explicit Step(const std::string& line);
+  double Number(const std::string& name, double missing) const;
+  Curve Changing(const std::string& name, const Curve& missing) const;
+  std::string Word(size_t index, const std::string& missing = {}) const;
+};
+
+class Dice {
+ public:
+  explicit Dice(uint64_t seed) : state_(seed * 2 + 1) {}
+  double Unit();                            // 0 to 1
+  double Both() { return Unit() * 2 - 1; }  // -1 to 1
+  double Between(double from, double to) { return from + (to - from) * Unit(); }
+
+ private:
+  uint64_t state_;
+};
+
+/// Makes a clip by following a recipe. In a loop everything that rings on past the end goes on at the start,
+/// and filters run twice round, so that no seam is heard.
+class Synth {
+ public:
+  Synth(double seconds, uint64_t seed);
+  void Follow(const Step&);
+  /// Interleaved samples; ends the last layer.
+  std::vector<float> Finish();
+  int Channels() const { return stereo_ ? 2 : 1; }
+
+ private:
+  using Buffer = std::vector<float>;
+  void Add(Buffer&, double second, size_t offset, double value) const;
+  void EndLayer();
+  void Run(const std::function<float(float, double second, size_t channel)>& process);
+  double Whole(double frequency) const;  // in a loop a tone ends where it began
+
+  void Noise(const Step&);
+  void Tone(const Step&);
+  void Engine(const Step&);
+  void Strike(const Step&);
+  void Grains(const Step&);
+  void Filter(const Step&);
+  void Reverb(const Step&);
+  void Echo(const Step&);
+  void Play(const Step&);
+  void Beat(const Step&);
+  void PlayNote(const std::string& instrument, double start, double seconds, double pitch, double loudness);
+  void PlayDrum(const std::string& drum, double start, double loudness);
+
+  double seconds_;
+  size_t length_;
+  Dice dice_;
+  bool loop_ = false, stereo_ = false, onMix_ = false;
+  std::vector<Buffer> mix_, layer_;
+  double gain_ = 1, pan_ = 0, width_ = 0, start_ = 0;
+};
+
+}  // namespace bake

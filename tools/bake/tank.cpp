@@ -1,0 +1,215 @@
+#include "tank.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+#include <nlohmann/json.hpp>
+#include <numbers>
+#include <stdexcept>
+
+namespace bake {
+
+namespace {
+
+using nlohmann::json;
+using std::numbers::pi;
+
+struct Point {
+  double x, y;
+};
+struct Circle {
+  double x, y, r;
+};
+
+Circle CircleOf(const json& values) { return {values.at(0), values.at(1), values.at(2)}; }
+
+std::vector<Circle> RowOf(const json& wheels) {
+  std::vector<Circle> row;
+  if (wheels.is_object()) {
+    for (int i = 0; i < wheels.at("count").get<int>(); ++i)
+      row.push_back(
+          {wheels.at("first").get<double>() + wheels.at("step").get<double>() * i, wheels.at("y"), wheels.at("r")});
+  } else {
+    for (const json& wheel : wheels) row.push_back(CircleOf(wheel));
+  }
+  return row;
+}
+
+/// A closed belt around the circles, in the order idler, rollers, sprocket, road wheels from front to back.
+/// sag[i] tells how far the straight run after circle i hangs through.
+std::vector<Point> Belt(const std::vector<Circle>& circles, const std::vector<double>& sag) {
+  const size_t count = circles.size();
+  std::vector<double> tangents;
+  for (size_t i = 0; i < count; ++i) {
+    const Circle &a = circles[i], &b = circles[(i + 1) % count];
+    const double lean = std::clamp((b.r - a.r) / std::hypot(b.x - a.x, b.y - a.y), -1.0, 1.0);
+    tangents.push_back(std::atan2(b.y - a.y, b.x - a.x) - pi / 2 + std::asin(lean));
+  }
+  std::vector<Point> points;
+  for (size_t i = 0; i < count; ++i) {
+    const Circle &wheel = circles[i], &next = circles[(i + 1) % count];
+    const double from = tangents[(i + count - 1) % count], to = tangents[i];
+    const double turn = std::remainder(to - from, 2 * pi);
+    const auto on = [&](const Circle& circle, double angle) {
+      return Point{circle.x + circle.r * std::cos(angle), circle.y + circle.r * std::sin(angle)};
+    };
+    if (turn > 0) {
+      const int steps = std::max(1, static_cast<int>(turn * wheel.r / 4));
+      for (int step = 0; step <= steps; ++step) points.push_back(on(wheel, from + turn * step / steps));
+    } else {
+      points.push_back(on(wheel, from + turn / 2));
+    }
+    const Point start = points.back(), end = on(next, to);
+    if (i < sag.size() && sag[i] != 0)
+      for (int step = 1; step < 12; ++step) {
+        const double share = step / 12.0;
+        points.push_back({start.x + (end.x - start.x) * share,
+                          start.y + (end.y - start.y) * share + sag[i] * 4 * share * (1 - share)});
+      }
+  }
+  return points;
+}
+
+std::string PathThrough(const std::vector<Point>& points) {
+  std::string path;
+  for (const Point& point : points) path += fmt::format("{}{:.1f} {:.1f}", path.empty() ? "M" : " L", point.x, point.y);
+  return path + "Z";
+}
+
+void InsertBefore(std::string& text, std::string_view mark, std::string_view what) {
+  const size_t at = text.rfind(mark);
+  if (at != std::string::npos) text.insert(at, what);
+}
+
+std::string Hide(const std::string& selectors) {
+  return selectors.empty() ? "" : selectors + "{display:none!important}";
+}
+
+}  // namespace
+
+TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& name, const json& look) {
+  const Drawing hull(name, ReadFile(art / "hulls" / (look.at("hull").get<std::string>() + ".svg")));
+  const Drawing turret(name, ReadFile(art / "turrets" / (look.at("turret").get<std::string>() + ".svg")));
+  const std::vector<double> trunnion = turret.Numbers("data-gun");
+  if (trunnion.size() != 2) throw std::runtime_error(turret.name + ": the turret needs data-gun");
+
+  TankDrawing tank;
+  tank.name = name;
+  tank.view = hull.view;
+  const double scale = look.value("scale", 1.0);
+  tank.ringX = look.at("ring").at(0);
+  tank.ringY = look.at("ring").at(1);
+  tank.trunnionX = tank.ringX + trunnion[0] * scale;
+  tank.trunnionY = tank.ringY + trunnion[1] * scale;
+
+  const Circle idler = CircleOf(look.at("idler")), sprocket = CircleOf(look.at("sprocket"));
+  const std::vector<Circle> wheels = RowOf(look.at("wheels")), rollers = RowOf(look.value("rollers", json::array()));
+  const std::vector<Circle> inner = RowOf(look.value("inner", json::array()));
+  const std::vector<double> sag = look.value("sag", std::vector<double>{});
+  tank.middle = (idler.x + sprocket.x) / 2;
+
+  // The far track shows below the hull and never moves.
+  std::vector<Circle> loop{idler};
+  loop.insert(loop.end(), rollers.begin(), rollers.end());
+  loop.push_back(sprocket);
+  std::vector<Circle> road = wheels;
+  road.insert(road.end(), inner.begin(), inner.end());
+  std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
+  loop.insert(loop.end(), road.begin(), road.end());
+  for (Circle& circle : loop) circle.r += 10;
+
+  std::string svg = hull.text;
+  const size_t belly = svg.find("<g id=\"belly\"");
+  if (belly == std::string::npos) throw std::runtime_error(name + ": the hull has no group \"belly\"");
+  svg.insert(svg.find('>', belly) + 1, "<path d=\"" + PathThrough(Belt(loop, sag)) + "\" fill=\"#12110e\"/>");
+
+  const json& gun = look.at("gun");
+  const double start = gun.at("start"), length = gun.at("length"), thick = gun.at("r").at(0), thin = gun.at("r").at(1);
+  std::string barrel = fmt::format(
+      "<g id=\"barrel\" class=\"paint\"><g transform=\"translate({} {})\"><path class=\"hull\" d=\"M{} {} L{} {} V{} "
+      "L{} {} "
+      "Z\" fill=\"url(#k-tube)\"/><use href=\"#muzzle-{}\" x=\"{}\"/></g></g>",
+      tank.trunnionX, tank.trunnionY, start, -thick, length, -thin, thin, start, thick,
+      gun.at("muzzle").get<std::string>(), length);
+  const size_t mantlet = turret.text.find("<g id=\"mantlet\""), end = turret.text.rfind("</svg>");
+  if (mantlet == std::string::npos) throw std::runtime_error(name + ": the turret has no group \"mantlet\"");
+  const std::string top = fmt::format("{}<g transform=\"translate({} {}) scale({})\">{}</g>", barrel, tank.ringX,
+                                      tank.ringY, scale, turret.text.substr(mantlet, end - mantlet));
+  InsertBefore(svg, "</svg>", top);
+  tank.svg = parts.Inline(std::move(svg));
+
+  for (const json& group : look.value("without", json::array())) tank.hidden += "#" + group.get<std::string>() + ",";
+  tank.hidden += look.value("commander", false) ? ".shut," : ".open,";
+  tank.hidden += look.value("emblem", "star") == "star" ? ".cross" : ".star";
+
+  // Lengths in world units, from the middle of the tank on the ground, y up.
+  const auto place = [&](const char* kind, double x, double y, const std::string& rest = {}) {
+    tank.description += fmt::format("{} {:.4f} {:.4f}{}\n", kind, (x - tank.middle) / VehicleUnits,
+                                    (tank.ground - y) / VehicleUnits, rest);
+  };
+  const auto wheel = [&](const char* kind, const Circle& circle, const std::string& sprite) {
+    place(kind, circle.x, circle.y, fmt::format(" {:.4f} {}", circle.r / VehicleUnits, sprite));
+  };
+  const std::string tyre = look.at("wheel");
+  place("ring", tank.ringX, tank.ringY);
+  place("gun", tank.trunnionX, tank.trunnionY);
+  place("muzzle", tank.trunnionX + length, tank.trunnionY);
+  wheel("idler", idler, "idler");
+  for (const Circle& roller : rollers) wheel("roller", roller, "roller");
+  wheel("sprocket", sprocket, "sprocket");
+  for (const Circle& circle : wheels) wheel("wheel", circle, tyre);
+  for (const Circle& circle : inner) wheel("inner", circle, tyre);
+  tank.description += "sag";
+  for (const double depth : sag) tank.description += fmt::format(" {:.4f}", depth / VehicleUnits);
+  tank.description += "\npaint " + look.value("paint", "forest") + "\n";
+  return tank;
+}
+
+std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
+  static const std::vector<std::string> Sprites{"belly", "hull", "barrel", "mantlet", "turret"};
+  std::vector<Piece> pieces;
+  for (const std::string& sprite : Sprites) {
+    std::string others = tank.hidden;
+    for (const std::string& other : Sprites)
+      if (other != sprite) others += ",#" + other;
+    Piece piece;
+    piece.name = sprite;
+    Picture shade = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.raw"));
+    Picture overlay = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.paint"));
+    const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
+        {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
+    if (both.IsEmpty()) continue;
+    piece.picture = Crop(shade, both);
+    piece.overlay = Crop(overlay, both);
+    const bool onRing = sprite == "turret", onGun = sprite == "barrel" || sprite == "mantlet";
+    piece.pivotX = (onRing ? tank.ringX : onGun ? tank.trunnionX : tank.middle) - tank.view.left;
+    piece.pivotY = (onRing ? tank.ringY : onGun ? tank.trunnionY : tank.ground) - tank.view.top;
+    piece.pixelsPerUnit = VehicleUnits;
+    pieces.push_back(std::move(piece));
+  }
+  return pieces;
+}
+
+std::vector<Piece> DrawRunningGear(const Cache& cache, const Parts& parts) {
+  std::vector<std::string> names{"sprocket", "idler", "roller", "link", "rg-light"};
+  for (const std::string& name : parts.NamesIn("running"))
+    if (name.starts_with("wheel")) names.push_back(name);
+  std::vector<Piece> pieces(names.size());
+  InParallel(names.size(), [&](size_t i) {
+    const ViewBox view{-60, -60, 120, 120};
+    const std::string svg = parts.Inline(
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-60 -60 120 120\" width=\"120\" height=\"120\"><use "
+        "href=\"parts/running.svg#" +
+        names[i] + "\"/></svg>");
+    const bool painted = names[i] != "link" && names[i] != "rg-light";
+    Picture shade = Draw(cache, svg, view, 1, painted ? Hide(".raw") : "");
+    Picture overlay = painted ? Draw(cache, svg, view, 1, Hide(".paint")) : Picture{};
+    const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
+        {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
+    pieces[i] = {names[i], Crop(shade, both), painted ? Crop(overlay, both) : Picture{}, 60, 60, VehicleUnits, {},
+                 false};
+  });
+  return pieces;
+}
+
+}  // namespace bake
