@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/engine.h"
 #include "engine/scene.h"
 
 namespace engine {
@@ -11,25 +12,69 @@ namespace engine {
 struct DisplayMode {
   int width = 0, height = 0, rateNumerator = 60, rateDenominator = 1;
 };
+
+/// Something that takes the screen for a moment, such as an advertisement.
 struct Overlay {
   virtual ~Overlay() = default;
   virtual void Build(Scene&) = 0;
+  /// False ends the interruption.
   virtual bool Tick(float seconds) = 0;
-};  // false ends the interruption
-class App {
+};
+
+/// What happens around the game: focus, pause, quit, the display. Notices come before the first clock of a frame.
+class App : public Room {
  public:
+  App();
+  ~App() override;
   Signal<bool> appPaused, focused;
   Signal<> quitting;
-  bool HasFocus() const;
-  bool IsPlaying() const;
-  CancelToken ExitToken() const;
+  bool HasFocus() const { return hasFocus_; }
+  /// From the start until quit; nothing of the game is created afterwards.
+  bool IsPlaying() const { return !over_; }
+  CancelToken ExitToken() const { return exit_.Token(); }
+  /// The save is flushed and one full frame runs before the end.
   void RequestQuit(int exitCode = 0);
+  int ExitCode() const { return exitCode_; }
+  /// Stops the game and everything in it until the overlay is done.
   Task<> Interrupt(std::unique_ptr<Overlay>);
+  bool IsInterrupted() const { return overlay_ != nullptr; }
+  /// Shows a web or store page outside the game; false when nobody can.
   bool OpenAddress(std::string_view);
   void KeepAwake(bool);
   std::vector<DisplayMode> Modes() const;
-  Vec2 ScreenSize() const;
+  Vec2 ScreenSize() const { return screenSize_; }
   Rect SafeArea() const;
+
+  // For whoever hears it from the system, while events are read, and for tests.
+  void ReportFocus(bool);
+  void ReportPause(bool);
+  void ReportScreenSize(Vec2 size) { screenSize_ = size; }
+  void ReportSafeArea(Rect area) { safeArea_ = area; }
+  /// From now on the system's requests to end the program end it in order.
+  static void ListenToSignals();
+
+  void ReadEvents() override;
+
+ private:
+  friend class Engine;
+  void BeginInterruption();
+  void TickInterruption(float seconds);
+  void EndInterruption();
+
+  bool hasFocus_ = true, paused_ = false, over_ = false;
+  enum class Quit : uint8_t { No, Asked, Saved } quit_ = Quit::No;
+  int exitCode_ = 0;
+  CancelSource exit_;
+  Vec2 screenSize_;
+  Rect safeArea_;
+  std::vector<int> openers_;  // processes that show a page
+  struct Waiting {
+    std::unique_ptr<Overlay> overlay;
+    Completion<bool> done;
+  };
+  std::vector<Waiting> waiting_;
+  std::unique_ptr<Overlay> overlay_;
+  Completion<bool> overlayDone_;
 };
 
 }  // namespace engine

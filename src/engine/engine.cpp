@@ -9,6 +9,7 @@
 #include <thread>
 #include <typeinfo>
 
+#include "engine/app.h"
 #include "engine/files.h"
 #include "engine/life.h"
 
@@ -25,6 +26,7 @@ void Engine::CreateRooms() {
   tasks_ = &Add<Tasks>();
   life_ = &Add<Life>();
   Add<Scenes>();
+  app_ = &Add<App>();
 }
 
 template <class R>
@@ -82,8 +84,11 @@ void Engine::FailMissing(std::string_view room) {
 // ---- one frame
 
 void Engine::RunFrame(double realDelta) {
+  if (!app_->waiting_.empty() && !app_->IsInterrupted()) app_->BeginInterruption();
   tasks_->BeginRound();
   Tell(Events);
+  if (!app_->IsPlaying()) return;
+  if (app_->IsInterrupted()) return RunInterruptedFrame(realDelta);
   AdvanceClocks(realDelta);
   RunFixedSteps();
   life_->CallFrame();
@@ -100,6 +105,21 @@ void Engine::RunFrame(double realDelta) {
   Get<Scenes>().RemoveClosed();
   Tell(Cleaning);
   Tell(Presenting);
+}
+
+/// Somebody else has the screen: only the scene of the overlay lives, and no clock of the game moves.
+void Engine::RunInterruptedFrame(double realDelta) {
+  restarted_ = true;
+  time_.realTime += std::max(realDelta, 0.0);
+  life_->CallFrame();
+  life_->CallLate();
+  life_->CallBeforeDraw();
+  Tell(Arranging);
+  Tell(Drawing);
+  Tell(Sounding);
+  life_->Bury();
+  Tell(Presenting);
+  app_->TickInterruption(static_cast<float>(std::clamp(realDelta, 0.0, Time::MaxDelta)));
 }
 
 void Engine::Tell(Step step) {
@@ -203,7 +223,20 @@ bool Engine::RunUntil(const std::function<bool()>& done, int maxFrames, double r
   return done();
 }
 
-int Engine::Run() { return 0; }
+int Engine::Run() {
+  double last = WallClock::Steady();
+  while (app_->IsPlaying()) {
+    const double now = WallClock::Steady();
+    RunFrame(config_.HasOwnClock() ? 1.0 / 60 : now - last);
+    last = now;
+    if (config_.HasOwnClock()) continue;
+    // The display's own rhythm ends the wait; this only keeps frames from running ahead of it.
+    constexpr double Margin = 0.002;
+    const double wait = now + 1.0 / std::max(targetFrameRate_, 1) - Margin - WallClock::Steady();
+    if (wait > 0) std::this_thread::sleep_for(std::chrono::duration<double>(wait));
+  }
+  return app_->ExitCode();
+}
 
 // ---- pauses
 

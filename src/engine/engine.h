@@ -16,8 +16,9 @@
 
 namespace engine {
 
-class Tasks;
+class App;
 class Life;
+class Tasks;
 
 /// Keeps the game clock at rest while it lives.
 class PauseHold {
@@ -128,6 +129,7 @@ class Engine {
   void CreateRooms();
   void Shutdown() noexcept;
   void Tell(Step step);
+  void RunInterruptedFrame(double realDelta);
   void AdvanceClocks(double realDelta);
   void RunFixedSteps();
   void RunPosted();
@@ -139,6 +141,7 @@ class Engine {
   std::array<std::vector<Room*>, StepCount> steps_;
   Tasks* tasks_ = nullptr;
   Life* life_ = nullptr;
+  App* app_ = nullptr;
 
   Time time_;
   double unspent_ = 0;  // game time that no fixed step has covered yet

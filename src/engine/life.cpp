@@ -61,7 +61,7 @@ void CallbackList::ForgetDoomed() {
 }
 
 template <void (Component::*Method)()>
-void CallbackList::Call(const char* what) {
+void CallbackList::Call(const char* what, const Scene* only) {
   // Whoever joins meanwhile waits in the other list.
   for (const Entry& entry : entries_) {
     Component& component = *entry.component;
@@ -69,6 +69,7 @@ void CallbackList::Call(const char* what) {
       stale_ = true;
       continue;
     }
+    if (only && component.Owner().Home() != only) continue;
     if (entry.order != component.updateOrder) stale_ = true;
     Guard(component, what, [&] { (component.*Method)(); });
   }
@@ -188,14 +189,18 @@ void Life::RunEnabledBelow(Object& object) {
 // ---- callbacks
 
 void Life::StartWaiting() {
+  const Scene* only = Only();
   for (size_t i = 0; i < starting_.size(); ++i) {
     Component& component = *starting_[i];
     if (component.started_ || !component.running_) continue;
+    if (only && component.owner_->Home() != only) continue;
     component.started_ = true;
     Guard(component, "Started", [&] { component.Started(); });
   }
-  starting_.clear();
+  std::erase_if(starting_, [](const Component* component) { return component->started_ || !component->running_; });
 }
+
+const Scene* Life::Only() const { return Engine::Current().Get<Scenes>().Alone(); }
 
 void Life::CallFixed() {
   StartWaiting();
@@ -206,19 +211,19 @@ void Life::CallFixed() {
 void Life::CallFrame() {
   StartWaiting();
   frame_.Settle(Engine::Current().tasks_->Round());
-  frame_.Call<&Component::OnFrame>("OnFrame");
+  frame_.Call<&Component::OnFrame>("OnFrame", Only());
 }
 
 void Life::CallLate() {
   StartWaiting();
   late_.Settle(Engine::Current().tasks_->Round());
-  late_.Call<&Component::OnLate>("OnLate");
+  late_.Call<&Component::OnLate>("OnLate", Only());
 }
 
 void Life::CallBeforeDraw() {
   StartWaiting();
   beforeDraw_.Settle(Engine::Current().tasks_->Round() + 1);
-  beforeDraw_.Call<&Component::BeforeDraw>("BeforeDraw");
+  beforeDraw_.Call<&Component::BeforeDraw>("BeforeDraw", Only());
 }
 
 // ---- the end

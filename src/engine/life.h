@@ -19,7 +19,7 @@ class CallbackList {
   /// Forgets the components that are about to be freed.
   void ForgetDoomed();
   template <void (Component::*Method)()>
-  void Call(const char* what);
+  void Call(const char* what, const Scene* only = nullptr);
 
  private:
   struct Entry {
@@ -85,6 +85,7 @@ class Life {
   void RunCreatedBelow(Object& object);
   void RunEnabledBelow(Object& object);
   void StartWaiting();
+  const Scene* Only() const;
   void EndObject(Object& object);
   void RunDestroyedBelow(Object& object);
   void EndComponent(Component& component);

@@ -250,6 +250,9 @@ class Scenes {
   /// Takes an object out of the numbered scenes, so that it survives their end.
   void Persist(Object& root);
   Scene& Persistent() { return *persistent_; }
+  /// While an interruption lasts, the only scene that is called, drawn and heard and takes input; else none.
+  Scene* Alone() const { return alone_.get(); }
+
   /// Active components of all scenes in their order, then those of persistent objects.
   template <class T>
   std::vector<T*> FindActive() const {
@@ -268,8 +271,11 @@ class Scenes {
   static void FindActiveIn(const Scene& scene, std::vector<T*>& found) {
     for (const Object* root : scene.Roots()) root->FindAllBelow<T>(found, Search::Active);
   }
+  friend class App;
   void Close(Scene&);
   void RemoveClosed();
+  Scene& OpenAlone(std::string_view name);
+  void CloseAlone();
 
   struct Builder {
     std::string key;
@@ -278,7 +284,7 @@ class Scenes {
   };
   std::vector<std::unique_ptr<Builder>> builders_;
   std::vector<std::unique_ptr<Scene>> scenes_;
-  std::unique_ptr<Scene> persistent_;
+  std::unique_ptr<Scene> persistent_, alone_;
   std::vector<Scene*> closing_;
   Ref<Scene> active_, building_;
 };

@@ -82,6 +82,18 @@ void Scenes::RemoveClosed() {
   closing_.clear();
 }
 
+Scene& Scenes::OpenAlone(std::string_view name) {
+  alone_ = std::make_unique<Scene>();
+  alone_->name = name;
+  return *alone_;
+}
+
+void Scenes::CloseAlone() {
+  for (Object* root : alone_->roots_) Destroy(*root);
+  Engine::Current().Get<Life>().Bury();
+  alone_.reset();
+}
+
 Scene* Scenes::Find(std::string_view name) const {
   for (const auto& scene : scenes_) {
     if (scene->name == name) return scene.get();
@@ -90,6 +102,7 @@ Scene* Scenes::Find(std::string_view name) const {
 }
 
 Scene* Scenes::Active() const {
+  if (alone_) return alone_.get();
   if (Scene* building = building_.Get()) return building;
   if (Scene* active = active_.Get()) return active;
   return scenes_.empty() ? nullptr : scenes_.front().get();

@@ -1,0 +1,138 @@
+#include "engine/app.h"
+
+#include <SDL.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <csignal>
+
+#include "engine/files.h"
+
+extern char** environ;
+
+namespace engine {
+
+namespace {
+
+// A signal handler can reach nothing but this.
+volatile std::sig_atomic_t toldToEnd = 0;
+
+bool MayOpen(std::string_view address) {
+  const bool known =
+      address.starts_with("https://") || address.starts_with("http://") || address.starts_with("market://");
+  return known &&
+         std::none_of(address.begin(), address.end(), [](char c) { return static_cast<unsigned char>(c) <= ' '; });
+}
+
+}  // namespace
+
+App::App()
+    : screenSize_(static_cast<float>(Engine::Current().Config().width),
+                  static_cast<float>(Engine::Current().Config().height)) {}
+
+App::~App() = default;
+
+void App::ListenToSignals() {
+  toldToEnd = 0;
+  std::signal(SIGINT, [](int) { toldToEnd = 1; });
+  std::signal(SIGTERM, [](int) { toldToEnd = 1; });
+}
+
+void App::ReadEvents() {
+  std::erase_if(openers_, [](int process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+  if (toldToEnd) {
+    toldToEnd = 0;
+    RequestQuit();
+  }
+  if (quit_ == Quit::Asked) {
+    quit_ = Quit::Saved;
+    paused_ = true;
+    appPaused(true);
+  } else if (quit_ == Quit::Saved && !over_) {
+    quitting();
+    exit_.Cancel();
+    over_ = true;
+  }
+}
+
+void App::ReportFocus(bool focus) {
+  if (hasFocus_ == focus || IsInterrupted()) return;
+  hasFocus_ = focus;
+  focused(focus);
+}
+
+void App::ReportPause(bool pause) {
+  if (paused_ == pause || IsInterrupted()) return;
+  paused_ = pause;
+  appPaused(pause);
+}
+
+void App::RequestQuit(int exitCode) {
+  if (quit_ != Quit::No) return;
+  quit_ = Quit::Asked;
+  exitCode_ = exitCode;
+}
+
+Rect App::SafeArea() const { return safeArea_.size == Vec2{} ? Rect{{}, screenSize_} : safeArea_; }
+
+// ---- interruptions
+
+Task<> App::Interrupt(std::unique_ptr<Overlay> overlay) {
+  Completion<bool> done;
+  waiting_.push_back({std::move(overlay), done});
+  co_await done.Wait();
+}
+
+void App::BeginInterruption() {
+  Waiting next = std::move(waiting_.front());
+  waiting_.erase(waiting_.begin());
+  ReportFocus(false);
+  ReportPause(true);
+  overlay_ = std::move(next.overlay);
+  overlayDone_ = next.done;
+  overlay_->Build(Engine::Current().Get<Scenes>().OpenAlone("overlay"));
+}
+
+void App::TickInterruption(float seconds) {
+  if (!overlay_->Tick(seconds)) EndInterruption();
+}
+
+void App::EndInterruption() {
+  overlay_.reset();
+  Engine::Current().Get<Scenes>().CloseAlone();
+  overlayDone_.Set(true);
+  ReportFocus(true);
+  ReportPause(false);
+}
+
+// ---- the desktop
+
+bool App::OpenAddress(std::string_view address) {
+  if (!MayOpen(address) || Engine::Current().Config().HasOwnClock()) return false;
+  std::string opener = "xdg-open", target(address);
+  char* arguments[] = {opener.data(), target.data(), nullptr};
+  pid_t process = 0;
+  if (posix_spawnp(&process, opener.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
+  openers_.push_back(process);
+  return true;
+}
+
+void App::KeepAwake(bool awake) {
+  if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
+  awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+}
+
+std::vector<DisplayMode> App::Modes() const {
+  std::vector<DisplayMode> modes;
+  const int count = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetNumDisplayModes(0) : 0;
+  for (int i = 0; i < count; ++i) {
+    SDL_DisplayMode mode;
+    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
+    modes.push_back({mode.w, mode.h, mode.refresh_rate > 0 ? mode.refresh_rate : 60, 1});
+  }
+  if (modes.empty()) modes.push_back({static_cast<int>(screenSize_.x), static_cast<int>(screenSize_.y)});
+  return modes;
+}
+
+}  // namespace engine
