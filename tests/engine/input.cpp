@@ -1,0 +1,168 @@
+#include "engine/input.h"
+
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+#include <string>
+
+#include "paths.h"
+
+namespace engine {
+namespace {
+
+class InputTest : public testing::Test {
+ protected:
+  Engine engine{{.headless = true, .devBuild = true}};
+  Input& input = engine.Get<Input>();
+  std::string log;
+
+  InputTest() {
+    std::stringstream shipped;
+    shipped << std::ifstream(ContentDir() / "input.txt").rdbuf();
+    EXPECT_EQ(input.ReadBindings(shipped.str()), "");
+    input.Map("Game").Enable();
+  }
+  InputAction& Watch(std::string_view name) {
+    InputAction& action = input.Map("Game").Find(name);
+    action.started.Keep([this](const InputAction&) { log += "started "; });
+    action.performed.Keep([this](const InputAction& told) {
+      log += "performed(" + std::to_string(static_cast<int>(told.Value().x * 100)) + ',' +
+             std::to_string(static_cast<int>(told.Value().y * 100)) + ") ";
+    });
+    action.cancelled.Keep([this](const InputAction&) { log += "cancelled "; });
+    return action;
+  }
+  std::string Frame() {
+    log.clear();
+    engine.RunFrame();
+    return log;
+  }
+  std::string Touches() {
+    std::string text;
+    for (const Touch& touch : input.Touches()) {
+      text += std::to_string(touch.id) +
+              (touch.cancelled ? "x" : std::string(1, "bhe"[static_cast<int>(touch.phase)])) + ' ';
+    }
+    return text;
+  }
+};
+
+TEST_F(InputTest, KeysMoveAlongSeparateAxes) {
+  InputAction& move = Watch("Move");
+  input.FeedKey(SDL_SCANCODE_W, true);
+  EXPECT_EQ(log, "") << "nothing happens before the next frame";
+  EXPECT_EQ(Frame(), "started performed(0,100) ");
+  input.FeedKey(SDL_SCANCODE_D, true);
+  EXPECT_EQ(Frame(), "performed(100,100) ");
+  EXPECT_EQ(Frame(), "");
+  EXPECT_EQ(move.Value(), Vec2(1, 1));
+  input.FeedKey(SDL_SCANCODE_D, false);
+  input.FeedKey(SDL_SCANCODE_W, false);
+  EXPECT_EQ(Frame(), "performed(0,100) cancelled ");
+}
+
+TEST_F(InputTest, StickHasADeadZone) {
+  const InputAction& move = Watch("Move");
+  input.FeedStick({.1f, .05f});
+  EXPECT_EQ(Frame(), "");
+  input.FeedStick({0, -1});
+  Frame();
+  EXPECT_EQ(move.Value(), Vec2(0, -1));
+}
+
+TEST_F(InputTest, PressAndReleaseWithinAFrameGiveBoth) {
+  const InputAction& attack = Watch("Attack");
+  input.FeedKey(SDL_SCANCODE_SPACE, true);
+  input.FeedKey(SDL_SCANCODE_SPACE, false);
+  input.FeedTouch({3, {5, 5}, Phase::Began});
+  input.FeedTouch({3, {6, 5}, Phase::Ended});
+  EXPECT_EQ(Frame(), "started performed(100,0) cancelled ");
+  EXPECT_TRUE(attack.PressedNow() && attack.ReleasedNow() && !attack.IsPressed());
+  EXPECT_TRUE(input.PressedNow(SDL_SCANCODE_SPACE) && !input.IsHeld(SDL_SCANCODE_SPACE));
+  EXPECT_EQ(Touches(), "3b 3e ");
+  Frame();
+  EXPECT_FALSE(attack.PressedNow() || attack.ReleasedNow() || input.PressedNow(SDL_SCANCODE_SPACE));
+  EXPECT_EQ(Touches(), "");
+}
+
+TEST_F(InputTest, MouseIsTouchZeroBesideTheFingers) {
+  const InputAction& started = input.Map("Game").Find("TouchStarted");
+  input.FeedMouse({10, 20}, false);
+  Frame();
+  EXPECT_EQ(Touches(), "");
+  EXPECT_EQ(input.Map("Game").Find("PointerPosition").Value(), Vec2(10, 20));
+  input.FeedMouse({11, 20}, true);
+  input.FeedTouch({1, {50, 60}, Phase::Began});
+  Frame();
+  EXPECT_EQ(Touches(), "0b 1b ");
+  EXPECT_TRUE(started.PressedNow());
+  EXPECT_EQ(input.Map("Game").Find("TouchPosition").Value(), Vec2(11, 20));
+  input.FeedMouse({12, 20}, true);
+  input.FeedTouch({1, {50, 60}, Phase::Ended});
+  Frame();
+  EXPECT_EQ(Touches(), "0h 1e ");
+  EXPECT_FALSE(started.ReleasedNow());
+}
+
+TEST_F(InputTest, BackIsTrueOncePerPress) {
+  input.FeedKey(SDL_SCANCODE_ESCAPE, true);
+  Frame();
+  EXPECT_TRUE(input.BackPressed());
+  input.FeedKey(SDL_SCANCODE_ESCAPE, true);  // repeated while held
+  Frame();
+  EXPECT_FALSE(input.BackPressed());
+}
+
+TEST_F(InputTest, LettingGoAndDisablingCancel) {
+  Watch("Attack");
+  input.FeedKey(SDL_SCANCODE_SPACE, true);
+  input.FeedMouse({1, 1}, true);
+  Frame();
+  input.LetGo();
+  EXPECT_EQ(Frame(), "cancelled ");
+  EXPECT_EQ(Touches(), "0x ");
+  input.FeedMouse({2, 1}, true);
+  Frame();
+  EXPECT_EQ(Touches(), "") << "the old press does not begin again";
+
+  input.FeedKey(SDL_SCANCODE_SPACE, true);
+  Frame();
+  input.Map("Game").Disable();
+  EXPECT_EQ(Frame(), "cancelled ");
+  input.Map("Game").Enable();
+  EXPECT_EQ(Frame(), "") << "a button counts from its next press";
+  input.FeedKey(SDL_SCANCODE_SPACE, false);
+  input.FeedKey(SDL_SCANCODE_SPACE, true);
+  EXPECT_EQ(Frame(), "started performed(100,0) ");
+}
+
+TEST_F(InputTest, ScriptPlaysOnTheFrameClock) {
+  EXPECT_EQ(input.PlayScript("# a shot and a tap\n"
+                             "0.2 key Space down\n0.3 key Space up\n"
+                             "0.1 stick 1 0\n0.5 tap 100 200\n0.6 text a b\n"),
+            "");
+  Watch("Attack");
+  std::string heard, seen;
+  for (int i = 0; i < 60; ++i) {
+    heard += Frame();
+    seen += Touches() + std::string(input.TypedText());
+  }
+  EXPECT_EQ(heard, "started performed(100,0) cancelled ");
+  EXPECT_EQ(seen.substr(0, 3) + seen.substr(seen.size() - 6), "1b 1e a b");
+  EXPECT_EQ(input.Map("Game").Find("Move").Value(), Vec2(1, 0));
+}
+
+TEST_F(InputTest, TextsThatMakeNoSenseAreAnswers) {
+  for (const char* line : {"1 key Spoon down", "key Space down", "1 touch 1 began 5", "1 stick 1 0 0", "x"}) {
+    EXPECT_NE(input.PlayScript(line), "") << line;
+  }
+  for (const char* line : {"Game/Fly key A", "Game", "Game/Move keys W A S", "Game/Move key", "Game/Pause pad z"}) {
+    EXPECT_NE(input.ReadBindings(line), "") << line;
+  }
+  EXPECT_THROW(input.Map("Game").Find("Fly"), std::out_of_range);
+}
+
+}  // namespace
+}  // namespace engine
