@@ -3,6 +3,14 @@
 #include "core/shared_text.h"
 #include "ecs/component.h"
 #include "engine/forward.h"
+#include "engine/ref.h"
+
+/// Scene objects and widgets stand on entities too, as references: `entity.Get<StatusBar>()` is a `Ref<StatusBar>`.
+template <class T>
+requires std::is_polymorphic_v<T>
+struct ecs::StoredAs<T> {
+  using Type = engine::Ref<T>;
+};
 
 namespace treadline {
 

@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+namespace ecs {
+
+struct WorldState;
+
+/// How deep we are in deliveries, and whether something waits to be taken out of memory when the last one ends.
+struct Deliveries {
+  int depth = 0;
+  bool untidy = false;
+  void Tidy();
+  /// A disposed world: what it held goes when the last delivery has ended.
+  void Bury(WorldState& world);
+};
+inline Deliveries deliveries;
+
+/// While one of these lives, nothing that a handler ended, released or disposed leaves memory.
+class Delivery {
+ public:
+  Delivery() { ++deliveries.depth; }
+  ~Delivery() {
+    if (--deliveries.depth == 0 && deliveries.untidy) [[unlikely]]
+      deliveries.Tidy();
+  }
+  Delivery(const Delivery&) = delete;
+  Delivery& operator=(const Delivery&) = delete;
+};
+
+/// What is told when something happens to an entity.
+struct EntityNotice {
+  WorldState& World;
+  int32_t EntityId;
+};
+
+/// What a handler does: call somebody, or keep a set or a map up to date.
+enum class Reaction : uint8_t { Call, Add, CheckedAdd, Remove, CheckedRemove, AddOrRemove, Rekey };
+
+struct Handler {
+  void (*call)(void* receiver, const void* notice);
+  void* receiver;
+  uint32_t token;
+  Reaction reaction;
+};
+
+/// Somebody's function, kept by the list that calls it.
+class Listener {
+ public:
+  virtual ~Listener() = default;
+};
+
+template <class Notice, class F>
+class ListenerFor final : public Listener {
+ public:
+  explicit ListenerFor(F function) : function_(std::move(function)) {}
+  static void Call(void* receiver, const void* notice) {
+    static_cast<ListenerFor*>(static_cast<Listener*>(receiver))->function_(*static_cast<const Notice*>(notice));
+  }
+
+ private:
+  F function_;
+};
+
+/// Everybody who hears one kind of message in one world, in the order in which they came.
+class HandlerList {
+ public:
+  uint32_t Add(Handler handler);
+  void End(uint32_t token);
+
+  /// The world is gone: whoever is being told now still is, nobody after that.
+  void Close();
+
+  /// Tells a message to everybody who was there when the telling began.
+  void Publish(const void* message) {
+    if (handlers_.empty()) return;
+    Delivery delivery;
+    const size_t count = handlers_.size();
+    for (size_t i = 0; i < count; ++i) handlers_[i].call(handlers_[i].receiver, message);
+  }
+
+  /// Tells of an entity. Sets and maps hear of it even when a handler before them fails.
+  void Tell(WorldState& world, int32_t entityId);
+
+  size_t Count() const { return handlers_.size(); }
+  void Retain() { ++references_; }
+  void Release();
+
+ private:
+  friend Deliveries;
+  void Untidy();
+  void Sweep();
+
+  std::vector<Handler> handlers_;
+  uint32_t lastToken_ = 0;
+  int references_ = 1;
+  bool untidy_ = false, closed_ = false;
+};
+
+/// Ends what it stands for when it goes away. Harmless after the world is gone.
+class Subscription {
+ public:
+  Subscription() = default;
+  Subscription(HandlerList& list, uint32_t token) : list_(&list), token_(token) { list.Retain(); }
+  Subscription(Subscription&& other) noexcept
+      : list_(std::exchange(other.list_, nullptr)), token_(other.token_), next_(std::exchange(other.next_, nullptr)) {}
+  Subscription& operator=(Subscription&& other) noexcept {
+    if (this != &other) {
+      End();
+      list_ = std::exchange(other.list_, nullptr);
+      token_ = other.token_;
+      next_ = std::exchange(other.next_, nullptr);
+    }
+    return *this;
+  }
+  ~Subscription() { End(); }
+
+  /// Ends the last part first.
+  void End();
+
+  /// Lets it last as long as the world.
+  void Leave();
+
+  /// Takes over another subscription: both end together.
+  void Merge(Subscription later);
+
+  explicit operator bool() const { return list_ || next_; }
+
+ private:
+  HandlerList* list_ = nullptr;
+  uint32_t token_ = 0;
+  Subscription* next_ = nullptr;
+};
+
+template <class Notice, class F>
+Subscription Listen(HandlerList& list, F function) {
+  using Own = ListenerFor<Notice, F>;
+  Listener* listener = new Own(std::move(function));
+  return Subscription(list, list.Add({&Own::Call, listener, 0, Reaction::Call}));
+}
+
+}  // namespace ecs

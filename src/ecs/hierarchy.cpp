@@ -1,0 +1,70 @@
+#include "ecs/hierarchy.h"
+
+#include <algorithm>
+
+namespace ecs {
+
+void ChildSet::Add(Entity child) {
+  if (std::ranges::find(places_, child) != places_.end()) return;
+  if (free_.empty()) return places_.push_back(child);
+  places_[free_.back()] = child;
+  free_.pop_back();
+}
+
+void ChildSet::Remove(Entity child) {
+  const auto found = std::ranges::find(places_, child);
+  if (found == places_.end()) return;
+  *found = Entity::Dummy;
+  free_.push_back(static_cast<size_t>(found - places_.begin()));
+}
+
+std::vector<Entity> ChildSet::InOrder() const {
+  std::vector<Entity> children = places_;
+  std::erase(children, Entity::Dummy);
+  return children;
+}
+
+namespace {
+
+void OnEntityDisposed(Entity entity) {
+  if (entity.Has<Children>()) {
+    const std::shared_ptr<ChildSet> children = entity.Get<Children>().Value;
+    entity.Remove<Children>();  // the children need not leave a set that goes
+    for (const Entity child : children->InOrder()) child.Dispose();
+  }
+  if (entity.Has<Parent>()) {
+    const Entity parent = entity.Get<Parent>().Value;
+    entity.Remove<Parent>();
+    if (parent.Has<Children>()) parent.Get<Children>().Value->Remove(entity);
+  }
+}
+
+}  // namespace
+
+void SetAsChildOf(Entity child, Entity parent) {
+  if (parent.WorldId == 0) ThrowNoWorld();
+  if (parent.IsAlive() && !parent.GetWorld().State().hasFamilies) {
+    const World world = parent.GetWorld();
+    world.State().hasFamilies = true;
+    world.SubscribeEntityDisposed(&OnEntityDisposed).Leave();
+  }
+  if (!parent.Has<Children>()) parent.Set(Children{std::make_shared<ChildSet>()});
+  if (!parent.Has<Children>()) return;  // dead, and that was told
+  parent.Get<Children>().Value->Add(child);
+  child.Set(Parent{parent});
+}
+
+void RemoveFromChildrenOf(Entity child, Entity parent) {
+  if (parent.Has<Children>()) parent.Get<Children>().Value->Remove(child);
+  if (child.Has<Parent>()) child.Remove<Parent>();
+}
+
+std::vector<Entity> GetChildren(Entity entity) {
+  return entity.Has<Children>() ? entity.Get<Children>().Value->InOrder() : std::vector<Entity>();
+}
+
+void EntityCopyWithTypeFilterReader::OnRead(const ComponentInfo& info, void* value, Entity) {
+  if ((std::ranges::find(Types, &info) != Types.end()) != ExpectedResult) info.Set(Target, value);
+}
+
+}  // namespace ecs

@@ -1,0 +1,220 @@
+#include "ecs/pool.h"
+
+#include <algorithm>
+#include <charconv>
+#include <utility>
+
+namespace ecs {
+
+namespace {
+std::vector<ComponentInfo*>& Infos() {
+  static std::vector<ComponentInfo*> infos;
+  return infos;
+}
+}  // namespace
+
+void AppendNumber(std::string& text, int64_t value) { text += std::to_string(value); }
+void AppendNumber(std::string& text, double value) {
+  char digits[32];
+  const auto end = std::to_chars(digits, std::end(digits), static_cast<float>(value)).ptr;
+  text.append(digits, end);
+}
+
+std::string TextOf(const ComponentInfo& info, const void* value) {
+  std::string text(info.ShortName());
+  text += ": ";
+  for (const Field& field : info.Fields) {
+    if (info.Fields.size() > 1) text.append(", ").append(field.Name).append(": ");
+    field.Type->AppendText(text, static_cast<const std::byte*>(value) + field.Offset);
+  }
+  return text;
+}
+
+std::span<ComponentInfo* const> AllComponentInfos() { return Infos(); }
+
+int NextFlag(ComponentInfo& info) {
+  Infos().push_back(&info);
+  return static_cast<int>(Infos().size()) - 1;
+}
+
+PoolBase::PoolBase(WorldState& world, ComponentInfo& info) : world_(world), info_(info) {
+  const BitPlace place = BitPlace::Of(info.Flag);
+  word_ = place.word;
+  bit_ = place.bit;
+  worldVersion_ = world.version;
+  maxCapacity_ = info.IsFlag ? 1 : world.maxCapacity;
+}
+
+PoolBase::~PoolBase() {
+  for (HandlerList* list : handlers_)
+    if (list) {
+      list->Close();
+      list->Release();
+    }
+}
+
+int PoolBase::CountHandlers() const {
+  size_t count = 0;
+  for (const HandlerList* list : handlers_) count += list ? list->Count() : 0;
+  return static_cast<int>(count);
+}
+
+void PoolBase::Use() {
+  if (std::exchange(isUsed_, true)) return;
+  world_.used.push_back(this);
+}
+
+bool PoolBase::SetMaxCapacity(int32_t capacity) {
+  const int32_t ceiling = info_.IsFlag                                                ? 1
+                          : world_.maxCapacity == std::numeric_limits<int32_t>::max() ? world_.maxCapacity
+                                                                                      : world_.maxCapacity + 1;
+  const int32_t limit = std::min(capacity, ceiling);
+  if (Count() <= limit) maxCapacity_ = limit;
+  return maxCapacity_ == capacity;
+}
+
+void PoolBase::EnterOrder(int32_t id) {
+  if (static_cast<size_t>(id) >= place_.size()) place_.resize(static_cast<size_t>(rowCount_), -1);
+  place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
+  order_.push_back(id);
+}
+
+void PoolBase::LeaveOrder(int32_t id) {
+  const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
+  const int32_t last = order_.back();
+  order_.pop_back();
+  if (last == id) return;
+  order_[static_cast<size_t>(place)] = last;
+  place_[static_cast<size_t>(last)] = place;
+}
+
+int32_t PoolBase::Home(int32_t id) const {
+  const auto found = std::ranges::find(shared_, id, &Sharing::id);
+  return found == shared_.end() ? id : found->home;
+}
+
+void PoolBase::ReleaseValue(int32_t id) {
+  if (info_.IsFlag) return;
+  if (isShared_) {
+    const auto own = std::ranges::find(shared_, id, &Sharing::id);
+    if (own != shared_.end()) {
+      shared_.erase(own);
+      isShared_ = !shared_.empty();
+      return;
+    }
+    int32_t heir = std::numeric_limits<int32_t>::max();
+    for (const Sharing& sharing : shared_)
+      if (sharing.home == id) heir = std::min(heir, sharing.id);
+    if (heir != std::numeric_limits<int32_t>::max()) {
+      MoveValue(id, heir);
+      std::erase_if(shared_, [&](const Sharing& sharing) { return sharing.id == heir; });
+      for (Sharing& sharing : shared_)
+        if (sharing.home == id) sharing.home = heir;
+      isShared_ = !shared_.empty();
+      const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
+      if (static_cast<size_t>(heir) >= place_.size()) place_.resize(static_cast<size_t>(rowCount_), -1);
+      place_[static_cast<size_t>(heir)] = place;
+      order_[static_cast<size_t>(place)] = heir;
+      return;
+    }
+  }
+  LeaveOrder(id);
+  DestroyValue(id);
+}
+
+bool PoolBase::Unshare(int32_t id) {
+  if (std::ranges::none_of(shared_, [&](const Sharing& sharing) { return sharing.id == id || sharing.home == id; }))
+    return false;
+  CheckRoom();
+  ReleaseValue(id);
+  EnterOrder(id);
+  return true;
+}
+
+bool PoolBase::SetSameAs(int32_t id, int32_t reference) {
+  Delivery delivery;
+  const bool isNew = !Has(id);
+  if (id != reference && !info_.IsFlag) {
+    if (!isNew) {
+      if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+      ReleaseValue(id);
+    }
+    shared_.push_back({id, Home(reference)});
+    isShared_ = true;
+  }
+  if (isNew) Enter(id);
+  Announce(id, isNew);
+  return isNew;
+}
+
+void PoolBase::Announce(int32_t id, bool isNew) {
+  struct Sync {
+    PoolBase& pool;
+    int32_t id;
+    ~Sync() { pool.SyncPrevious(id); }
+  } sync{*this, id};
+  if (id == 0) return Tell(isNew ? PoolEvent::WorldAdded : PoolEvent::WorldChanged, id);
+  if (isNew) return Tell(PoolEvent::Added, id);
+  const uint64_t version = *Row(id) & bits::VersionMask;
+  Tell(PoolEvent::Changed, id);
+  if ((*Row(id) & bits::VersionMask) == version) Enable(id);
+}
+
+void PoolBase::SyncPrevious(int32_t id) {
+  if (!keepsPrevious_) return;
+  if (Has(id))
+    StorePrevious(id);
+  else
+    ForgetPrevious(id);
+}
+
+void PoolBase::Enable(int32_t id) {
+  if (IsEnabled(id) || !Has(id)) return;
+  std::erase(disabled_, id);
+  world_.Row(id)[word_] |= bit_;
+  Tell(PoolEvent::Enabled, id);
+}
+
+void PoolBase::Disable(int32_t id) {
+  if (!IsEnabled(id)) return;
+  disabled_.push_back(id);
+  uint64_t* row = world_.Row(id);
+  *row |= bits::HoldsDisabled;
+  row[word_] &= ~bit_;
+  Tell(PoolEvent::Disabled, id);
+}
+
+void PoolBase::Remove(int32_t id) {
+  if (!Has(id)) return;
+  Delivery delivery;
+  if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+  ReleaseValue(id);
+  if (!IsEnabled(id)) std::erase(disabled_, id);
+  world_.Row(id)[word_] &= ~bit_;
+  --holders_;
+  struct Sync {
+    PoolBase& pool;
+    int32_t id;
+    ~Sync() { pool.SyncPrevious(id); }
+  } sync{*this, id};
+  Tell(id ? PoolEvent::Removed : PoolEvent::WorldRemoved, id);
+}
+
+void PoolBase::NotifyChanged(int32_t id) {
+  Delivery delivery;
+  struct Sync {
+    PoolBase& pool;
+    int32_t id;
+    ~Sync() { pool.SyncPrevious(id); }
+  } sync{*this, id};
+  Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
+}
+
+void PoolBase::Forget(int32_t id, uint64_t held) {
+  if (!(held & bit_) && !std::erase(disabled_, id)) return;
+  --holders_;
+  ReleaseValue(id);
+  if (keepsPrevious_) ForgetPrevious(id);
+}
+
+}  // namespace ecs

@@ -1,0 +1,396 @@
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <limits>
+#include <new>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <typeinfo>
+
+#include "core/names.h"
+#include "ecs/errors.h"
+#include "ecs/state.h"
+
+namespace ecs {
+
+/// A C++ type that can be a component's field. One for each type, at an address of its own; serialization hangs what it
+/// knows on it.
+struct FieldType {
+  std::string_view Name;
+  bool IsEnum = false;
+  size_t Size = 0;
+  void (*AppendText)(std::string& text, const void* field) = nullptr;
+  void* Codec = nullptr;
+};
+
+void AppendNumber(std::string& text, double value);
+void AppendNumber(std::string& text, int64_t value);
+
+/// Appends a value as logs show it: numbers and texts as they are, enumerations by `EnumName(value)` when there is one.
+template <class F>
+void AppendText(std::string& text, const F& value) {
+  if constexpr (std::is_same_v<F, bool>)
+    text += value ? "True" : "False";
+  else if constexpr (std::is_floating_point_v<F>)
+    AppendNumber(text, static_cast<double>(value));
+  else if constexpr (std::is_arithmetic_v<F>)
+    AppendNumber(text, static_cast<int64_t>(value));
+  else if constexpr (requires { text += EnumName(value); })
+    text += EnumName(value);
+  else if constexpr (std::is_enum_v<F>)
+    AppendNumber(text, static_cast<int64_t>(value));
+  else if constexpr (requires { value.ToString(); })
+    text += value.ToString();
+  else if constexpr (std::is_convertible_v<const F&, std::string_view>)
+    text += std::string_view(value);
+}
+
+template <class F>
+FieldType& FieldTypeOf() {
+  static FieldType type{core::TypeName<F>(), std::is_enum_v<F>, sizeof(F),
+                        [](std::string& text, const void* field) { AppendText(text, *static_cast<const F*>(field)); }};
+  return type;
+}
+
+struct Field {
+  std::string_view Name;
+  size_t Offset;
+  FieldType* Type;
+};
+
+/// What the program knows of a component type while it runs: for whoever reads, copies, saves or prints any component.
+struct ComponentInfo {
+  std::string_view Name;  // "HPComponent"
+  bool IsFlag = false;
+  bool IsSaved = false;
+  int Flag = -1;
+  std::span<const Field> Fields;
+
+  bool (*Has)(Entity entity) = nullptr;
+  void* (*Get)(Entity entity) = nullptr;
+  void (*Set)(Entity entity, const void* value) = nullptr;
+  void (*Remove)(Entity entity) = nullptr;
+  void (*NotifyChanged)(Entity entity) = nullptr;
+  /// Makes a value as it is before anybody has written to it, hands it to `use` and forgets it.
+  void (*WithNew)(void* context, void (*use)(void* context, void* value)) = nullptr;
+
+  /// For serialization to fill, if it wants more than the fields.
+  void* Codec = nullptr;
+
+  /// "HPComponent" is "HP" in names of accessors and in texts.
+  std::string_view ShortName() const {
+    return Name.ends_with("Component") ? Name.substr(0, Name.size() - std::string_view("Component").size()) : Name;
+  }
+};
+
+/// "Level: 3", or "PlayerXp: , Level: 3, Xp: 7" when there are several fields.
+std::string TextOf(const ComponentInfo& info, const void* value);
+
+/// Sees every component of an entity, whatever its type: the value is one of `info`'s type.
+class ComponentReader {
+ public:
+  virtual ~ComponentReader() = default;
+  virtual void OnRead(const ComponentInfo& info, void* value, Entity owner) = 0;
+};
+
+/// Every component type that was used or registered so far.
+std::span<ComponentInfo* const> AllComponentInfos();
+int NextFlag(ComponentInfo& info);
+
+enum class PoolEvent : uint8_t {
+  Added,
+  Changed,
+  Removed,
+  Enabled,
+  Disabled,
+  WorldAdded,
+  WorldChanged,
+  WorldRemoved,
+  Count
+};
+
+/// All components of one type in one world, as far as their type does not matter.
+class PoolBase {
+ public:
+  PoolBase(WorldState& world, ComponentInfo& info);
+  virtual ~PoolBase();
+  PoolBase(const PoolBase&) = delete;
+  PoolBase& operator=(const PoolBase&) = delete;
+
+  const uint64_t* Row(int32_t id) const { return rows_ + (static_cast<size_t>(id) << shift_); }
+  bool Lives(const Entity& entity) const {
+    if (entity.WorldVersion != worldVersion_ ||
+        static_cast<uint32_t>(entity.EntityId) >= static_cast<uint32_t>(rowCount_))
+      return false;
+    return (*Row(entity.EntityId) & (bits::VersionMask | bits::Alive)) ==
+           (static_cast<uint64_t>(static_cast<uint16_t>(entity.Version)) << bits::VersionShift | bits::Alive);
+  }
+  bool IsEnabled(int32_t id) const { return Row(id)[word_] & bit_; }
+  bool Has(int32_t id) const {
+    return IsEnabled(id) || ((*Row(id) & bits::HoldsDisabled) && std::ranges::find(disabled_, id) != disabled_.end());
+  }
+  void Enable(int32_t id);
+  void Disable(int32_t id);
+  void Remove(int32_t id);
+  void NotifyChanged(int32_t id);
+  bool SetSameAs(int32_t id, int32_t reference);
+
+  /// The entity is gone: what it held goes without a word. `held` is the word of its row that has our bit.
+  void Forget(int32_t id, uint64_t held);
+
+  HandlerList& Handlers(PoolEvent event) {
+    HandlerList*& list = handlers_[static_cast<size_t>(event)];
+    return list ? *list : *(list = new HandlerList);
+  }
+
+  int CountHandlers() const;
+
+  const ComponentInfo& Info() const { return info_; }
+  WorldState& World() const { return world_; }
+  BitPlace Place() const { return {word_, bit_}; }
+
+  /// How many values there are. However many hold a flag, it has one.
+  int Count() const { return info_.IsFlag ? (holders_ > 0) : static_cast<int>(order_.size()); }
+  /// Who holds a value, in the order in which the values came, except that the last fills the place of one that goes.
+  std::span<const int32_t> Order() const { return order_; }
+
+  bool IsUsed() const { return isUsed_; }
+  void Use();
+  int32_t MaxCapacity() const { return maxCapacity_; }
+  bool SetMaxCapacity(int32_t capacity);
+
+  /// Who keeps the value that the entity sees: itself unless it shares another's.
+  int32_t Owner(int32_t id) const { return isShared_ ? Home(id) : id; }
+  virtual void* Value(int32_t id) = 0;
+  virtual void LeaveTable(int16_t index) = 0;
+
+ protected:
+  friend WorldState;
+
+  void Tell(PoolEvent event, int32_t id) {
+    if (HandlerList* list = handlers_[static_cast<size_t>(event)]) list->Tell(world_, id);
+  }
+  void Enter(int32_t id) {
+    uint64_t* row = world_.Row(id);
+    row[word_] |= bit_;
+    ++holders_;
+    if (!isUsed_) [[unlikely]]
+      Use();
+  }
+  void CheckRoom() const {
+    if (!info_.IsFlag && static_cast<int32_t>(order_.size()) >= maxCapacity_) [[unlikely]]
+      ThrowFull(info_.Name);
+  }
+  void EnterOrder(int32_t id);
+  void LeaveOrder(int32_t id);
+  int32_t Home(int32_t id) const;
+  /// Gives the entity a cell of its own when it shares one. True when the cell holds no value yet.
+  bool Unshare(int32_t id);
+  /// Takes the entity's value away; others that share it keep it.
+  void ReleaseValue(int32_t id);
+  /// Tells of a value that was stored, and brings the previous one up to date after that.
+  void Announce(int32_t id, bool isNew);
+  void SyncPrevious(int32_t id);
+
+  virtual void MoveValue(int32_t from, int32_t to) = 0;
+  virtual void DestroyValue(int32_t id) = 0;
+  virtual void StorePrevious(int32_t id) = 0;
+  virtual bool HasPrevious(int32_t id) const = 0;
+  virtual void ForgetPrevious(int32_t id) = 0;
+
+  struct Sharing {
+    int32_t id, home;
+  };
+
+  uint64_t* rows_ = nullptr;
+  uint64_t bit_ = 0;
+  int32_t rowCount_ = 0;
+  int16_t worldVersion_ = 0;
+  uint16_t word_ = 0;
+  uint8_t shift_ = 0;
+  bool keepsPrevious_ = false, isShared_ = false, isUsed_ = false;
+  std::array<HandlerList*, static_cast<size_t>(PoolEvent::Count)> handlers_{};
+  WorldState& world_;
+  ComponentInfo& info_;
+  int32_t holders_ = 0, maxCapacity_;
+  std::vector<int32_t> order_, place_;
+  std::vector<int32_t> disabled_;
+  std::vector<Sharing> shared_;
+};
+
+/// Room for one value per entity, in pages: a value never moves while it lives.
+template <class T>
+class Cells {
+ public:
+  static constexpr int Shift = std::clamp(static_cast<int>(std::bit_width(2048 / sizeof(T))) - 1, 4, 9);
+  static constexpr int32_t PageSize = 1 << Shift;
+
+  Cells() = default;
+  Cells(const Cells&) = delete;
+  Cells& operator=(const Cells&) = delete;
+  ~Cells() {
+    for (T* page : pages_)
+      if (page) std::allocator<T>().deallocate(page, PageSize);
+  }
+  T* At(int32_t id) const { return pages_[static_cast<size_t>(id >> Shift)] + (id & (PageSize - 1)); }
+  T* Room(int32_t id) {
+    const size_t page = static_cast<size_t>(id >> Shift);
+    if (page >= pages_.size() || !pages_[page]) [[unlikely]] {
+      if (page >= pages_.size()) pages_.resize(page + 1);
+      pages_[page] = std::allocator<T>().allocate(PageSize);
+    }
+    return At(id);
+  }
+
+ private:
+  std::vector<T*> pages_;
+};
+
+template <class T>
+ComponentInfo& InfoOf();
+
+/// All components of one type in one world.
+template <class T>
+class Pool final : public PoolBase {
+ public:
+  static constexpr bool IsFlag = std::is_empty_v<T>;
+
+  /// The pools of the worlds that live now, by the index of their world.
+  static inline std::array<Pool*, MaxWorlds> of{};
+
+  static Pool& In(WorldState& world) {
+    Pool*& pool = of[static_cast<size_t>(world.index)];
+    if (pool) [[likely]]
+      return *pool;
+    ComponentInfo& info = InfoOf<T>();
+    PoolBase* known = world.PoolOf(info.Flag);  // a dead world's pools are in no table
+    if (!known) {
+      world.Adopt(std::make_unique<Pool>(world, info));
+      known = world.PoolOf(info.Flag);
+      if (world.index) pool = static_cast<Pool*>(known);
+    }
+    return static_cast<Pool&>(*known);
+  }
+
+  using PoolBase::PoolBase;
+  ~Pool() override {
+    if constexpr (!IsFlag && !std::is_trivially_destructible_v<T>) {
+      for (const int32_t id : order_) std::destroy_at(values_.At(id));
+      if (previous_)
+        for (size_t id = 0; id < previous_->held.size(); ++id)
+          if (previous_->held[id]) std::destroy_at(previous_->values.At(static_cast<int32_t>(id)));
+    }
+  }
+
+  T& At(int32_t id) const {
+    if constexpr (IsFlag)
+      return flag_;
+    else
+      return *values_.At(isShared_ ? Home(id) : id);
+  }
+  T* Find(const Entity& entity) const { return Lives(entity) && Has(entity.EntityId) ? &At(entity.EntityId) : nullptr; }
+
+  void Set(int32_t id, const T& value) {
+    if (!IsEnabled(id) || keepsPrevious_ || isShared_) return SetWithCare(id, value);
+    if constexpr (!IsFlag) *values_.At(id) = value;
+    Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
+  }
+
+  /// The value as it was last announced, for as long as handlers hear of what came after it.
+  const T* FindPrevious(int32_t id) const {
+    if constexpr (IsFlag)
+      return &flag_;
+    else
+      return HasPrevious(id) ? previous_->values.At(id) : nullptr;
+  }
+  const T& Previous(int32_t id) const {
+    const T* previous = FindPrevious(id);
+    return previous ? *previous : At(id);
+  }
+  void KeepPrevious() {
+    if constexpr (!IsFlag) {
+      if (previous_) return;
+      previous_ = std::make_unique<PreviousValues>();
+      keepsPrevious_ = true;
+      for (int32_t id = 0; id < rowCount_; ++id)
+        if (Has(id)) StorePrevious(id);
+    }
+  }
+
+  /// The value that came first, or took its place.
+  T& First() const {
+    if constexpr (IsFlag) return flag_;
+    if (order_.empty()) ThrowMissing(info_.Name);
+    return *values_.At(order_.front());
+  }
+
+  void* Value(int32_t id) override { return &At(id); }
+  void LeaveTable(int16_t index) override { of[static_cast<size_t>(index)] = nullptr; }
+
+ private:
+  struct PreviousValues {
+    Cells<T> values;
+    std::vector<bool> held;
+  };
+
+  void SetWithCare(int32_t id, const T& given) {
+    Delivery delivery;  // this pool outlives its handlers
+    const bool isNew = !Has(id);
+    if (isNew) {
+      CheckRoom();
+      if constexpr (!IsFlag) {
+        std::construct_at(values_.Room(id), given);
+        EnterOrder(id);
+      }
+      Enter(id);
+    } else if constexpr (!IsFlag) {
+      if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+      if (isShared_) {
+        const T value = given;  // it may lie in the cell that is given up
+        if (Unshare(id))
+          std::construct_at(values_.Room(id), value);
+        else
+          At(id) = value;
+      } else {
+        *values_.At(id) = given;
+      }
+    }
+    Announce(id, isNew);
+  }
+
+  void MoveValue(int32_t from, int32_t to) override {
+    if constexpr (!IsFlag) {
+      std::construct_at(values_.Room(to), std::move(*values_.At(from)));
+      std::destroy_at(values_.At(from));
+    }
+  }
+  void DestroyValue(int32_t id) override {
+    if constexpr (!IsFlag) std::destroy_at(values_.At(id));
+  }
+  void StorePrevious(int32_t id) override {
+    if constexpr (!IsFlag) {
+      if (static_cast<size_t>(id) >= previous_->held.size()) previous_->held.resize(static_cast<size_t>(rowCount_));
+      if (previous_->held[static_cast<size_t>(id)])
+        *previous_->values.At(id) = At(id);
+      else
+        std::construct_at(previous_->values.Room(id), At(id));
+      previous_->held[static_cast<size_t>(id)] = true;
+    }
+  }
+  bool HasPrevious(int32_t id) const override {
+    return previous_ && static_cast<size_t>(id) < previous_->held.size() && previous_->held[static_cast<size_t>(id)];
+  }
+  void ForgetPrevious(int32_t id) override {
+    if (!HasPrevious(id)) return;
+    std::destroy_at(previous_->values.At(id));
+    previous_->held[static_cast<size_t>(id)] = false;
+  }
+
+  static inline std::conditional_t<IsFlag, T, char> flag_{};
+  Cells<T> values_;
+  std::unique_ptr<PreviousValues> previous_;
+};
+
+}  // namespace ecs

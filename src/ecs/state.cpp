@@ -1,0 +1,181 @@
+#include "ecs/state.h"
+
+#include <algorithm>
+#include <bit>
+#include <exception>
+#include <limits>
+
+#include "ecs/pool.h"
+
+namespace ecs {
+
+namespace {
+int16_t nextWorldVersion = 0;
+std::vector<int16_t> freeWorlds;
+int16_t lastWorld = 0;
+}  // namespace
+
+WorldState::WorldState(int32_t capacity) : maxCapacity(capacity) {
+  if (capacity < 0) throw ArgumentError("Argument cannot be negative", "maxCapacity");
+  if (freeWorlds.empty()) {
+    if (lastWorld + 1 == MaxWorlds) throw InvalidOperation("Max number of World reached");
+    index = ++lastWorld;
+  } else {
+    index = freeWorlds.back();
+    freeWorlds.pop_back();
+  }
+  version = nextWorldVersion;
+  nextWorldVersion = static_cast<int16_t>(static_cast<uint16_t>(nextWorldVersion) + 1);
+  GrowRows(0);
+  worlds[static_cast<size_t>(index)] = this;
+}
+
+WorldState::~WorldState() {
+  for (HandlerList* list : handlers)
+    if (list) list->Release();
+}
+
+void WorldState::Release() {
+  if (--references > 0) return;
+  if (!disposed) {
+    references = 1;  // the handlers of its end may look at it
+    try {
+      Dispose();
+    } catch (const std::exception& error) {
+      Log("", error.what(), LogKind::AlwaysError);
+    }
+    if (--references > 0) return;
+  }
+  delete this;
+}
+
+void WorldState::GrowRows(int32_t id) {
+  if (id < rowCount) return;
+  rowCount = std::max(8, static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(id) + 1)));
+  rows.resize(static_cast<size_t>(rowCount) << shift);
+  UpdatePools();
+}
+
+void WorldState::Widen(int word) {
+  if (word < 1 << shift) return;
+  if (word >= MaxRowWords) throw InvalidOperation("Max number of component types reached");
+  uint8_t wider = shift;
+  while (word >= 1 << wider) ++wider;
+  std::vector<uint64_t> wide(static_cast<size_t>(rowCount) << wider);
+  for (int32_t id = 0; id < rowCount; ++id)
+    std::copy_n(Row(id), 1 << shift, wide.data() + (static_cast<size_t>(id) << wider));
+  rows = std::move(wide);
+  shift = wider;
+  UpdatePools();
+}
+
+void WorldState::UpdatePools() {
+  for (const auto& pool : pools) {
+    pool->rows_ = rows.data();
+    pool->rowCount_ = rowCount;
+    pool->shift_ = shift;
+  }
+}
+
+void WorldState::Adopt(std::unique_ptr<PoolBase> pool) {
+  const size_t flag = static_cast<size_t>(pool->Info().Flag);
+  if (flag >= poolByFlag.size()) poolByFlag.resize(flag + 1);
+  poolByFlag[flag] = pool.get();
+  const int word = pool->Place().word;
+  pools.push_back(std::move(pool));
+  Widen(word);
+  UpdatePools();
+}
+
+HandlerList& WorldState::Handlers(WorldEvent event) {
+  HandlerList*& list = handlers[static_cast<size_t>(event)];
+  return list ? *list : *(list = new HandlerList);
+}
+
+Entity WorldState::Create() {
+  if (!index) return {};
+  int32_t id;
+  if (freeIds.empty()) {
+    id = ++lastId;
+  } else {
+    id = freeIds.back();
+    freeIds.pop_back();
+  }
+  if (id > maxCapacity || id < 0) throw InvalidOperation("Max number of Entity reached");
+  GrowRows(id);
+  *Row(id) |= bits::Alive | bits::Enabled;
+  const Entity entity = Handle(id);
+  Tell(WorldEvent::EntityCreated, id);
+  return entity;
+}
+
+void WorldState::Dispose(int32_t id) {
+  Delivery delivery;
+  *Row(id) |= bits::Disposing;
+  std::exception_ptr failure;
+  try {
+    Tell(WorldEvent::EntityDisposing, id);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  if (index) {  // else a handler has disposed the world, and the entity with it
+    uint64_t held[MaxRowWords] = {};
+    const int words = 1 << shift;
+    std::copy_n(Row(id), words, held);
+    std::fill_n(Row(id), words, 0);
+    *Row(id) = (held[0] & bits::VersionMask) + (1ull << bits::VersionShift);
+    // Values may go in any order and run code of their own, so the id is free only after the last.
+    if (held[0] & bits::HoldsDisabled) {
+      for (size_t i = 0; i < pools.size(); ++i) pools[i]->Forget(id, held[pools[i]->Place().word]);
+    } else {
+      held[0] &= ~bits::VersionMask & ~((1ull << bits::FirstFlag) - 1);
+      for (int word = 0; word < words; ++word)
+        for (uint64_t left = held[word]; left; left &= left - 1) {
+          const int bit = std::countr_zero(left);
+          const int flag = word ? bits::VersionShift - bits::FirstFlag + (word - 1) * 64 + bit : bit - bits::FirstFlag;
+          poolByFlag[static_cast<size_t>(flag)]->Forget(id, held[word]);
+        }
+    }
+    if (index) freeIds.push_back(id);
+  }
+  if (failure) std::rethrow_exception(failure);
+}
+
+void WorldState::Dispose() {
+  if (disposed) return;
+  disposed = true;
+  Delivery delivery;
+  Retain();
+  std::exception_ptr failure;
+  try {
+    Tell(WorldEvent::WorldDisposed, 0);
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  for (const auto& pool : pools) pool->LeaveTable(index);
+  for (HandlerList** list : messageLists) {
+    (*list)->Close();
+    std::exchange(*list, nullptr)->Release();
+  }
+  messageLists.clear();
+  for (HandlerList*& list : handlers)
+    if (list) {
+      list->Close();
+      std::exchange(list, nullptr)->Release();
+    }
+  worlds[static_cast<size_t>(index)] = nullptr;
+  freeWorlds.push_back(std::exchange(index, int16_t{0}));
+  deliveries.Bury(*this);
+  --references;  // buried: the grave holds it now
+  if (failure) std::rethrow_exception(failure);
+}
+
+void WorldState::Clear() {
+  // Sets and maps of this world may still be asked, so the rows stay, all dead.
+  for (uint64_t& word : rows) word = 0;
+  pools.clear();
+  poolByFlag.clear();
+  used.clear();
+}
+
+}  // namespace ecs

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "ecs/entity.h"
+#include "ecs/handlers.h"
+
+namespace ecs {
+
+class PoolBase;
+
+/// So many worlds may live at the same time; index 0 means no world.
+constexpr int MaxWorlds = 64;
+/// Room for a bit of each of some thousand component types.
+constexpr int MaxRowWords = 16;
+
+/// What the first bits of an entity's row say. Above them come components, and at the top the slot's version.
+namespace bits {
+constexpr uint64_t Alive = 1, Enabled = 2, Disposing = 4, HoldsDisabled = 8;
+constexpr int FirstFlag = 4, VersionShift = 48;
+constexpr uint64_t VersionMask = 0xFFFFull << VersionShift;
+}  // namespace bits
+
+/// Where the bit of a component type stands in the rows.
+struct BitPlace {
+  uint16_t word;
+  uint64_t bit;
+  static constexpr BitPlace Of(int flag) {
+    constexpr int inFirst = bits::VersionShift - bits::FirstFlag;
+    if (flag < inFirst) return {0, 1ull << (flag + bits::FirstFlag)};
+    return {static_cast<uint16_t>(1 + (flag - inFirst) / 64), 1ull << ((flag - inFirst) % 64)};
+  }
+};
+
+enum class WorldEvent : uint8_t { EntityCreated, EntityEnabled, EntityDisabled, EntityDisposing, WorldDisposed, Count };
+
+/// Everything a world is. Lives on, dead, until nobody remembers the world.
+struct WorldState {
+  explicit WorldState(int32_t capacity);
+  ~WorldState();
+
+  uint64_t* Row(int32_t id) { return rows.data() + (static_cast<size_t>(id) << shift); }
+  bool Lives(const Entity& entity) {
+    if (entity.WorldVersion != version || static_cast<uint32_t>(entity.EntityId) >= static_cast<uint32_t>(rowCount))
+      return false;
+    return (*Row(entity.EntityId) & (bits::VersionMask | bits::Alive)) ==
+           (static_cast<uint64_t>(static_cast<uint16_t>(entity.Version)) << bits::VersionShift | bits::Alive);
+  }
+  Entity Handle(int32_t id) { return {static_cast<int16_t>(*Row(id) >> bits::VersionShift), index, id, version}; }
+
+  Entity Create();
+  void Dispose(int32_t id);
+  void Dispose();
+
+  /// Makes room for the entity, or for a further word in every row.
+  void GrowRows(int32_t id);
+  void Widen(int word);
+
+  PoolBase* PoolOf(int flag) const {
+    return static_cast<size_t>(flag) < poolByFlag.size() ? poolByFlag[static_cast<size_t>(flag)] : nullptr;
+  }
+  void Adopt(std::unique_ptr<PoolBase> pool);
+
+  HandlerList& Handlers(WorldEvent event);
+  void Tell(WorldEvent event, int32_t id) {
+    if (HandlerList* list = handlers[static_cast<size_t>(event)]) list->Tell(*this, id);
+  }
+
+  std::vector<uint64_t> rows;  // a row of 1 << shift words for each entity; row 0 is the world's own
+  int32_t rowCount = 0;
+  uint8_t shift = 0;
+  bool disposed = false, hasFamilies = false;
+  int16_t index = 0, version = 0;
+  int references = 0;
+  int32_t maxCapacity, lastId = 0;
+  std::vector<int32_t> freeIds;
+  std::array<HandlerList*, static_cast<size_t>(WorldEvent::Count)> handlers{};
+  std::vector<std::unique_ptr<PoolBase>> pools;
+  std::vector<PoolBase*> poolByFlag;
+  std::vector<PoolBase*> used;              // pools in the order in which the world first used their types
+  std::vector<HandlerList**> messageLists;  // where the lists of this world's messages are entered
+
+  void Retain() { ++references; }
+  void Release();
+
+ private:
+  friend Deliveries;
+  void UpdatePools();
+  /// Frees what the world held, once nobody can be looking at it.
+  void Clear();
+};
+
+/// The worlds that live now, by index.
+inline std::array<WorldState*, MaxWorlds> worlds{};
+
+}  // namespace ecs

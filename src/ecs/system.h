@@ -1,0 +1,518 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ecs/world.h"
+
+namespace ecs {
+
+/// Does its part of the game once per update of the list it stands in.
+class ISystem {
+ public:
+  virtual ~ISystem() = default;
+  virtual void Update() = 0;
+  /// What it is, and what it was doing when it failed.
+  virtual std::string Describe() const { return "System"; }
+
+  /// A disabled system does nothing; what it listens to gathers meanwhile.
+  bool IsEnabled = true;
+};
+
+/// Keeps every message of one type until its owner has handled it.
+template <class Message>
+class MessageQueue {
+ public:
+  explicit MessageQueue(const World& world)
+      : state_(std::make_unique<State>()),
+        subscription_(world.Subscribe<Message>(
+            [state = state_.get()](const Message& message) { state->waiting.push_back(message); })) {}
+
+  int Count() const { return static_cast<int>(state_->waiting.size() - state_->handled); }
+  std::span<const Message> Messages() const { return std::span(state_->waiting).subspan(state_->handled); }
+  void Clear() {
+    state_->waiting.clear();
+    state_->handled = 0;
+  }
+
+  /// Hands over what waits now, oldest first. Each message is taken out before its handler runs: one that fails costs
+  /// itself, and the rest waits for the next time. What comes meanwhile waits as well.
+  template <class F>
+  void Drain(F handler) {
+    State& state = *state_;
+    const size_t end = state.waiting.size();
+    if (state.handled == end) return;
+    struct Tidy {
+      State& state;
+      ~Tidy() {
+        state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
+        state.handled = 0;
+      }
+    } tidy{state};
+    while (state.handled < end) {
+      Message message = std::move(state.waiting[state.handled++]);
+      handler(message);
+    }
+  }
+
+ private:
+  struct State {
+    std::vector<Message> waiting;
+    size_t handled = 0;
+  };
+  std::unique_ptr<State> state_;
+  Subscription subscription_;
+};
+
+/// Remembers that somebody asked for something.
+class ExecutionTrigger {
+ public:
+  bool IsTriggered = false;
+  void Clear() { IsTriggered = false; }
+};
+
+/// Remembers that a message came, however often.
+template <class Message>
+class MessageTrigger {
+ public:
+  explicit MessageTrigger(const World& world)
+      : trigger_(std::make_unique<ExecutionTrigger>()),
+        subscription_(
+            world.Subscribe<Message>([trigger = trigger_.get()](const Message&) { trigger->IsTriggered = true; })) {}
+  bool IsTriggered() const { return trigger_->IsTriggered; }
+  void Clear() { trigger_->Clear(); }
+
+ private:
+  std::unique_ptr<ExecutionTrigger> trigger_;
+  Subscription subscription_;
+};
+
+/// Remembers that a world component came, changed or went, what happened last, and the value then.
+/// `world.GetTrigger<InGameComponent>().WhenAdded().WhenRemoved()`
+template <class T>
+class WorldComponentTrigger {
+ public:
+  enum class Modification : uint8_t { Uninitialized, Added, Changed, Removed };
+
+  explicit WorldComponentTrigger(World world) : world_(std::move(world)), state_(std::make_unique<State>()) {}
+
+  /// Fires at once when the world already has a T.
+  WorldComponentTrigger&& WhenAdded() && {
+    added_ = world_.SubscribeWorldComponentAdded<T>(
+        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Added, value); });
+    if (world_.Has<T>()) state_->Latch(Modification::Added, world_.Get<T>());
+    return std::move(*this);
+  }
+  WorldComponentTrigger&& WhenChanged() && {
+    changed_ = world_.SubscribeWorldComponentChanged<T>(
+        [state = state_.get()](const World&, const Stored<T>&, const Stored<T>& value) {
+          state->Latch(Modification::Changed, value);
+        });
+    return std::move(*this);
+  }
+  WorldComponentTrigger&& WhenRemoved() && {
+    removed_ = world_.SubscribeWorldComponentRemoved<T>(
+        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Removed, value); });
+    return std::move(*this);
+  }
+
+  bool IsTriggered() const { return state_->isTriggered; }
+  void Clear() { state_->isTriggered = false; }
+  bool WasAdded() const { return state_->last == Modification::Added; }
+  bool WasChanged() const { return state_->last == Modification::Changed; }
+  bool WasRemoved() const { return state_->last == Modification::Removed; }
+  const Stored<T>& Value() const { return state_->value; }
+
+ private:
+  struct State {
+    void Latch(Modification modification, const Stored<T>& now) {
+      isTriggered = true;
+      last = modification;
+      value = now;
+    }
+    bool isTriggered = false;
+    Modification last = Modification::Uninitialized;
+    Stored<T> value{};
+  };
+  World world_;
+  std::unique_ptr<State> state_;
+  Subscription added_, changed_, removed_;
+};
+
+template <class T>
+WorldComponentTrigger<T> World::GetTrigger() const {
+  return WorldComponentTrigger<T>(*this);
+}
+
+/// What every system is: it knows its world and its name, and declares what it reads.
+class LoggedSystem : public ISystem {
+ public:
+  explicit LoggedSystem(World world);
+  const std::string& Name() const { return name_; }
+  std::string Describe() const override;
+  World GetWorld() const { return world; }
+
+  /// One thing that a system does in its update. Owns what it reads.
+  class Step {
+   public:
+    virtual ~Step() = default;
+    virtual void Run() = 0;
+    std::string_view reads;
+  };
+
+  /// Steps run in the order in which they are declared, and go in reverse when the system goes.
+  class StepList {
+   public:
+    explicit StepList(LoggedSystem& system) : system_(system) {}
+
+    /// The handler gets each message: `void OnDamage(const DamageEvent& hit)`.
+    template <class Message, class S, class M>
+    StepList& Drain(void (S::*handler)(M)) {
+      return Drain<Message>(system_.world, handler);
+    }
+    template <class Message, class S, class M>
+    StepList& Drain(const World& world, void (S::*handler)(M)) {
+      auto run = [queue = MessageQueue<Message>(world), system = Own<S>(), handler]() mutable {
+        queue.Drain([&](Message& message) { (system->*handler)(message); });
+      };
+      return Add<Message>(std::move(run));
+    }
+
+    /// The handler runs once when a message came, however many: `void OnDamage()`.
+    template <class Message, class S>
+    StepList& Signal(void (S::*handler)()) {
+      return Signal<Message>(system_.world, handler);
+    }
+    template <class Message, class S>
+    StepList& Signal(const World& world, void (S::*handler)()) {
+      return When(MessageTrigger<Message>(world), handler);
+    }
+
+    /// The handler runs once when the trigger fired: a world component's, a message's, or one fired by code.
+    /// It may take the trigger, to see what happened: `void OnGarage(const WorldComponentTrigger<InGarageComponent>&)`.
+    template <class Trigger, class S, class... A>
+    StepList& When(Trigger trigger, void (S::*handler)(A...)) {
+      return Add<Trigger>([trigger = std::move(trigger), system = Own<S>(), handler]() mutable {
+        if (!trigger.IsTriggered()) return;
+        trigger.Clear();
+        if constexpr (sizeof...(A) == 0)
+          (system->*handler)();
+        else
+          (system->*handler)(trigger);
+      });
+    }
+    template <class S>
+    StepList& When(std::shared_ptr<ExecutionTrigger> trigger, void (S::*handler)()) {
+      return Add<ExecutionTrigger>([trigger = std::move(trigger), system = Own<S>(), handler] {
+        if (!trigger->IsTriggered) return;
+        trigger->Clear();
+        (system->*handler)();
+      });
+    }
+
+    /// The handler gets each member that is still one when its turn comes; a reactive set is empty afterwards, so
+    /// whoever enters it meanwhile is forgotten.
+    template <class S, class E>
+    StepList& Each(EntitySet set, void (S::*handler)(E)) {
+      return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
+        ForEach(set, [&](Entity entity) { (system->*handler)(entity); });
+      });
+    }
+    template <class S, class E>
+    StepList& Each(const EntityQueryBuilder& query, void (S::*handler)(E)) {
+      return Each(query.AsSet(), handler);
+    }
+
+    /// The set is emptied first: the handler gets everybody who was in it and still lives, and whoever enters it
+    /// meanwhile waits for the next update.
+    template <class S, class E>
+    StepList& EachBuffered(EntitySet set, void (S::*handler)(E)) {
+      return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
+        ForEachBuffered(set, [&](Entity entity) { (system->*handler)(entity); });
+      });
+    }
+    template <class S, class E>
+    StepList& EachBuffered(const EntityQueryBuilder& query, void (S::*handler)(E)) {
+      return EachBuffered(query.AsSet(), handler);
+    }
+
+    /// The handler runs once when the set has somebody; a reactive set is emptied first.
+    template <class S>
+    StepList& Any(EntitySet set, void (S::*handler)()) {
+      return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
+        if (set.IsEmpty()) return;
+        set.Complete();
+        (system->*handler)();
+      });
+    }
+    template <class S>
+    StepList& Any(const EntityQueryBuilder& query, void (S::*handler)()) {
+      return Any(query.AsSet(), handler);
+    }
+
+   private:
+    template <class F>
+    class StepOf final : public Step {
+     public:
+      explicit StepOf(F run) : run_(std::move(run)) {}
+      void Run() override { run_(); }
+
+     private:
+      F run_;
+    };
+    template <class Subject, class F>
+    StepList& Add(F run) {
+      system_.steps_.push_back(std::make_unique<StepOf<F>>(std::move(run)));
+      system_.steps_.back()->reads = core::TypeName<Subject>();
+      return *this;
+    }
+    template <class S>
+    S* Own() {
+      return static_cast<S*>(&system_);
+    }
+    LoggedSystem& system_;
+  };
+
+  ~LoggedSystem() override;
+
+ protected:
+  StepList Steps() { return StepList(*this); }
+  void RunSteps();
+  /// Holds a subscription for as long as the system lives.
+  void Keep(Subscription subscription) { kept_.push_back(std::move(subscription)); }
+
+  Entity CreateSystemEntity() { return world.CreateEntity(); }
+  /// Shown only when the log filter lets this system through; the `Always` forms always.
+  void Log(std::string_view text) const { ecs::Log(name_, text, LogKind::Normal); }
+  void LogError(std::string_view text) const { ecs::Log(name_, text, LogKind::Error); }
+  void LogAlways(std::string_view text) const { ecs::Log(name_, text, LogKind::Always); }
+  void LogErrorAlways(std::string_view text) const { ecs::Log(name_, text, LogKind::AlwaysError); }
+
+  virtual void PreUpdate() {}
+  virtual void PostUpdate() {}
+
+  template <class F>
+  static void ForEach(EntitySet& set, F handler);
+  template <class F>
+  static void ForEachBuffered(EntitySet& set, F handler);
+
+  World world;
+
+ private:
+  std::string name_;
+  std::vector<Subscription> kept_;
+  std::vector<std::unique_ptr<Step>> steps_;
+  const Step* running_ = nullptr;
+};
+
+template <class F>
+void LoggedSystem::ForEach(EntitySet& set, F handler) {
+  if (set.IsEmpty()) return;
+  const EntityBuffer members = set.Buffered();
+  size_t handled = 0;
+  struct Forget {  // after a failure, whoever was not handled yet is offered again
+    EntitySet& set;
+    const EntityBuffer& members;
+    const size_t& handled;
+    ~Forget() {
+      if (handled == members.size())
+        set.Complete();
+      else
+        set.Members().Forget(members.AsSpan().first(handled));
+    }
+  } forget{set, members, handled};
+  while (handled < members.size()) {
+    const Entity entity = members.AsSpan()[handled++];
+    if (entity.IsAlive() && set.Contains(entity)) handler(entity);
+  }
+}
+
+template <class F>
+void LoggedSystem::ForEachBuffered(EntitySet& set, F handler) {
+  if (set.IsEmpty()) return;
+  const EntityBuffer members = set.Buffered();
+  set.Complete();
+  size_t handled = 0;
+  struct Return {
+    EntitySet& set;
+    const EntityBuffer& members;
+    const size_t& handled;
+    ~Return() {
+      if (handled < members.size()) set.Members().Return(members.AsSpan().subspan(handled));
+    }
+  } rest{set, members, handled};
+  while (handled < members.size()) {
+    const Entity entity = members.AsSpan()[handled++];
+    if (entity.IsAlive()) handler(entity);
+  }
+}
+
+/// Works at every update: its steps, and whatever `OnUpdate` adds to them.
+class ExecuteSystem : public LoggedSystem {
+ public:
+  using LoggedSystem::LoggedSystem;
+  void Update() override {
+    if (!IsEnabled) return;
+    PreUpdate();
+    OnUpdate();
+    PostUpdate();
+  }
+  void StopExecution() { IsEnabled = false; }
+
+ protected:
+  /// Call this one too, before or after your own work: it runs the steps.
+  virtual void OnUpdate() { RunSteps(); }
+};
+
+/// Handles each entity of one set, when there is any. The set is complete afterwards.
+class EntityReactiveSystem : public LoggedSystem {
+ public:
+  explicit EntityReactiveSystem(EntitySet set) : LoggedSystem(set.GetWorld()), set_(std::move(set)) {}
+  void Update() override {
+    if (!IsEnabled || set_.IsEmpty()) return;
+    PreUpdate();
+    ForEach(set_, [this](Entity entity) { OnEntity(entity); });
+    PostUpdate();
+  }
+
+ protected:
+  virtual void OnEntity(Entity entity) = 0;
+
+ private:
+  EntitySet set_;
+};
+
+/// The same over a copy: whoever enters the set meanwhile is handled next time.
+class BufferedEntityReactiveSystem : public LoggedSystem {
+ public:
+  explicit BufferedEntityReactiveSystem(EntitySet set) : LoggedSystem(set.GetWorld()), set_(std::move(set)) {}
+  void Update() override {
+    if (!IsEnabled || set_.IsEmpty()) return;
+    PreUpdate();
+    ForEachBuffered(set_, [this](Entity entity) { OnEntity(entity); });
+    PostUpdate();
+  }
+
+ protected:
+  virtual void OnEntity(Entity entity) = 0;
+
+ private:
+  EntitySet set_;
+};
+
+/// Handles every message of one type, once per update and in the order in which they came.
+template <class Message>
+class ProcessCommandSystem : public ExecuteSystem {
+ public:
+  explicit ProcessCommandSystem(const World& owner) : ProcessCommandSystem(owner, owner) {}
+  /// Hears messages of another world than the one it belongs to.
+  ProcessCommandSystem(const World& owner, const World& heard) : ExecuteSystem(owner) {
+    Steps().template Drain<Message>(heard, &ProcessCommandSystem::OnMessage);
+  }
+
+ protected:
+  virtual void OnMessage(const Message& message) = 0;
+};
+
+/// Systems in running order; itself a system. One that fails is told in one line, and the others run.
+class SequentialSystem final : public ISystem {
+ public:
+  explicit SequentialSystem(std::vector<std::unique_ptr<ISystem>> systems);
+  ~SequentialSystem() override;
+  void Update() override;
+  std::string Describe() const override { return "SequentialSystem"; }
+  std::span<const std::unique_ptr<ISystem>> Systems() const { return systems_; }
+
+ private:
+  std::vector<std::unique_ptr<ISystem>> systems_;
+};
+
+/// Keeps a system asleep until an entity of the world holds a T, and shows it that entity and its T.
+template <class T>
+class RequiresSingleton {
+ public:
+  RequiresSingleton(ISystem& system, const World& world) : state_(std::make_unique<State>(system, world)) {
+    state_->TakeAny();
+    State* state = state_.get();
+    added_ = world.SubscribeEntityComponentAdded<T>(
+        [state](Entity entity, const Stored<T>& value) { state->OnAdded(entity, value); });
+    removed_ = world.SubscribeEntityComponentRemoved<T>(
+        [state](Entity entity, const Stored<T>&) { state->OnRemoved(entity); });
+  }
+
+  bool HasInstance() const { return state_->entity != Entity::Dummy; }
+  ecs::Entity GetEntity() const { return state_->entity; }
+  const Stored<T>& Instance() const { return state_->instance; }
+  /// Fires whenever another instance comes. For `Steps().When`.
+  std::shared_ptr<ExecutionTrigger> AddedTrigger() { return state_->added = std::make_shared<ExecutionTrigger>(); }
+
+ private:
+  struct State {
+    State(ISystem& gated, const World& watched) : system(gated), holders(watched.GetEntities().With<T>().AsSet()) {}
+    void TakeAny() {
+      system.IsEnabled = !holders.IsEmpty();
+      entity = system.IsEnabled ? holders.GetFirstEntity() : Entity::Dummy;
+      instance = system.IsEnabled ? entity.Get<T>() : Stored<T>{};
+    }
+    void OnAdded(Entity holder, const Stored<T>& value) {
+      if (system.IsEnabled)
+        Log("", "More than one instance of type: " + std::string(core::TypeName<T>()), LogKind::AlwaysError);
+      system.IsEnabled = true;
+      entity = holder;
+      instance = value;
+      if (added) added->IsTriggered = true;
+    }
+    void OnRemoved(Entity holder) {
+      if (holder == entity) TakeAny();
+    }
+    ISystem& system;
+    EntitySet holders;  // subscribed before us: it is up to date when we hear
+    Entity entity = Entity::Dummy;
+    Stored<T> instance{};
+    std::shared_ptr<ExecutionTrigger> added;
+  };
+  std::unique_ptr<State> state_;
+  Subscription added_, removed_;
+};
+
+/// Builds a system that takes a `World&` or a `Universe&`. `world` is the one whose list it will stand in.
+template <class S>
+std::unique_ptr<ISystem> MakeSystem(Universe& universe, World& world);
+
+/// The name that the next system gets.
+class SystemNaming {
+ public:
+  explicit SystemNaming(std::string_view name) : before_(std::exchange(next, name)) {}
+  ~SystemNaming() { next = before_; }
+  static inline std::string_view next = "System";
+
+ private:
+  std::string_view before_;
+};
+
+template <class S, class... A>
+std::unique_ptr<S> MakeNamed(A&&... arguments) {
+  const SystemNaming naming(core::TypeName<S>());
+  return std::make_unique<S>(std::forward<A>(arguments)...);
+}
+
+template <class S>
+std::unique_ptr<ISystem> MakeSystem(Universe& universe, World& world) {
+  if constexpr (std::is_constructible_v<S, Universe&>)
+    return MakeNamed<S>(universe);
+  else
+    return MakeNamed<S>(world);
+}
+
+using SystemFactory = std::unique_ptr<ISystem>(Universe& universe, World& world);
+
+}  // namespace ecs
+
+/// Below a system: lets the schedule name it. The schedule says `SYSTEM_FACTORY(Name)` and includes no header; a name
+/// without a system does not link.
+#define SYSTEM_FACTORY(Name) \
+  ::std::unique_ptr<::ecs::ISystem> Make##Name(::ecs::Universe& universe, ::ecs::World& world)
+#define SYSTEM(Name) \
+  SYSTEM_FACTORY(Name) { return ::ecs::MakeSystem<Name>(universe, world); }

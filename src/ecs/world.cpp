@@ -1,0 +1,115 @@
+#include "ecs/world.h"
+
+#include <algorithm>
+#include <bit>
+#include <ctime>
+
+namespace ecs {
+
+World::World(int32_t maxCapacity) : World(new WorldState(maxCapacity)) {}
+World::World(std::string_view name) : World(std::numeric_limits<int32_t>::max()) { SetName(name); }
+
+std::vector<World> World::GetWorlds() {
+  std::vector<World> living;
+  for (WorldState* world : worlds)
+    if (world && !world->disposed) living.emplace_back(world);
+  return living;
+}
+
+std::string World::ToString() const { return "World " + std::to_string(state_ ? state_->index : 0); }
+
+std::string World::WorldSuffix() {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  char text[64];
+  std::strftime(text, sizeof text, "%x %X", &local);
+  std::string suffix = text;
+  std::ranges::replace(suffix, '/', '_');
+  return suffix;
+}
+
+int World::CountHandlers() const {
+  size_t count = 0;
+  const auto add = [&](const HandlerList* list) { count += list ? list->Count() : 0; };
+  for (const HandlerList* list : state_->handlers) add(list);
+  for (HandlerList** list : state_->messageLists) add(*list);
+  for (const auto& pool : state_->pools) count += pool->CountHandlers();
+  return static_cast<int>(count);
+}
+
+World Entity::GetWorld() const { return World(worlds[static_cast<size_t>(WorldId)]); }
+
+bool Entity::IsAlive() const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  return world && world->Lives(*this);
+}
+
+bool Entity::IsEnabled() const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  return world && world->Lives(*this) && (*world->Row(EntityId) & bits::Enabled);
+}
+
+WorldState* WorldToChange(const Entity& entity, std::string_view component) {
+  if (entity.WorldId == 0) ThrowNoWorld();
+  WorldState* world = worlds[static_cast<size_t>(entity.WorldId)];
+  if (world && world->Lives(entity)) return world;
+  Log("", entity.ToString() + " is gone; its " + std::string(component) + " was not changed.", LogKind::AlwaysError);
+  return nullptr;
+}
+
+void Entity::Enable() const {
+  WorldState* world = WorldToChange(*this, "state");
+  if (!world || *world->Row(EntityId) & bits::Enabled) return;
+  *world->Row(EntityId) |= bits::Enabled;
+  world->Tell(WorldEvent::EntityEnabled, EntityId);
+}
+
+void Entity::Disable() const {
+  WorldState* world = WorldToChange(*this, "state");
+  if (!world || !(*world->Row(EntityId) & bits::Enabled)) return;
+  *world->Row(EntityId) &= ~bits::Enabled;
+  world->Tell(WorldEvent::EntityDisabled, EntityId);
+}
+
+void Entity::Dispose() const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  if (world && world->Lives(*this) && !(*world->Row(EntityId) & bits::Disposing)) world->Dispose(EntityId);
+}
+
+void Entity::ReadAllComponents(ComponentReader& reader) const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  if (!world) return;
+  Delivery delivery;  // the reader may dispose the world
+  for (size_t i = 0; i < world->used.size() && world->Lives(*this); ++i) {
+    PoolBase& pool = *world->used[i];
+    if (pool.Has(EntityId)) reader.OnRead(pool.Info(), pool.Value(EntityId), world->Handle(pool.Owner(EntityId)));
+  }
+}
+
+int Entity::ComponentCount() const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  if (!world || !world->Lives(*this)) return 0;
+  const uint64_t* row = world->Row(EntityId);
+  int count = std::popcount(*row & ~bits::VersionMask & ~((1ull << bits::FirstFlag) - 1));
+  for (int word = 1; word < 1 << world->shift; ++word) count += std::popcount(row[word]);
+  return count + ((*row & bits::Enabled) ? 0 : -1);
+}
+
+std::string Entity::PrintComponents() const {
+  struct Names final : ComponentReader {
+    void OnRead(const ComponentInfo& info, void* value, Entity) override { texts.push_back(TextOf(info, value)); }
+    std::vector<std::string> texts;
+  } names;
+  ReadAllComponents(names);
+  std::ranges::sort(names.texts);
+  std::string info = ToString() + " ";
+  for (size_t i = 0; i < names.texts.size(); ++i) info += (i ? ", " : "") + names.texts[i];
+  return info;
+}
+
+std::string Entity::ToString() const {
+  return "Entity " + std::to_string(WorldId) + ":" + std::to_string(EntityId) + "." + std::to_string(Version);
+}
+
+}  // namespace ecs

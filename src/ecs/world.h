@@ -1,0 +1,592 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "ecs/query.h"
+
+// The heart in a dozen lines:
+//
+//   struct HPComponent { float Value; };
+//   COMPONENT(HP, Value)                                     // "ecs/component.h"; makes HasHP, GetHP, SetHP, RemoveHP
+//   struct DamageEvent { Entity Receiver; float Damage; };   // a message is a plain record
+//
+//   World world("SimulationWorld");
+//   Entity tank = world.CreateEntity();
+//   SetHP(tank, {80});                                       // or tank.Set(HPComponent{80})
+//   EntitySet hurt = world.GetEntities().WhenChanged<HPComponent>().Without<DeadComponent>().AsSet();
+//   Subscription heard = world.Subscribe<DamageEvent>([](const DamageEvent& hit) { GetHP(hit.Receiver); });
+//   world.Publish(DamageEvent{tank, 20});                    // everybody has heard it when this returns
+//   for (Entity entity : hurt) ...;  hurt.Complete();
+//
+// Systems stand in "ecs/system.h".
+
+namespace ecs {
+
+class SequentialSystem;
+template <class T>
+class WorldComponentTrigger;
+
+/// Who hears messages of one type, by world.
+template <class Message>
+struct Channel {
+  static inline std::array<HandlerList*, MaxWorlds> of{};
+};
+
+struct WorldName {
+  std::string Name;
+};
+/// 0 database, 1 player, 2 simulation, 3 app.
+struct WorldIdRecord {
+  int Id = 0;
+};
+
+/// Holds entities, and carries whatever is said about them. This is a handle: copies mean the same world. It dies when
+/// `Dispose` is called or the last handle goes; dead, it is silent and empty.
+class World {
+ public:
+  /// No world.
+  World() = default;
+  explicit World(std::string_view name);
+  /// For at most so many entities.
+  explicit World(int32_t maxCapacity);
+  static World Unnamed() { return World(std::numeric_limits<int32_t>::max()); }
+  explicit World(WorldState* state) : state_(state) {
+    if (state_) state_->Retain();
+  }
+  World(const World& other) : World(other.state_) {}
+  World(World&& other) noexcept : state_(std::exchange(other.state_, nullptr)) {}
+  World& operator=(World other) noexcept {
+    std::swap(state_, other.state_);
+    return *this;
+  }
+  ~World() {
+    if (state_) state_->Release();
+  }
+
+  Entity CreateEntity() { return state_->Create(); }
+  void Dispose() {
+    if (state_) state_->Dispose();
+  }
+  bool IsDisposed() const { return !state_ || state_->disposed; }
+  explicit operator bool() const { return !IsDisposed(); }
+  friend bool operator==(const World& a, const World& b) { return a.state_ == b.state_; }
+
+  /// Changes with every world that takes its place: internal, and not the game's `Id`.
+  int WorldId() const { return state_->index; }
+  int LastEntityId() const { return state_->lastId; }
+  int MaxCapacity() const { return state_->maxCapacity; }
+
+  std::string Name() const { return Get<WorldName>().Name; }
+  void SetName(std::string_view name) { Set(WorldName{std::string(name)}); }
+  int Id() const { return Get<WorldIdRecord>().Id; }
+  void SetId(int id) { Set(WorldIdRecord{id}); }
+  /// The world's list of systems, while it lives.
+  std::shared_ptr<SequentialSystem> System() const;
+  void SetSystem(const std::shared_ptr<SequentialSystem>& system);
+  /// Date and time as they may stand in a name.
+  static std::string WorldSuffix();
+  static std::vector<World> GetWorlds();
+  std::string ToString() const;
+
+  /// Tells everybody who listens, now and in the order in which they came.
+  template <class Message>
+  void Publish(const Message& message) const {
+    if (HandlerList* list = Channel<Message>::of[static_cast<size_t>(state_->index)]) list->Publish(&message);
+  }
+  /// The handler hears every `Message` until the subscription ends.
+  template <class Message, class F>
+  [[nodiscard]] Subscription Subscribe(F handler) const {
+    if (IsNull(handler) || !state_->index) return {};
+    HandlerList*& list = Channel<Message>::of[static_cast<size_t>(state_->index)];
+    if (!list) state_->messageLists.push_back(&(list = new HandlerList));
+    return Listen<Message>(*list, std::move(handler));
+  }
+
+  /// Starts a query over the enabled entities, or the disabled ones.
+  EntityQueryBuilder GetEntities() const { return {*state_, true}; }
+  EntityQueryBuilder GetDisabledEntities() const { return {*state_, false}; }
+
+  /// Every living entity by ascending id.
+  class Iterator {
+   public:
+    Iterator(WorldState* state, int32_t id, int32_t end) : state_(state), id_(id), end_(end) { Settle(); }
+    Entity operator*() const { return state_->Handle(id_); }
+    Iterator& operator++() {
+      ++id_;
+      Settle();
+      return *this;
+    }
+    bool operator==(std::default_sentinel_t) const { return id_ >= end_; }
+
+   private:
+    void Settle() {
+      while (id_ < end_ && id_ < state_->rowCount && !(*state_->Row(id_) & bits::Alive)) ++id_;
+      if (id_ >= state_->rowCount) id_ = end_;
+    }
+    WorldState* state_;
+    int32_t id_, end_;
+  };
+  Iterator begin() const { return {state_, 1, state_->lastId + 1}; }
+  std::default_sentinel_t end() const { return {}; }
+
+  // The world's own components.
+  template <class T>
+  bool Has() const {
+    const auto* pool = PoolOrNone<T>();
+    return pool && pool->Has(0);
+  }
+  template <class T>
+  Stored<T>& Get() const {
+    const auto* pool = PoolOrNone<T>();
+    if (!pool || !pool->Has(0)) [[unlikely]]
+      ThrowWorldMissing(core::TypeName<Stored<T>>());
+    return pool->At(0);
+  }
+  template <class T>
+  requires std::is_same_v<Stored<T>, T>
+  void Set(const T& value) const {
+    if (state_->index) Pool<T>::In(*state_).Set(0, value);
+  }
+  template <class T>
+  requires(!std::is_same_v<Stored<T>, T>) void Set(const Stored<T>& value) const { Set<Stored<T>>(value); }
+  template <class T>
+  void Set() const {
+    Set<Stored<T>>(Stored<T>{});
+  }
+  template <class T>
+  void Remove() const {
+    if (auto* pool = PoolOrNone<T>()) pool->Remove(0);
+  }
+  template <class T>
+  void NotifyChanged() const {
+    auto* pool = PoolOrNone<T>();
+    if (!pool || !pool->Has(0)) ThrowWorldMissing(core::TypeName<Stored<T>>());
+    pool->NotifyChanged(0);
+  }
+
+  /// Whether anybody holds a T, the world itself included; and the value that came first.
+  template <class T>
+  bool HasSingleton() const {
+    return GetComponentPool<T>().Count() > 0;
+  }
+  template <class T>
+  Stored<T>& GetSingleton() const {
+    return GetComponentPool<T>().First();
+  }
+  template <class T>
+  Pool<Stored<T>>& GetComponentPool() const {
+    Pool<Stored<T>>& pool = Pool<Stored<T>>::In(*state_);
+    pool.Use();
+    return pool;
+  }
+  /// How many values of T the world takes. True when that is now the limit.
+  template <class T>
+  bool SetMaxCapacity(int32_t maxCapacity) const {
+    if (maxCapacity < 0) throw ArgumentError("Argument cannot be negative", "maxCapacity");
+    return GetComponentPool<T>().SetMaxCapacity(maxCapacity);
+  }
+  template <class T>
+  int32_t GetMaxCapacity() const {
+    const auto* pool = PoolOrNone<T>();
+    return pool && pool->IsUsed() ? pool->MaxCapacity() : -1;
+  }
+  /// A latch for a system: remembers that the world's T came, changed or went.
+  template <class T>
+  WorldComponentTrigger<T> GetTrigger() const;
+
+  // What happens to entities and components, told while it happens. Handlers take what the comment says.
+
+  /// (World world)
+  template <class F>
+  [[nodiscard]] Subscription SubscribeWorldDisposed(F handler) const;
+  /// (Entity entity)
+  template <class F>
+  [[nodiscard]] Subscription SubscribeEntityCreated(F handler) const {
+    return SubscribeEntity(WorldEvent::EntityCreated, std::move(handler));
+  }
+  template <class F>
+  [[nodiscard]] Subscription SubscribeEntityEnabled(F handler) const {
+    return SubscribeEntity(WorldEvent::EntityEnabled, std::move(handler));
+  }
+  template <class F>
+  [[nodiscard]] Subscription SubscribeEntityDisabled(F handler) const {
+    return SubscribeEntity(WorldEvent::EntityDisabled, std::move(handler));
+  }
+  /// Also for every entity that lives when the world is disposed.
+  template <class F>
+  [[nodiscard]] Subscription SubscribeEntityDisposed(F handler) const;
+
+  /// (Entity entity, const T& value)
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentAdded(F handler) const {
+    return SubscribeValue<T>(PoolEvent::Added, std::move(handler));
+  }
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentEnabled(F handler) const {
+    return SubscribeValue<T>(PoolEvent::Enabled, std::move(handler));
+  }
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentDisabled(F handler) const {
+    return SubscribeValue<T>(PoolEvent::Disabled, std::move(handler));
+  }
+  /// (Entity entity, const T& oldValue, const T& newValue)
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentChanged(F handler) const;
+  /// (Entity entity, const T& value). Removed, or gone with its entity or the world.
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentRemoved(F handler) const;
+
+  /// (World world, const T& value)
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeWorldComponentAdded(F handler) const;
+  /// (World world, const T& oldValue, const T& newValue)
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeWorldComponentChanged(F handler) const;
+  /// (World world, const T& value)
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeWorldComponentRemoved(F handler) const;
+
+  /// As Added and Changed, with a new T as the old value when it was added; as Added and Removed.
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentAddedOrChanged(F handler) const {
+    return Both(SubscribeEntityComponentAdded<T>(
+                    [handler](Entity entity, const Stored<T>& value) { handler(entity, Stored<T>{}, value); }),
+                SubscribeEntityComponentChanged<T>(handler));
+  }
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeEntityComponentAddedOrRemoved(F handler) const {
+    return Both(SubscribeEntityComponentAdded<T>(handler), SubscribeEntityComponentRemoved<T>(handler));
+  }
+  template <class T, class F>
+  [[nodiscard]] Subscription SubscribeWorldComponentAddedOrChanged(F handler) const {
+    return Both(SubscribeWorldComponentAdded<T>(
+                    [handler](const World& world, const Stored<T>& value) { handler(world, Stored<T>{}, value); }),
+                SubscribeWorldComponentChanged<T>(handler));
+  }
+
+  /// How many handlers are subscribed in this world, whatever they listen to.
+  int CountHandlers() const;
+  WorldState& State() const { return *state_; }
+
+ private:
+  template <class T>
+  Pool<Stored<T>>* PoolOrNone() const {
+    return Pool<Stored<T>>::of[static_cast<size_t>(state_->index)];
+  }
+  template <class F>
+  static bool IsNull(const F& handler) {
+    if constexpr (std::is_pointer_v<F> || requires { handler.target_type(); })
+      return !handler;
+    else
+      return false;
+  }
+  template <class F>
+  static void Check(const F& handler) {
+    if (IsNull(handler)) ThrowNull();
+  }
+  static Subscription Both(Subscription first, Subscription second) {
+    first.Merge(std::move(second));
+    return first;
+  }
+  template <class F>
+  Subscription SubscribeEntity(WorldEvent event, F handler) const;
+  template <class T, class F>
+  Subscription SubscribeValue(PoolEvent event, F handler) const;
+
+  WorldState* state_ = nullptr;
+};
+
+/// The four worlds of the game.
+struct Universe {
+  World PlayerWorld, SimulationWorld, DatabaseWorld, AppWorld;
+};
+
+// Handlers get copies of values, since what they do may remove the component or dispose its world.
+
+template <class F>
+Subscription World::SubscribeWorldDisposed(F handler) const {
+  Check(handler);
+  return Listen<EntityNotice>(state_->Handlers(WorldEvent::WorldDisposed),
+                              [handler](const EntityNotice& notice) { handler(World(&notice.World)); });
+}
+
+template <class F>
+Subscription World::SubscribeEntity(WorldEvent event, F handler) const {
+  Check(handler);
+  return Listen<EntityNotice>(state_->Handlers(event), [handler](const EntityNotice& notice) {
+    if (*notice.World.Row(notice.EntityId) & bits::Alive) handler(notice.World.Handle(notice.EntityId));
+  });
+}
+
+template <class F>
+Subscription World::SubscribeEntityDisposed(F handler) const {
+  return Both(SubscribeEntity(WorldEvent::EntityDisposing, handler), SubscribeWorldDisposed([handler](World world) {
+                for (const Entity entity : world) handler(entity);
+              }));
+}
+
+template <class T, class F>
+Subscription World::SubscribeValue(PoolEvent event, F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  return Listen<EntityNotice>(pool.Handlers(event), [&pool, handler](const EntityNotice& notice) {
+    if (!pool.Has(notice.EntityId)) return;  // a handler before this one has removed it
+    const Stored<T> value = pool.At(notice.EntityId);
+    handler(notice.World.Handle(notice.EntityId), value);
+  });
+}
+
+template <class T, class F>
+Subscription World::SubscribeEntityComponentChanged(F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  pool.KeepPrevious();
+  return Listen<EntityNotice>(pool.Handlers(PoolEvent::Changed), [&pool, handler](const EntityNotice& notice) {
+    if (!pool.Has(notice.EntityId)) return;
+    const Stored<T> oldValue = pool.Previous(notice.EntityId), newValue = pool.At(notice.EntityId);
+    handler(notice.World.Handle(notice.EntityId), oldValue, newValue);
+  });
+}
+
+template <class T, class F>
+Subscription World::SubscribeEntityComponentRemoved(F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  pool.KeepPrevious();
+  Subscription removed =
+      Listen<EntityNotice>(pool.Handlers(PoolEvent::Removed), [&pool, handler](const EntityNotice& notice) {
+        const Stored<T>* previous = pool.FindPrevious(notice.EntityId);
+        if (!previous) return;
+        const Stored<T> value = *previous;
+        handler(notice.World.Handle(notice.EntityId), value);
+      });
+  removed.Merge(SubscribeEntity(WorldEvent::EntityDisposing, [&pool, handler](Entity entity) {
+    if (!pool.Has(entity.EntityId)) return;
+    const Stored<T> value = pool.At(entity.EntityId);
+    handler(entity, value);
+  }));
+  removed.Merge(SubscribeWorldDisposed([&pool, handler](World world) {
+    for (const Entity entity : world) {
+      if (!pool.Has(entity.EntityId)) continue;
+      const Stored<T> value = pool.At(entity.EntityId);
+      handler(entity, value);
+    }
+  }));
+  return removed;
+}
+
+template <class T, class F>
+Subscription World::SubscribeWorldComponentAdded(F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  return Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldAdded), [&pool, handler](const EntityNotice& notice) {
+    if (!pool.Has(0)) return;
+    const Stored<T> value = pool.At(0);
+    handler(World(&notice.World), value);
+  });
+}
+
+template <class T, class F>
+Subscription World::SubscribeWorldComponentChanged(F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  pool.KeepPrevious();
+  return Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldChanged), [&pool, handler](const EntityNotice& notice) {
+    if (!pool.Has(0)) return;
+    const Stored<T> oldValue = pool.Previous(0), newValue = pool.At(0);
+    handler(World(&notice.World), oldValue, newValue);
+  });
+}
+
+template <class T, class F>
+Subscription World::SubscribeWorldComponentRemoved(F handler) const {
+  Check(handler);
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  pool.KeepPrevious();
+  Subscription removed =
+      Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldRemoved), [&pool, handler](const EntityNotice& notice) {
+        const Stored<T>* previous = pool.FindPrevious(0);
+        if (!previous) return;
+        const Stored<T> value = *previous;
+        handler(World(&notice.World), value);
+      });
+  removed.Merge(SubscribeWorldDisposed([&pool, handler](World world) {
+    if (!pool.Has(0)) return;
+    const Stored<T> value = pool.At(0);
+    handler(world, value);
+  }));
+  return removed;
+}
+
+// What an entity does with its components.
+
+/// The pool, or none when the entity is dead: then one line says so, and nothing happens.
+template <class T>
+Pool<T>* PoolToChange(const Entity& entity) {
+  Pool<T>* pool = Pool<T>::of[static_cast<size_t>(entity.WorldId)];
+  if (pool && pool->Lives(entity)) [[likely]]
+    return pool;
+  WorldState* world = WorldToChange(entity, core::TypeName<T>());
+  return world ? &Pool<T>::In(*world) : nullptr;
+}
+WorldState* WorldToChange(const Entity& entity, std::string_view component);
+
+template <class T>
+bool Entity::Has() const {
+  const Pool<Stored<T>>* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  return pool && pool->Lives(*this) && pool->Has(EntityId);
+}
+template <class T>
+Stored<T>& Entity::Get() const {
+  const Pool<Stored<T>>* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  if (!pool || !pool->Lives(*this) || !pool->Has(EntityId)) [[unlikely]]
+    ThrowMissing(core::TypeName<Stored<T>>());
+  return pool->At(EntityId);
+}
+template <class T>
+Stored<T>* Entity::TryGet() const {
+  return Has<T>() ? &Get<T>() : nullptr;
+}
+template <class T>
+requires std::is_same_v<Stored<T>, T>
+void Entity::Set(const T& value) const {
+  if (Pool<T>* pool = PoolToChange<T>(*this)) pool->Set(EntityId, value);
+}
+template <class T>
+void Entity::Remove() const {
+  Pool<Stored<T>>* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  if (!pool) return;
+  if (pool->Lives(*this)) [[likely]]
+    pool->Remove(EntityId);
+  else
+    WorldToChange(*this, core::TypeName<Stored<T>>());
+}
+template <class T>
+void Entity::Enable() const {
+  if (auto* pool = PoolToChange<Stored<T>>(*this)) pool->Enable(EntityId);
+}
+template <class T>
+void Entity::Disable() const {
+  if (auto* pool = PoolToChange<Stored<T>>(*this)) pool->Disable(EntityId);
+}
+template <class T>
+bool Entity::IsEnabled() const {
+  const auto* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  return pool && pool->Lives(*this) && pool->IsEnabled(EntityId);
+}
+template <class T>
+void Entity::NotifyChanged() const {
+  if (WorldId == 0) ThrowNoWorld();
+  auto* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  if (!pool || !pool->Lives(*this) || !pool->Has(EntityId)) ThrowMissing(core::TypeName<Stored<T>>());
+  pool->NotifyChanged(EntityId);
+}
+template <class T>
+void Entity::SetSameAs(Entity reference) const {
+  if (WorldId == 0) ThrowNoWorld();
+  if (reference.WorldId != WorldId) throw InvalidOperation("Reference Entity comes from a different World");
+  if (!reference.Has<T>())
+    throw InvalidOperation("Reference Entity does not have a component of type " +
+                           std::string(core::TypeName<Stored<T>>()));
+  if (auto* pool = PoolToChange<Stored<T>>(*this)) pool->SetSameAs(EntityId, reference.EntityId);
+}
+template <class T>
+void Entity::SetSameAsWorld() const {
+  if (WorldId == 0) ThrowNoWorld();
+  auto* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
+  if (!pool || !pool->Has(0)) ThrowWorldMissing(core::TypeName<Stored<T>>());
+  if ((pool = PoolToChange<Stored<T>>(*this))) pool->SetSameAs(EntityId, 0);
+}
+
+/// Gives the type its place among all components, which its first use does as well.
+template <class T>
+void EnsureRegistered() {
+  InfoOf<Stored<T>>();
+}
+
+// The fields of a record, as COMPONENT listed them. Types without a list have none.
+
+template <class T>
+concept HasFields = requires(T& record) {
+  WithComponentFields(record, [](auto&...) {});
+};
+
+/// Calls visit(name, field) for each field of a record.
+template <class Record, class Visitor>
+requires HasFields<std::remove_const_t<Record>>
+void ForEachField(Record& record, Visitor&& visit) {
+  std::string_view names = ComponentFieldNames(static_cast<std::remove_const_t<Record>*>(nullptr));
+  WithComponentFields(record, [&](auto&... fields) {
+    const auto next = [&names] {
+      const size_t end = names.find(',');
+      const std::string_view name = names.substr(0, end);
+      names = end == std::string_view::npos ? std::string_view() : names.substr(names.find_first_not_of(' ', end + 1));
+      return name;
+    };
+    (visit(next(), fields), ...);
+  });
+}
+
+template <class T>
+size_t KeyHash::operator()(const T& key) const {
+  if constexpr (HasFields<T>) {
+    size_t hash = 0;
+    ForEachField(key, [&](std::string_view, const auto& field) {
+      hash = hash * 31 + std::hash<std::remove_cvref_t<decltype(field)>>()(field);
+    });
+    return hash;
+  } else {
+    return std::hash<T>()(key);
+  }
+}
+template <class T>
+bool KeyEqual::operator()(const T& a, const T& b) const {
+  if constexpr (HasFields<T>)
+    return WithComponentFields(a, [&](const auto&... left) {
+      return WithComponentFields(b, [&](const auto&... right) { return ((left == right) && ...); });
+    });
+  else
+    return a == b;
+}
+
+template <class T>
+ComponentInfo MakeInfo() {
+  ComponentInfo info;
+  info.Name = core::TypeName<T>();
+  info.IsFlag = std::is_empty_v<T>;
+  info.IsSaved = requires { IsSavedComponent(static_cast<T*>(nullptr)); };
+  if constexpr (HasFields<T>) {
+    static std::vector<Field> fields;
+    alignas(T) static std::byte room[sizeof(T)];  // only addresses are taken
+    fields.clear();
+    ForEachField(*reinterpret_cast<T*>(room), [](std::string_view name, auto& field) {
+      fields.push_back({name, static_cast<size_t>(reinterpret_cast<std::byte*>(&field) - room),
+                        &FieldTypeOf<std::remove_cvref_t<decltype(field)>>()});
+    });
+    info.Fields = fields;
+  }
+  info.Has = [](Entity entity) { return entity.Has<T>(); };
+  info.Get = [](Entity entity) -> void* { return &entity.Get<T>(); };
+  info.Set = [](Entity entity, const void* value) { entity.Set<T>(*static_cast<const T*>(value)); };
+  info.Remove = [](Entity entity) { entity.Remove<T>(); };
+  info.NotifyChanged = [](Entity entity) { entity.NotifyChanged<T>(); };
+  info.WithNew = [](void* context, void (*use)(void*, void*)) {
+    T value{};
+    use(context, &value);
+  };
+  return info;
+}
+
+template <class T>
+ComponentInfo& InfoOf() {
+  static ComponentInfo& info = []() -> ComponentInfo& {
+    static ComponentInfo made = MakeInfo<T>();
+    made.Flag = NextFlag(made);
+    return made;
+  }();
+  return info;
+}
+
+}  // namespace ecs
