@@ -1,0 +1,22 @@
+#include "components/app.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+/// First in every list: all systems of a world see the same times in a frame.
+class DeltaTimeTickSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit DeltaTimeTickSystem(World& owner) : ExecuteSystem(owner) {}
+
+ private:
+  void OnUpdate() override {
+    const Time& now = Engine::Current().Now();
+    SetDeltaTime(world, {now.delta, now.unscaledDelta});
+    SetApplicationFocus(world, {Engine::Current().Get<App>().HasFocus()});
+  }
+};
+SYSTEM(DeltaTimeTickSystem)
+
+}  // namespace treadline

@@ -1,0 +1,72 @@
+#include "authoring/entity_initializer.h"
+
+#include <vector>
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+void WorldAuthoringBehaviour::OnCreate(World simulationWorld) {
+  world = simulationWorld;
+  disposing_ = world.Subscribe<WorldDisposed>([this](const WorldDisposed& message) { OnWorldDisposing(message); });
+}
+
+void WorldAuthoringBehaviour::OnWorldDisposing(const WorldDisposed&) { world = {}; }
+
+namespace {
+
+template <class T>
+using Found = std::vector<std::pair<Ref<Object>, T*>>;
+
+/// All components of a type in the open scenes, those of inactive objects included.
+template <class T>
+Found<T> FindInScenes() {
+  Found<T> found;
+  const Scenes& scenes = Engine::Current().Get<Scenes>();
+  for (int i = 0; i < scenes.Count(); ++i) {
+    for (Object* root : scenes.At(i).Roots()) {
+      for (T* component : root->FindAllBelow<T>()) {
+        found.emplace_back(dynamic_cast<Component*>(component)->Owner(), component);
+      }
+    }
+  }
+  return found;
+}
+
+/// What is called may destroy others. One that fails is told in the log; the others are still called.
+template <class T, class Call>
+void CallEach(const Found<T>& components, std::string_view name, Call call) {
+  for (const auto& [owner, component] : components) {
+    if (!owner) continue;
+    try {
+      call(*component);
+    } catch (...) {
+      Engine::LogFailure(owner.Get(), name);
+    }
+  }
+}
+
+}  // namespace
+
+void EntityInitializer::StartInitialization(Universe& universe) {
+  CallEach(FindInScenes<IBeginUniverseInitializationListener>(), "OnBeginUniverseInitialization",
+           [&](auto& listener) { listener.OnBeginUniverseInitialization(universe); });
+
+  const auto screens = FindInScenes<UniverseAuthoringBehaviour>();
+  const auto props = FindInScenes<WorldAuthoringBehaviour>();
+  const auto entitiesDone = FindInScenes<IEntityInitializationCompletedListener>();
+  const auto universeDone = FindInScenes<IUniverseInitializationCompletedListener>();
+  CallEach(props, "OnCreate", [&](auto& prop) { prop.OnCreate(universe.SimulationWorld); });
+  CallEach(screens, "OnCreate", [&](auto& screen) { screen.OnCreate(universe); });
+  CallEach(entitiesDone, "OnEntityInitializationCompleted",
+           [&](auto& listener) { listener.OnEntityInitializationCompleted(universe.SimulationWorld); });
+  CallEach(universeDone, "OnUniverseInitializationCompleted",
+           [&](auto& listener) { listener.OnUniverseInitializationCompleted(universe); });
+}
+
+void EntityInitializer::NotifyDisposeWorld(World world) {
+  CallEach(FindInScenes<IWorldDisposingListener>(), "OnWorldLeaving",
+           [&](auto& listener) { listener.OnWorldLeaving(world); });
+}
+
+}  // namespace treadline
