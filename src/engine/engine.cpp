@@ -10,9 +10,12 @@
 #include <typeinfo>
 
 #include "engine/app.h"
+#include "engine/assets.h"
+#include "engine/audio.h"
 #include "engine/files.h"
 #include "engine/input.h"
 #include "engine/life.h"
+#include "engine/localization.h"
 #include "engine/physics.h"
 
 namespace engine {
@@ -31,6 +34,9 @@ void Engine::CreateRooms() {
   app_ = &Add<App>();
   Add<Input>();
   Add<Physics>();
+  Add<Audio>();
+  Add<Localization>();
+  Add<Assets>();  // last: what it holds ends before the rooms that made it
 }
 
 template <class R>

@@ -123,7 +123,7 @@ void BakeSounds(const Path& sounds, const Cache& cache, Output& output) {
   InParallel(clips.size(), [&](size_t i) {
     const Clip& clip = clips[i];
     if (!std::filesystem::exists(sounds / (clip.name + ".txt"))) {
-      output.Add(clip.key, "silence", fmt::format("{}", clip.seconds));
+      output.Add(clip.key, "silence", fmt::format("{}", clip.seconds), clip.name);
       return;
     }
     try {
@@ -132,7 +132,7 @@ void BakeSounds(const Path& sounds, const Cache& cache, Output& output) {
       const std::string file = "sounds/" + clip.name + (clip.seconds > LongEffect ? ".ogg" : ".flac");
       if (output.IsStale(file, Hash(source)))
         WriteFile(output.In(file), cache.Get(source, [&] { return Render(recipe, clip.seconds, Hash(clip.name)); }));
-      output.Add(clip.key, "sound", file);
+      output.Add(clip.key, "sound", file, clip.name);
     } catch (const std::exception& error) {
       throw std::runtime_error("sound " + clip.name + ": " + error.what());
     }

@@ -1,0 +1,415 @@
+#include "engine/assets.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <fstream>
+#include <mutex>
+#include <thread>
+
+#include "engine/audio.h"
+#include "engine/files.h"
+#include "engine/pictures.h"
+#include "engine/text.h"
+
+namespace engine {
+
+namespace {
+
+constexpr auto UploadTime = std::chrono::milliseconds(8);  // a frame
+
+/// What a worker made of a file. The rest has to happen on the main thread.
+struct Decoded {
+  std::string problem;
+  std::optional<PictureFile> picture;
+  std::shared_ptr<SoundClip> clip;
+  std::vector<uint8_t> bytes;
+};
+
+struct ShippedFiles : AssetSource {
+  explicit ShippedFiles(std::filesystem::path in) : folder(std::move(in)) {}
+  std::optional<std::vector<uint8_t>> Read(const std::string& file) const override {
+    std::ifstream stream(folder / file, std::ios::binary | std::ios::ate);
+    if (!stream) return {};
+    std::vector<uint8_t> bytes(static_cast<size_t>(std::max<std::streamoff>(stream.tellg(), 0)));
+    stream.seekg(0);
+    stream.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    if (!stream) return {};
+    return bytes;
+  }
+  std::filesystem::path folder;
+};
+
+std::vector<std::string_view> Split(std::string_view text, char mark) {
+  std::vector<std::string_view> parts;
+  for (size_t begin = 0; begin <= text.size();) {
+    const size_t end = std::min(text.find(mark, begin), text.size());
+    parts.push_back(text.substr(begin, end - begin));
+    begin = end + 1;
+  }
+  return parts;
+}
+
+}  // namespace
+
+bool AssetSource::IsReady(const std::string&) const { return true; }
+
+/// One asset in memory, or on its way there.
+class AssetLoad {
+ public:
+  enum class State : uint8_t { Waiting, Decoding, Decoded, Done };
+
+  Assets::Entry entry;
+  std::atomic<State> state = State::Waiting;
+  Decoded decoded;
+  std::shared_ptr<void> value;  // none after a failure
+  std::vector<AssetHandle::Claim*> claims;
+
+  void Decode(const AssetSource& source, bool withColors);
+  void MakeValue();
+  std::shared_ptr<void> ValueAs(std::string_view type, const std::string& part) const;
+};
+
+void AssetLoad::Decode(const AssetSource& source, bool withColors) {
+  if (entry.make || entry.kind == "silence") return;
+  try {
+    std::optional<std::vector<uint8_t>> bytes = source.Read(entry.file);
+    if (!bytes) {
+      decoded.problem = "cannot read " + entry.file;
+    } else if (entry.kind == "sheet" || entry.kind == "texture") {
+      decoded.picture = ReadPictures(*bytes, withColors);
+      if (!decoded.picture) decoded.problem = entry.file + " is damaged";
+    } else if (entry.kind == "sound") {
+      decoded.clip = SoundClip::Decode(entry.labels, std::move(*bytes));
+      if (!decoded.clip) decoded.problem = entry.file + " is damaged";
+    } else if (entry.kind == "font" || entry.kind == "text") {
+      decoded.bytes = std::move(*bytes);
+    } else {
+      decoded.problem = "nobody knows the kind " + entry.kind;
+    }
+  } catch (const std::exception& error) {
+    decoded.problem = error.what();
+  }
+}
+
+void AssetLoad::MakeValue() {
+  if (!decoded.problem.empty()) throw std::runtime_error(decoded.problem);
+  if (entry.make) {
+    value = entry.make();
+  } else if (decoded.picture) {
+    value = MakeAtlas(std::move(*decoded.picture));
+  } else if (entry.kind == "silence") {
+    value = SoundClip::Silence(entry.labels, std::strtof(entry.file.c_str(), nullptr));
+  } else if (decoded.clip) {
+    value = decoded.clip;
+  } else if (entry.kind == "font") {
+    value = Font::Make(entry.key, std::move(decoded.bytes));
+  } else {
+    value = std::make_shared<TextFile>(TextFile{std::string(decoded.bytes.begin(), decoded.bytes.end())});
+  }
+  if (!value) throw std::runtime_error("nothing came of it");
+}
+
+std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::string& part) const {
+  if (!value || type == "void") return value;
+  if (entry.make) return type == entry.kind ? value : nullptr;
+  const bool isTexture = entry.kind == "texture";
+  if (isTexture || entry.kind == "sheet") {
+    if (type == "SpriteAtlas") return value;
+    // Whoever holds a part keeps the whole.
+    auto& atlas = *static_cast<SpriteAtlas*>(value.get());
+    if (type == "Texture" && !atlas.textures.empty()) return {value, atlas.textures[0].get()};
+    if (type != "Sprite") return {};
+    if (isTexture && !atlas.sprites.empty()) return {value, &atlas.sprites.begin()->second};
+    const Sprite* sprite = atlas.Find(part);
+    return sprite ? std::shared_ptr<void>(value, const_cast<Sprite*>(sprite)) : nullptr;
+  }
+  const bool fits = entry.kind == "font"   ? type == "Font"
+                    : entry.kind == "text" ? type == "TextFile"
+                                           : type == "SoundClip";
+  return fits ? value : nullptr;
+}
+
+// ---- who owns a load
+
+AssetHandle::Claim::Claim(std::shared_ptr<AssetLoad> claimed) : load(std::move(claimed)) {
+  load->claims.push_back(this);
+}
+AssetHandle::Claim::~Claim() { std::erase(load->claims, this); }
+
+AssetHandle::AssetHandle(const AssetHandle& other)
+    : key_(other.key_),
+      part_(other.part_),
+      claim_(other.claim_ ? std::make_shared<Claim>(other.claim_->load) : nullptr) {}
+
+AssetHandle& AssetHandle::operator=(const AssetHandle& other) {
+  if (this != &other) *this = AssetHandle(other);
+  return *this;
+}
+
+void AssetHandle::Load() {
+  if (!claim_) claim_ = std::make_shared<Claim>(Engine::Current().Get<Assets>().Find(key_));
+}
+
+bool AssetHandle::IsDone() const { return claim_ && claim_->load->state == AssetLoad::State::Done; }
+
+std::shared_ptr<void> AssetHandle::Value(std::string_view type) const {
+  return IsDone() ? claim_->load->ValueAs(type, part_) : nullptr;
+}
+
+void AssetHandle::WhenDone(std::function<void()> tell) const {
+  if (IsDone()) {
+    tell();
+  } else if (claim_) {
+    claim_->whenDone.push_back(std::move(tell));
+  }
+}
+
+Task<> AssetHandle::UntilDone() const {
+  const std::weak_ptr<Claim> claim = claim_;
+  co_await Until([&] {
+    const std::shared_ptr<Claim> held = claim.lock();
+    return !held || held->load->state == AssetLoad::State::Done;
+  });
+}
+
+void AssetHandle::FinishNow() const {
+  if (claim_ && !IsDone()) Engine::Current().Get<Assets>().Finish(claim_->load);
+}
+
+AssetSet::AssetSet(std::span<const std::string> keys) {
+  for (const std::string& key : keys) assets_.emplace_back(key).Load();
+}
+
+bool AssetSet::IsDone() const {
+  return std::all_of(assets_.begin(), assets_.end(), [](const auto& asset) { return asset.IsDone(); });
+}
+
+Task<> AssetSet::Loaded() const {
+  for (const AssetRef<void>& asset : std::vector(assets_)) co_await asset.Loaded();
+}
+
+void AssetSet::Wait() const {
+  for (AssetRef<void> asset : assets_) asset.Wait();
+}
+
+// ---- decoding beside the game
+
+class Assets::Workers {
+ public:
+  explicit Workers(const std::shared_ptr<const AssetSource>& source) : source_(source) {
+    const unsigned count = std::clamp(std::thread::hardware_concurrency(), 2u, 5u) - 1;
+    for (unsigned i = 0; i < count; ++i) threads_.emplace_back([this] { Run(); });
+  }
+  ~Workers() {
+    {
+      const std::lock_guard lock(mutex_);
+      ended_ = true;
+      queue_.clear();
+    }
+    wake_.notify_all();
+    for (std::thread& thread : threads_) thread.join();
+  }
+
+  void Add(std::shared_ptr<AssetLoad> load) {
+    {
+      const std::lock_guard lock(mutex_);
+      queue_.push_back(std::move(load));
+    }
+    wake_.notify_one();
+  }
+
+  /// Waits for a load in work; one that nobody has begun is decoded by the caller.
+  void Finish(const std::shared_ptr<AssetLoad>& load) {
+    std::unique_lock lock(mutex_);
+    if (std::erase(queue_, load) > 0) {
+      lock.unlock();
+      load->Decode(*source_, true);
+      lock.lock();
+      load->state = AssetLoad::State::Decoded;
+    }
+    decoded_.wait(lock, [&] { return load->state == AssetLoad::State::Decoded; });
+  }
+
+ private:
+  void Run() {
+    std::unique_lock lock(mutex_);
+    for (;;) {
+      wake_.wait(lock, [&] { return ended_ || !queue_.empty(); });
+      if (ended_) return;
+      const std::shared_ptr<AssetLoad> load = std::move(queue_.front());
+      queue_.pop_front();
+      load->state = AssetLoad::State::Decoding;
+      lock.unlock();
+      load->Decode(*source_, true);
+      lock.lock();
+      load->state = AssetLoad::State::Decoded;
+      decoded_.notify_all();
+    }
+  }
+
+  std::shared_ptr<const AssetSource> source_;
+  std::mutex mutex_;
+  std::condition_variable wake_, decoded_;
+  std::deque<std::shared_ptr<AssetLoad>> queue_;
+  std::vector<std::thread> threads_;
+  bool ended_ = false;
+};
+
+// ---- the room
+
+Assets::Assets() {
+  const std::filesystem::path folder = Engine::Current().Config().shippedDir;
+  source_ = std::make_shared<ShippedFiles>(folder);
+  Provide<SoundMixer>("GameAudioMixer", [] { return std::make_shared<SoundMixer>(); });
+  std::error_code ignored;
+  if (std::filesystem::exists(folder / "manifest.txt", ignored)) LoadManifest(folder / "manifest.txt");
+}
+
+Assets::~Assets() {
+  workers_.reset();
+  // A reference may outlive the engine; what it led to does not.
+  for (const auto& [file, load] : loads_) load->value.reset();
+}
+
+void Assets::LoadManifest(const std::filesystem::path& path) {
+  std::ifstream lines(path);
+  Log& log = Engine::Current().Get<Log>();
+  if (!lines) log.Write(LogLevel::Error, "cannot read the list of assets " + path.string());
+  int damaged = 0;
+  for (std::string line; std::getline(lines, line);) {
+    const std::vector<std::string_view> fields = Split(line, '\t');
+    if (fields.size() != 4 || fields[0].empty() ||
+        !byKey_.try_emplace(std::string(fields[0]), entries_.size()).second) {
+      ++damaged;
+      continue;
+    }
+    entries_.push_back(
+        {std::string(fields[0]), std::string(fields[1]), std::string(fields[2]), std::string(fields[3]), {}});
+  }
+  if (damaged > 0)
+    log.Write(LogLevel::Error,
+              path.string() + ": " + std::to_string(damaged) + " damaged lines; bake the content again");
+}
+
+bool Assets::Has(std::string_view key) const { return byKey_.find(key) != byKey_.end(); }
+
+std::vector<std::string> Assets::KeysWithLabel(std::string_view label) const {
+  std::vector<std::string> keys;
+  for (const Entry& entry : entries_)
+    for (const std::string_view word : Split(entry.labels, ' '))
+      if (word == label) keys.push_back(entry.key);
+  return keys;
+}
+
+void Assets::ProvideAs(std::string key, std::string_view type, std::function<std::shared_ptr<void>()> make) {
+  const auto [place, isNew] = byKey_.try_emplace(key, entries_.size());
+  if (isNew) entries_.emplace_back();
+  entries_[place->second] = {key, std::string(type), "made " + key, {}, std::move(make)};
+}
+
+void Assets::SetSource(std::shared_ptr<const AssetSource> source) {
+  workers_.reset();
+  source_ = std::move(source);
+}
+
+/// The load of this asset; begins one if there is none, or if the last one failed and nobody holds it any more.
+std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
+  const auto known = byKey_.find(key);
+  const Entry entry = known == byKey_.end() ? Entry{key, "", "unknown " + key, {}, {}} : entries_[known->second];
+  std::shared_ptr<AssetLoad>& load = loads_[entry.file + (entry.kind == "silence" ? " " + key : "")];
+  const bool isAbandoned = load && load->state == AssetLoad::State::Done && !load->value && load->claims.empty();
+  if (load && !isAbandoned) return load;
+
+  load = std::make_shared<AssetLoad>();
+  load->entry = entry;
+  unfinished_.push_back(load);
+  if (known == byKey_.end()) {
+    load->decoded.problem = "no asset has this key";
+    load->state = AssetLoad::State::Decoded;
+  } else if (!Engine::Current().Config().HasOwnClock()) {
+    if (!workers_) workers_ = std::make_unique<Workers>(source_);
+    workers_->Add(load);
+  }
+  return load;
+}
+
+void Assets::Complete() {
+  if (unfinished_.empty()) return;
+  const auto begin = std::chrono::steady_clock::now();
+  const std::vector<std::shared_ptr<AssetLoad>> asked = unfinished_;
+  for (const std::shared_ptr<AssetLoad>& load : asked) {
+    if (load->state == AssetLoad::State::Done) continue;  // somebody could not wait
+    if (!workers_ && load->state == AssetLoad::State::Waiting && source_->IsReady(load->entry.file)) DecodeHere(*load);
+    if (load->state != AssetLoad::State::Decoded) continue;
+    HandOver(load);
+    if (workers_ && std::chrono::steady_clock::now() - begin > UploadTime) break;
+  }
+}
+
+void Assets::Finish(const std::shared_ptr<AssetLoad>& load) {
+  if (workers_) {
+    workers_->Finish(load);
+  } else if (load->state == AssetLoad::State::Waiting) {
+    DecodeHere(*load);
+  }
+  HandOver(load);
+}
+
+void Assets::DecodeHere(AssetLoad& load) {
+  load.Decode(*source_, !Engine::Current().Config().headless);
+  load.state = AssetLoad::State::Decoded;
+}
+
+void Assets::HandOver(const std::shared_ptr<AssetLoad>& load) {
+  std::erase(unfinished_, load);
+  if (load->claims.empty()) {  // nobody wants it any more
+    Forget(load);
+    return;
+  }
+  try {
+    load->MakeValue();
+  } catch (const std::exception& error) {
+    Engine::Current().Get<Log>().Write(LogLevel::Error, "asset " + load->entry.key + ": " + error.what());
+  }
+  load->decoded = {};
+  load->state = AssetLoad::State::Done;
+
+  // A listener may release any claim, its own too.
+  while (true) {
+    const auto next =
+        std::find_if(load->claims.begin(), load->claims.end(), [](auto* claim) { return !claim->whenDone.empty(); });
+    if (next == load->claims.end()) return;
+    const std::function<void()> tell = std::move((*next)->whenDone.front());
+    (*next)->whenDone.erase((*next)->whenDone.begin());
+    try {
+      tell();
+    } catch (...) {
+      Engine::LogFailure(nullptr, "asset " + load->entry.key);
+    }
+  }
+}
+
+void Assets::Forget(const std::shared_ptr<AssetLoad>& load) {
+  std::erase_if(loads_, [&](const auto& held) { return held.second == load; });
+}
+
+Task<> Assets::ReleaseUnused() {
+  std::erase_if(loads_, [](const auto& held) {
+    const AssetLoad& load = *held.second;
+    return load.state == AssetLoad::State::Done && load.claims.empty() && load.value.use_count() <= 1;
+  });
+  co_await NextFrame();
+}
+
+void Assets::WarnOfDefaults(std::string_view type) const {
+  Engine::Current().Get<Log>().Write(LogLevel::Warning, "nobody registered the settings " + std::string(type));
+}
+
+void Assets::ResetSettings() {
+  for (auto& [type, setting] : settings_) setting.value.reset();
+}
+
+}  // namespace engine

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <thread>
+#include <vector>
+
+#include "engine/audio.h"
+
+struct ALCdevice_struct;
+struct ALCcontext_struct;
+
+namespace engine {
+
+/// The sound card, or a recorder in its place: a fixed number of voices that play clips.
+class SoundDevice {
+ public:
+  /// None on a machine without sound.
+  static std::unique_ptr<SoundDevice> Open();
+  static std::unique_ptr<SoundDevice> OpenRecorder();
+  ~SoundDevice();
+
+  /// Returns the voice, or -1 when all are taken.
+  int Start(const std::shared_ptr<SoundClip>&, double second, bool loop);
+  void Stop(int voice);
+  void Set(int voice, float gain, float pan, float pitch);
+  /// What is set between these two is heard at once.
+  void BeginChanges();
+  void EndChanges();
+  void Suspend(bool);
+  /// Renders so many seconds if this is a recorder.
+  void Record(double seconds);
+  std::span<const float> Recorded() const { return recorded_; }
+
+ private:
+  struct Stream;
+  struct Voice {
+    uint32_t source = 0;
+    std::shared_ptr<SoundClip> clip;
+    std::unique_ptr<Stream> stream;
+    bool resting = false;  // at pitch 0
+  };
+  explicit SoundDevice(ALCdevice_struct* device, bool records);
+  void FeedStreams();
+  void RunStreams();
+
+  ALCdevice_struct* device_;
+  ALCcontext_struct* context_ = nullptr;
+  bool records_, ended_ = false;
+  std::vector<Voice> voices_;
+  std::vector<float> recorded_;
+  double unrendered_ = 0;
+  std::shared_ptr<int> alive_ = std::make_shared<int>();  // buffers end with their clip or with the device
+  std::mutex streamLock_;                                 // guards the streams of all voices
+  std::vector<int16_t> block_;
+  std::mutex endLock_;
+  std::condition_variable wake_;
+  std::thread feeder_;
+};
+
+}  // namespace engine

@@ -1,0 +1,161 @@
+#include "engine/assets.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "engine/audio.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/pictures.h"
+#include "paths.h"
+
+using namespace engine;
+
+namespace {
+
+/// Texts whose delivery the test controls.
+struct ScriptedSource : AssetSource {
+  std::map<std::string, std::string> files;
+  std::set<std::string> late;
+  bool IsReady(const std::string& file) const override { return !late.contains(file); }
+  std::optional<std::vector<uint8_t>> Read(const std::string& file) const override {
+    const auto found = files.find(file);
+    if (found == files.end()) return {};
+    return std::vector<uint8_t>(found->second.begin(), found->second.end());
+  }
+};
+
+struct AssetsTest : testing::Test {
+  Engine engine{{.headless = true, .shippedDir = "/nowhere"}};
+  Assets& assets = engine.Get<Assets>();
+  std::shared_ptr<ScriptedSource> source = std::make_shared<ScriptedSource>();
+
+  AssetsTest() {
+    const std::filesystem::path list = testing::TempDir() + "manifest.txt";
+    std::ofstream(list) << "story\ttext\tstory.txt\tpreload texts\n"
+                           "tale\ttext\tstory.txt\t\n"
+                           "lost\ttext\tlost.txt\tpreload\n"
+                           "damaged line\n"
+                           "picture\tsheet\tpicture\t\n"
+                           "quiet\tsilence\t2.5\tnobody-speaks\n";
+    assets.LoadManifest(list);
+    source->files = {{"story.txt", "Once"}, {"picture", "treadline pictures 1\npage 4096 4096 0 99999\n\nshort"}};
+    assets.SetSource(source);
+  }
+};
+
+}  // namespace
+
+TEST_F(AssetsTest, LoadsCompleteInOrderOfAskingAndOnlyForThoseWhoStillWant) {
+  std::string told;
+  const auto ask = [&](AssetRef<TextFile>& text, const char* name) {
+    text.Load();
+    text.OnDone([&told, name](const auto& done) { told += std::string(name) + (done.HasFailed() ? "- " : "+ "); });
+  };
+  source->late = {"story.txt"};
+  AssetRef<TextFile> story("story"), lost("lost"), unknown("nobody"), dropped("story");
+  ask(story, "story");
+  ask(dropped, "dropped");
+  ask(lost, "lost");
+  ask(unknown, "unknown");
+  dropped.Release();
+  EXPECT_EQ(told, "");
+  engine.RunFrame();
+  EXPECT_EQ(told, "lost- unknown- ");
+  source->late.clear();
+  engine.RunFrame();
+  EXPECT_EQ(told, "lost- unknown- story+ ");
+  EXPECT_EQ(story.Get()->text, "Once");
+  ask(dropped, "again");
+  EXPECT_EQ(told, "lost- unknown- story+ again+ ");
+}
+
+TEST_F(AssetsTest, AFailedLoadMayBeTriedAgainAfterRelease) {
+  AssetRef<TextFile> lost("lost");
+  EXPECT_EQ(lost.Wait(), nullptr);
+  EXPECT_TRUE(lost.HasFailed());
+  source->files["lost.txt"] = "found";
+  lost.Release();
+  EXPECT_FALSE(lost.IsValid());
+  ASSERT_TRUE(lost.Wait());
+  EXPECT_EQ(lost.Get()->text, "found");
+}
+
+TEST_F(AssetsTest, DamagedFilesAndWrongTypesFailWithOneLine) {
+  const int before = engine.Get<Log>().Count(LogLevel::Error);
+  AssetRef<Sprite> sprite("picture", "tank");
+  EXPECT_EQ(sprite.Wait(), nullptr);
+  AssetRef<Sprite> again = sprite;
+  EXPECT_EQ(again.Wait(), nullptr);
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), before + 1);
+  EXPECT_EQ(AssetRef<SoundClip>("story").Wait(), nullptr);
+  EXPECT_FLOAT_EQ(AssetRef<SoundClip>("quiet").Wait()->seconds, 2.5f);
+}
+
+TEST_F(AssetsTest, OneAssetInMemoryUntilNobodyHoldsIt) {
+  AssetRef<TextFile> story("story"), tale("tale");
+  std::shared_ptr<TextFile> text = story.Wait();
+  EXPECT_EQ(tale.Wait(), text);
+  story.Release();
+  tale.Release();
+  Detach(assets.ReleaseUnused(), "release");
+  EXPECT_EQ(assets.Count(), 1) << "the text itself is still in use";
+  text.reset();
+  Detach(assets.ReleaseUnused(), "release");
+  EXPECT_EQ(assets.Count(), 0);
+}
+
+TEST_F(AssetsTest, LabelsKeepTheOrderOfTheManifestAndListenersMayDoAnything) {
+  EXPECT_EQ(assets.KeysWithLabel("preload"), (std::vector<std::string>{"story", "lost"}));
+  AssetRef<TextFile> story("story"), other("tale");
+  bool told = false;
+  story.Load();
+  story.OnDone([&](const auto&) {
+    story.Release();
+    EXPECT_TRUE(other.Wait());
+    told = true;
+  });
+  engine.RunFrame();
+  EXPECT_TRUE(told);
+}
+
+TEST_F(AssetsTest, SettingsAreMadeOnceAndAgainAfterAReset) {
+  struct Rules {
+    int lives = 3;
+  };
+  struct Unknown {
+    int value = 7;
+  };
+  assets.RegisterSettings<Rules>([] { return Rules{5}; });
+  EXPECT_EQ(assets.Settings<Rules>().lives, 5);
+  assets.Settings<Rules>().lives = 9;
+  EXPECT_EQ(assets.Settings<Rules>().lives, 9);
+  assets.ResetSettings();
+  EXPECT_EQ(assets.Settings<Rules>().lives, 5);
+  const int before = engine.Get<Log>().Count(LogLevel::Warning);
+  EXPECT_EQ(assets.Settings<Unknown>().value + assets.Settings<Unknown>().value, 14);
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Warning), before + 1);
+}
+
+TEST(ShippedAssets, EveryOneOfThemLoads) {
+  for (const bool headless : {true, false}) {
+    if (!headless && !std::getenv("TREADLINE_TESTS")) continue;  // with threads and colours: the long way
+    Engine engine({.headless = headless, .offscreen = !headless, .shippedDir = DataDir()});
+    Assets& assets = engine.Get<Assets>();
+    std::ifstream manifest(std::filesystem::path(DataDir()) / "manifest.txt");
+    int count = 0;
+    for (std::string line; std::getline(manifest, line); ++count) {
+      AssetRef<void> asset(line.substr(0, line.find('\t')));
+      EXPECT_TRUE(asset.Wait()) << line;
+    }
+    EXPECT_GT(count, 240);
+    EXPECT_TRUE(AssetRef<SoundMixer>("GameAudioMixer").Wait());
+    EXPECT_TRUE(AssetRef<Sprite>("interface", "ui-panel").Wait());
+    EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 0);
+    (void)assets;
+  }
+}
