@@ -1,4 +1,5 @@
-// Stands in for the renderer and the text room until they are there: pictures have a size and fonts a name.
+// Stands in for rooms that are not there yet: pictures have a size and fonts a name. Whoever lands the real
+// function deletes its line here; the last one deletes the file.
 
 #include "engine/graphics.h"
 #include "engine/text.h"
@@ -18,6 +19,8 @@ std::shared_ptr<Font> Font::Make(std::string name, std::vector<uint8_t>) {
   return font;
 }
 
+void Graphic::JoinRoom() {}
+void Graphic::LeaveRoom() {}
 void TextBlock::Set(std::string_view) {}
 Bounds Drawable::WorldBounds() const { return {}; }
 Bounds WorldText::WorldBounds() const { return {}; }
