@@ -174,11 +174,11 @@ std::vector<Order> OrdersFrom(const Drawing& drawing, const std::string& svg, co
 
 /// Paints are rows of a table: name, pattern, three colours, the colour of the wheels.
 void AddPaints(const Path& art, const Parts& parts, std::map<std::string, std::vector<Order>>& sheets) {
-  std::istringstream lines(ReadFile(art / "paints.txt"));
+  std::istringstream lines(ReadFile(art / "paints.txt") + ReadFile(art / "camouflages.txt"));
   for (std::string line; std::getline(lines, line);) {
     const std::vector<std::string> row = Words(line);
     if (row.empty() || row[0] == "//") continue;
-    if (row.size() != 6) throw std::runtime_error("paints.txt: six words a line, not " + line);
+    if (row.size() != 6) throw std::runtime_error("paints: six words a line, not " + line);
     const Drawing pattern(row[1], ReadFile(art / (row[1] + ".svg")));
     Order order;
     order.name = "camo-" + row[0];
@@ -206,8 +206,13 @@ void AddPaints(const Path& art, const Parts& parts, std::map<std::string, std::v
 void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& output) {
   const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
   std::vector<std::pair<std::string, nlohmann::json>> rows;
-  for (const auto& [name, look] : looks.items())
-    if (name != "_") rows.emplace_back(name, look);
+  for (const auto& [name, look] : looks.items()) {
+    if (name == "_") continue;
+    // A row may stand on another one and tell only what differs.
+    nlohmann::json row = look.contains("like") ? looks.at(look.at("like").get<std::string>()) : look;
+    row.update(look);
+    rows.emplace_back(name, std::move(row));
+  }
   InParallel(rows.size(), [&](size_t i) {
     const std::string name = "tank-" + rows[i].first, file = "pictures/" + name;
     try {

@@ -140,7 +140,9 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
 
   for (const json& group : look.value("without", json::array())) tank.hidden += "#" + group.get<std::string>() + ",";
   tank.hidden += look.value("commander", false) ? ".shut," : ".open,";
-  tank.hidden += look.value("emblem", "star") == "star" ? ".cross" : ".star";
+  for (const char* emblem : {"star", "cross", "red-star", "roundel", "sun"})
+    if (look.value("emblem", "star") != emblem) tank.hidden += std::string(".") + emblem + ",";
+  tank.hidden.pop_back();
 
   // Lengths in world units, from the middle of the tank on the ground, y up.
   const auto place = [&](const char* kind, double x, double y, const std::string& rest = {}) {
@@ -154,9 +156,11 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   place("ring", tank.ringX, tank.ringY);
   place("gun", tank.trunnionX, tank.trunnionY);
   place("muzzle", tank.trunnionX + length, tank.trunnionY);
-  wheel("idler", idler, "idler");
+  if (const auto mark = turret.Numbers("data-mark"); mark.size() == 2)
+    place("mark", tank.ringX + mark[0] * scale, tank.ringY + mark[1] * scale);  // where a strength's sign is painted
+  wheel("idler", idler, look.value("rear", "idler"));
   for (const Circle& roller : rollers) wheel("roller", roller, "roller");
-  wheel("sprocket", sprocket, "sprocket");
+  wheel("sprocket", sprocket, look.value("front", "sprocket"));
   for (const Circle& circle : wheels) wheel("wheel", circle, tyre);
   for (const Circle& circle : inner) wheel("inner", circle, tyre);
   tank.description += "sag";
