@@ -9,6 +9,7 @@
 #include <thread>
 #include <typeinfo>
 
+#include "engine/animation.h"
 #include "engine/app.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
@@ -17,6 +18,7 @@
 #include "engine/life.h"
 #include "engine/localization.h"
 #include "engine/physics.h"
+#include "engine/services.h"
 
 namespace engine {
 
@@ -32,8 +34,11 @@ void Engine::CreateRooms() {
   life_ = &Add<Life>();
   Add<Scenes>();
   app_ = &Add<App>();
+  Add<Preferences>();
+  Add<Services>();
   Add<Input>();
   Add<Physics>();
+  Add<Animation>();
   Add<Audio>();
   Add<Localization>();
   Add<Assets>();  // last: what it holds ends before the rooms that made it

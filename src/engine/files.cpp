@@ -53,18 +53,33 @@ FileResult FlushFolder(const Files::Path& file) {
   return open && fsync(open.Get()) == 0 ? FileResult{} : Problem(errno);
 }
 
-Files::Path DefaultSaveDir(const EngineConfig& config) {
-  if (!config.saveDir.empty()) return config.saveDir;
+Files::Path PlayersDir(const std::string& productName) {
   const char* data = std::getenv("XDG_DATA_HOME");
-  if (data && *data == '/') return Files::Path(data) / config.productName;
+  if (data && *data == '/') return Files::Path(data) / productName;
   const char* home = std::getenv("HOME");
-  return Files::Path(home ? home : ".") / ".local/share" / config.productName;
+  return Files::Path(home ? home : ".") / ".local/share" / productName;
 }
 
 }  // namespace
 
-Files::Files()
-    : saveDir_(DefaultSaveDir(Engine::Current().Config())), shippedDir_(Engine::Current().Config().shippedDir) {}
+Files::Files() : shippedDir_(Engine::Current().Config().shippedDir), saveDir_(Engine::Current().Config().saveDir) {
+  const EngineConfig& config = Engine::Current().Config();
+  if (saveDir_.empty() && !config.HasOwnClock()) saveDir_ = PlayersDir(config.productName);
+}
+
+Files::~Files() {
+  std::error_code ignored;
+  if (temporary_) std::filesystem::remove_all(saveDir_, ignored);
+}
+
+Files::Path Files::SaveDir() const {
+  if (saveDir_.empty()) {
+    std::string name = std::filesystem::temp_directory_path() / "treadline-XXXXXX";
+    if (mkdtemp(name.data())) temporary_ = true;
+    saveDir_ = name;
+  }
+  return saveDir_;
+}
 
 bool Files::Exists(const Path& path) const { return access(path.c_str(), F_OK) == 0; }
 

@@ -19,14 +19,17 @@ namespace engine {
 class Preferences {
  public:
   Preferences();
-  ~Preferences();
   int GetInt(std::string_view key, int missing = 0) const;
   std::string GetText(std::string_view key) const;
   void Set(std::string_view key, std::variant<int, std::string>);
   void Flush();
 
  private:
-  std::map<std::string, std::variant<int, std::string>, std::less<>> values_;
+  using Values = std::map<std::string, std::variant<int, std::string>, std::less<>>;
+  Values& Stored() const;
+  void Read() const;
+  mutable Values values_;
+  mutable bool read_ = false;
   bool changed_ = false;
 };
 
@@ -42,7 +45,9 @@ class Files {
  public:
   using Path = std::filesystem::path;
   Files();
-  Path SaveDir() const { return saveDir_; }
+  ~Files();
+  /// A run with a clock of its own and no directory given gets an empty one that goes with it.
+  Path SaveDir() const;
   Path ShippedDir() const { return shippedDir_; }
   bool Exists(const Path&) const;
   bool Delete(const Path&);
@@ -60,7 +65,9 @@ class Files {
 
  private:
   FileResult WriteAll(int file, std::span<const uint8_t>);
-  Path saveDir_, shippedDir_;
+  Path shippedDir_;
+  mutable Path saveDir_;
+  mutable bool temporary_ = false;
   FileProblem failNext_ = FileProblem::None;
   size_t failAfter_ = 0;
 };

@@ -18,8 +18,8 @@ std::filesystem::path LogFile(int number) {
 
 }  // namespace
 
-// Without a window and without a place of its own, a run leaves no traces on the disk.
-Log::Log() : toFile_(!Engine::Current().Config().headless || !Engine::Current().Config().saveDir.empty()) {}
+// A run that has no place of its own leaves no traces on the disk.
+Log::Log() : toFile_(!Engine::Current().Config().HasOwnClock() || !Engine::Current().Config().saveDir.empty()) {}
 Log::~Log() = default;
 
 void Log::Write(LogLevel level, std::string_view text, const Object* about) noexcept {

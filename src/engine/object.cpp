@@ -45,6 +45,16 @@ void Object::MoveLast() {
   std::rotate(place, place + 1, siblings.end());
 }
 
+Object* Object::FindChild(std::string_view path) const {
+  if (path.empty()) return const_cast<Object*>(this);
+  const size_t end = path.find('/');
+  for (const Object* child : children_) {
+    if (child->name != path.substr(0, end)) continue;
+    if (Object* found = child->FindChild(end == path.npos ? std::string_view() : path.substr(end + 1))) return found;
+  }
+  return nullptr;
+}
+
 std::string Object::Path() const { return parent_ ? parent_->Path() + "/" + name : name; }
 
 void Component::SetEnabled(bool enabled) {

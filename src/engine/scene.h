@@ -127,6 +127,8 @@ class Object : public Referable {
   std::vector<T*> FindAllBelow(Search = Search::All) const;
   template <class T>
   void FindAllBelow(std::vector<T*>& found, Search = Search::All) const;
+  /// By names on the way down, "turret/gun"; an empty path is the object itself.
+  Object* FindChild(std::string_view path) const;
   std::span<const std::unique_ptr<Component>> Components() const { return components_; }
 
   void SetActive(bool);

@@ -15,9 +15,12 @@
 
 namespace engine {
 
-using Properties =
-    std::vector<std::pair<std::string, std::variant<int32_t, int64_t, double, bool, std::string>>>;  // order is kept
-using MaybeText = std::optional<std::string>;  // as an answer: the error, or none
+/// Named values whose order is kept.
+using Properties = std::vector<std::pair<std::string, std::variant<int32_t, int64_t, double, bool, std::string>>>;
+/// As an answer: the error, or none.
+using MaybeText = std::optional<std::string>;
+
+/// Something outside of the game. Its answers come on the main thread, never inside the question, one for each.
 struct Service {
   virtual ~Service() = default;
 };
@@ -98,10 +101,36 @@ struct Vibrator : Service {
   virtual void Vibrate(int milliseconds, int amplitude) = 0;
   virtual void Cancel() = 0;
 };
+/// What stands in for a service that is switched off: it answers "not available", and the game goes on.
+template <class S>
+std::unique_ptr<S> MakeOff();
+
+/// The outside services. None is ever absent: one that is off is an object too.
 class Services {
  public:
+  /// Two services of one kind differ by name.
   template <class S>
-  S& Get(std::string_view name = {});
-};  // never absent: "off" is an object too
+  S& Get(std::string_view name = {}) {
+    std::shared_ptr<Service>& held = Find(&TypeTag<S>, name);
+    if (!held) held = MakeOff<S>();
+    return static_cast<S&>(*held);
+  }
+  /// Puts a service in place, before anybody has asked for it.
+  template <class S>
+  void Provide(std::unique_ptr<S> service, std::string_view name = {}) {
+    Find(&TypeTag<S>, name) = std::move(service);
+  }
+
+ private:
+  template <class S>
+  static constexpr char TypeTag = 0;
+  struct Held {
+    const void* type;
+    std::string name;
+    std::shared_ptr<Service> service;
+  };
+  std::shared_ptr<Service>& Find(const void* type, std::string_view name);
+  std::vector<std::unique_ptr<Held>> held_;
+};
 
 }  // namespace engine

@@ -1,0 +1,81 @@
+#include <cstring>
+#include <nlohmann/json.hpp>
+
+#include "engine/app.h"
+#include "engine/files.h"
+
+namespace engine {
+
+namespace {
+
+Files::Path PreferencesFile() { return Engine::Current().Get<Files>().SaveDir() / "preferences.json"; }
+
+}  // namespace
+
+Preferences::Preferences() {
+  Engine::Current().Get<App>().appPaused.Keep([this](bool paused) {
+    if (paused) Flush();
+  });
+}
+
+Preferences::Values& Preferences::Stored() const {
+  if (!std::exchange(read_, true)) Read();
+  return values_;
+}
+
+void Preferences::Read() const {
+  Files& files = Engine::Current().Get<Files>();
+  std::vector<uint8_t> text;
+  if (!files.Read(PreferencesFile(), text)) return;
+  const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
+  if (!parsed.is_object()) {
+    Engine::Current().Get<Log>().Write(LogLevel::Warning, "damaged preferences are set aside");
+    Files::Path aside = PreferencesFile();
+    files.Replace(PreferencesFile(), aside += ".damaged");
+    return;
+  }
+  for (const auto& [key, value] : parsed.items()) {
+    if (value.is_number_integer()) {
+      values_[key] = value.get<int>();
+    } else if (value.is_string()) {
+      values_[key] = value.get<std::string>();
+    }
+  }
+}
+
+int Preferences::GetInt(std::string_view key, int missing) const {
+  const Values& values = Stored();
+  const auto known = values.find(key);
+  const int* number = known == values.end() ? nullptr : std::get_if<int>(&known->second);
+  return number ? *number : missing;
+}
+
+std::string Preferences::GetText(std::string_view key) const {
+  const Values& values = Stored();
+  const auto known = values.find(key);
+  const std::string* text = known == values.end() ? nullptr : std::get_if<std::string>(&known->second);
+  return text ? *text : std::string();
+}
+
+void Preferences::Set(std::string_view key, std::variant<int, std::string> value) {
+  Stored().insert_or_assign(std::string(key), std::move(value));
+  changed_ = true;
+}
+
+void Preferences::Flush() {
+  if (!changed_) return;
+  nlohmann::ordered_json all = nlohmann::ordered_json::object();
+  for (const auto& [key, value] : values_) {
+    std::visit([&, name = key](const auto& plain) { all[name] = plain; }, value);
+  }
+  const std::string text = all.dump(1, ' ', false, nlohmann::json::error_handler_t::replace) + "\n";
+  const std::span bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+  const FileResult written = Engine::Current().Get<Files>().Write(PreferencesFile(), bytes);
+  changed_ = !written;
+  if (!written) {
+    Engine::Current().Get<Log>().Write(LogLevel::Warning,
+                                       "preferences are not saved: " + std::string(std::strerror(written.code)));
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,170 @@
+#include <algorithm>
+
+#include "engine/services.h"
+
+namespace engine {
+
+namespace {
+
+const MaybeText NotAvailable = "not available";
+
+/// Answers in a later frame, unless whoever would answer is gone by then.
+template <class Answer>
+void AnswerLater(CancelToken token, Answer answer) {
+  const auto wait = [](CancelToken alive, Answer say) -> Task<> {
+    if (co_await NextFrame(alive)) say();
+  };
+  Detach(wait(std::move(token), std::move(answer)), "service");
+}
+
+/// Cancels its token when it goes.
+struct Lifetime : CancelSource {
+  ~Lifetime() { Cancel(); }
+};
+
+struct AdUnitOff final : AdUnit {
+  Lifetime lifetime;
+  void Load() override {
+    AnswerLater(lifetime.Token(), [this] { loadFailed(0); });
+  }
+  bool IsReady() const override { return false; }
+  void Show(std::string_view) override {
+    AnswerLater(lifetime.Token(), [this] { displayFailed(0); });
+  }
+  void Hide() override {}
+};
+
+struct AdsOff final : Ads {
+  Lifetime lifetime;
+  void Start(std::string_view, MaybeText) override {
+    AnswerLater(lifetime.Token(), [this] { failed(); });
+  }
+  std::unique_ptr<AdUnit> Create(AdFormat, std::string_view) override { return std::make_unique<AdUnitOff>(); }
+  bool IsCapped(AdFormat, std::string_view) const override { return false; }
+};
+
+Task<MaybeText> Refuse() {
+  co_await NextFrame();
+  co_return NotAvailable;
+}
+
+struct ConsentOff final : Consent {
+  Task<MaybeText> Update(const Properties&) override { return Refuse(); }
+  Task<MaybeText> FormIfRequired() override { return Refuse(); }
+  Task<MaybeText> PrivacyForm() override { return Refuse(); }
+  ConsentStatus Status() const override { return ConsentStatus::Unknown; }
+  bool NeedsPrivacyEntry() const override { return false; }
+  bool MayRequestAds() const override { return false; }
+  void Reset() override {}
+};
+
+struct AnalyticsOff final : Analytics {
+  bool Start(const Properties&) override { return false; }
+  void Event(std::string_view, const Properties&) override {}
+  void User(std::string_view, const Properties&) override {}
+  void Flush() override {}
+  void OptOut(bool) override {}
+  std::string DeviceId() const override { return {}; }
+  int64_t RunId() const override { return 0; }
+};
+
+struct RemoteConfigOff final : RemoteConfig {
+  Task<MaybeText> Fetch(std::chrono::seconds) override { return Refuse(); }
+  Task<> Activate() override { co_await NextFrame(); }
+  MaybeText Value(std::string_view) const override { return {}; }
+};
+
+struct GameServiceOff final : GameService {
+  Task<SignIn> Authenticate() override {
+    co_await NextFrame();
+    co_return SignIn::Failed;
+  }
+  bool IsSignedIn() const override { return false; }
+  void Achieve(std::string_view, double) override {}
+  void ShowAchievements() override {}
+};
+
+struct SavedGamesOff final : SavedGames {
+  bool IsEnabled() const override { return false; }
+  Task<std::vector<SaveInfo>> List() override {
+    co_await NextFrame();
+    co_return std::vector<SaveInfo>();
+  }
+  Task<std::optional<std::vector<uint8_t>>> Load(std::string) override {
+    co_await NextFrame();
+    co_return std::nullopt;
+  }
+  Task<MaybeText> Store(SaveInfo, std::vector<uint8_t>) override { return Refuse(); }
+};
+
+struct UpdatesOff final : Updates {
+  Task<std::optional<bool>> IsAvailable() override {
+    co_await NextFrame();
+    co_return std::nullopt;
+  }
+  Task<MaybeText> StartNow() override { return Refuse(); }
+};
+
+struct NotificationsOff final : Notifications {
+  void Channel(std::string_view, std::string_view, std::string_view) override {}
+  bool IsAllowed() const override { return false; }
+  Task<bool> Ask() override {
+    co_await NextFrame();
+    co_return false;
+  }
+  void Send(int, std::string, std::string, std::string, UtcTime) override {}
+  void Cancel(int) override {}
+};
+
+struct VibratorOff final : Vibrator {
+  void Vibrate(int, int) override {}
+  void Cancel() override {}
+};
+
+}  // namespace
+
+template <>
+std::unique_ptr<Ads> MakeOff() {
+  return std::make_unique<AdsOff>();
+}
+template <>
+std::unique_ptr<Consent> MakeOff() {
+  return std::make_unique<ConsentOff>();
+}
+template <>
+std::unique_ptr<Analytics> MakeOff() {
+  return std::make_unique<AnalyticsOff>();
+}
+template <>
+std::unique_ptr<RemoteConfig> MakeOff() {
+  return std::make_unique<RemoteConfigOff>();
+}
+template <>
+std::unique_ptr<GameService> MakeOff() {
+  return std::make_unique<GameServiceOff>();
+}
+template <>
+std::unique_ptr<SavedGames> MakeOff() {
+  return std::make_unique<SavedGamesOff>();
+}
+template <>
+std::unique_ptr<Updates> MakeOff() {
+  return std::make_unique<UpdatesOff>();
+}
+template <>
+std::unique_ptr<Notifications> MakeOff() {
+  return std::make_unique<NotificationsOff>();
+}
+template <>
+std::unique_ptr<Vibrator> MakeOff() {
+  return std::make_unique<VibratorOff>();
+}
+
+std::shared_ptr<Service>& Services::Find(const void* type, std::string_view name) {
+  const auto known = std::find_if(held_.begin(), held_.end(),
+                                  [&](const auto& held) { return held->type == type && held->name == name; });
+  if (known != held_.end()) return (*known)->service;
+  return held_.emplace_back(std::make_unique<Held>(Held{type, std::string(name), nullptr}))->service;
+}
+
+}  // namespace engine

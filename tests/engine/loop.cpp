@@ -1,0 +1,173 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/scene.h"
+
+using namespace engine;
+
+namespace {
+
+struct StepCounter : Component {
+  std::vector<double> fixedTimes;
+  std::vector<float> deltas;
+  void OnFixedStep() override {
+    const Time& now = Engine::Current().Now();
+    fixedTimes.push_back(now.fixedTime);
+    deltas.push_back(now.delta);
+  }
+};
+
+struct LoopTest : testing::Test {
+  Engine engine{{.headless = true}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+};
+
+}  // namespace
+
+TEST_F(LoopTest, ClocksFollowFrameTimesOfEveryLength) {
+  const auto& steps = scene.Create("counter").Add<StepCounter>();
+  engine.RunFrame(5);  // the first frame has no past: it counts 1/60 s
+  EXPECT_DOUBLE_EQ(engine.Now().unscaledTime, 1.0 / 60);
+  const struct {
+    double real, unscaled;
+  } frames[] = {{0, 0}, {1.0 / 144, 1.0 / 144}, {1.0 / 60, 1.0 / 60}, {1.0 / 30, 1.0 / 30}, {0.5, 0.33}, {10, 0.33},
+                {-1, 0}};
+  double sum = 1.0 / 60, real = 5;
+  for (const auto& frame : frames) {
+    engine.RunFrame(frame.real);
+    sum += frame.unscaled;
+    real += std::max(frame.real, 0.0);
+    EXPECT_FLOAT_EQ(engine.Now().unscaledDelta, static_cast<float>(frame.unscaled));
+  }
+  EXPECT_NEAR(engine.Now().gameTime, sum, 1e-9);
+  EXPECT_NEAR(engine.Now().realTime, real, 1e-9);
+  EXPECT_EQ(steps.fixedTimes.size(), static_cast<size_t>(sum / 0.02));
+  for (size_t i = 0; i < steps.fixedTimes.size(); ++i) {
+    EXPECT_EQ(steps.fixedTimes[i], static_cast<double>(i + 1) * 0.02);
+    EXPECT_EQ(steps.deltas[i], 0.02f);
+  }
+}
+
+TEST_F(LoopTest, RoundingLosesNoFixedStep) {
+  const auto& steps = scene.Create("counter").Add<StepCounter>();
+  engine.RunFrame();
+  engine.RunFrame(0.02 - 1.0 / 60);
+  const size_t before = steps.fixedTimes.size();
+  for (int frame = 0; frame < 5000; ++frame) engine.RunFrame(0.02);
+  EXPECT_EQ(steps.fixedTimes.size() - before, 5000u);
+}
+
+TEST_F(LoopTest, PausesNestAndHoldOnlyTheGame) {
+  engine.RunFrame();
+  const double before = engine.Now().gameTime;
+  PauseHold menu = engine.HoldPause("menu"), story = engine.HoldPause("story");
+  EXPECT_FALSE(engine.Now().paused);  // counts from the next frame
+  engine.RunFrame();
+  EXPECT_TRUE(engine.Now().paused);
+  menu.Release();
+  menu.Release();
+  engine.RunFrame();
+  EXPECT_EQ(engine.Now().gameTime, before);
+  EXPECT_GT(engine.Now().unscaledTime, before);
+  engine.ReleaseAllPauses();
+  PauseHold next = engine.HoldPause("next");
+  story.Release();  // was dropped by the switch of scenes; must not end somebody else's
+  engine.RunFrame();
+  EXPECT_TRUE(engine.Now().paused);
+  next.Release();
+  engine.RunFrame();
+  EXPECT_GT(engine.Now().gameTime, before);
+}
+
+TEST_F(LoopTest, WhoeverThrowsIsLoggedAndTheOthersGoOn) {
+  struct Thrower : Component {
+    void OnFixedStep() override { throw std::runtime_error("fixed"); }
+    void OnFrame() override { throw std::runtime_error("frame"); }
+    void OnLate() override { throw std::runtime_error("late"); }
+    void BeforeDraw() override { throw 1; }
+  };
+  scene.Create("bad").Add<Thrower>();
+  const auto& steps = scene.Create("good").Add<StepCounter>();
+  for (int frame = 0; frame < 10; ++frame) engine.RunFrame(0.02);
+  engine.Post([] { throw std::runtime_error("posted"); });
+  engine.RunFrame(0.02);
+  EXPECT_EQ(steps.fixedTimes.size(), 10u);
+  const Log& log = engine.Get<Log>();
+  EXPECT_EQ(log.Count(LogLevel::Error), 5);  // each once a second
+  EXPECT_NE(log.Last()[1].find("bad: "), std::string::npos);
+  EXPECT_NE(log.Last()[1].find("Thrower.OnLate failed: late"), std::string::npos);
+}
+
+TEST_F(LoopTest, QuitSavesRunsOneFullFrameAndEnds) {
+  App& app = engine.Get<App>();
+  std::string heard;
+  app.appPaused.Keep([&](bool paused) { heard += paused ? "pause " : "back "; });
+  app.quitting.Keep([&] { heard += "quit "; });
+  struct Frames : Component {
+    std::string& heard;
+    explicit Frames(std::string& to) : heard(to) {}
+    void OnFrame() override { heard += "frame "; }
+  };
+  scene.Create("frames").Add<Frames>(heard);
+  engine.RunFrame();
+  app.RequestQuit(3);
+  EXPECT_EQ(engine.Run(), 3);
+  EXPECT_EQ(heard, "frame pause frame quit ");
+  EXPECT_TRUE(app.ExitToken().Cancelled());
+}
+
+TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
+  struct Card : Overlay {
+    int& ticks;
+    explicit Card(int& count) : ticks(count) {}
+    struct Ticker : Component {
+      int& ticks;
+      explicit Ticker(int& count) : ticks(count) {}
+      void OnFrame() override { ++ticks; }
+    };
+    void Build(Scene& own) override { own.Create("card").Add<Ticker>(ticks); }
+    bool Tick(float) override { return ticks < 10; }
+  };
+  App& app = engine.Get<App>();
+  std::string heard;
+  app.appPaused.Keep([&](bool paused) { heard += paused ? "pause " : "back "; });
+  app.focused.Keep([&](bool focus) { heard += focus ? "focus " : "lost "; });
+  const auto& steps = scene.Create("game").Add<StepCounter>();
+  engine.RunFrame(0.02);
+  int ticks = 0;
+  Task<> shown = app.Interrupt(std::make_unique<Card>(ticks));
+  const Time before = engine.Now();
+  const size_t stepsBefore = steps.fixedTimes.size();
+  for (int frame = 0; frame < 10; ++frame) engine.RunFrame(1);
+  EXPECT_EQ(ticks, 10);
+  EXPECT_EQ(heard, "lost pause focus back ");
+  EXPECT_EQ(engine.Now().frame, before.frame);
+  EXPECT_EQ(engine.Now().gameTime, before.gameTime);
+  EXPECT_EQ(steps.fixedTimes.size(), stepsBefore);
+  EXPECT_FALSE(shown.IsDone());
+  engine.RunFrame(1);
+  EXPECT_TRUE(shown.IsDone());
+  EXPECT_FLOAT_EQ(engine.Now().delta, 1.0f / 60);  // the time away does not count
+  EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
+}
+
+TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
+  size_t slots = 0;
+  for (int start = 0; start < 10'000; ++start) {
+    Engine engine({.headless = true});
+    Scene& scene = engine.Get<Scenes>().Open("test");
+    scene.Create("child", &scene.Create("parent"));
+    const auto wait = []() -> Task<> { co_await NextFrame(); };
+    Detach(wait(), "wait");
+    engine.RunFrame();
+    if (start == 100) slots = Slots::Shared().Count();
+  }
+  EXPECT_EQ(Slots::Shared().Count(), slots);
+}
