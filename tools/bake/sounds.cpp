@@ -15,7 +15,8 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 1;
+constexpr int Version = 5;  // raise it when the same recipe sounds different
+
 constexpr double LongEffect = 15;  // seconds: what lasts longer stays compressed in memory
 
 struct Clip {

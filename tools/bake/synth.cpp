@@ -370,10 +370,12 @@ void Synth::Grains(const Step& step) {
   const auto life = List(step.values.contains("life") ? step.values.at("life") : ".004,.03");
   const double gain = step.Number("gain", 1), slide = step.Number("slide", 1);
   const bool noisy = step.Word(0, "noise") == "noise";
+  double most = .01;
+  for (double second = 0; second < seconds_; second += .05) most = std::max(most, rate.At(second));
   for (double now = 0; now < seconds_;) {
-    const double density = std::max(.01, rate.At(now));
-    now += -std::log(1 - dice_.Unit() * .9999) / density;
+    now += -std::log(1 - dice_.Unit() * .9999) / most;
     if (now >= seconds_) break;
+    if (dice_.Unit() * most > rate.At(now)) continue;
     const double frequency = pitch[0] * std::pow(pitch.back() / pitch[0], dice_.Unit());
     const double ring = dice_.Between(life[0], life.back()), loudness = gain * std::pow(dice_.Unit(), 2);
     double phase = 0, band = 0, low = 0;
@@ -407,10 +409,12 @@ void Synth::Echo(const Step& step) {
   const auto delay = static_cast<size_t>(step.Number("after", .3) * SampleRate);
   const auto back = static_cast<float>(step.Number("back", .4));
   std::vector<Buffer> lines(layer_.size(), Buffer(std::max<size_t>(delay, 1)));
+  std::vector<float> dull(layer_.size());  // each way there and back takes some of the edge
   std::vector<size_t> at(layer_.size());
   Run([&](float in, double, size_t channel) {
     float& line = lines[channel][at[channel]++ % lines[channel].size()];
-    const float out = in + line * back;
+    dull[channel] += .22f * (line - dull[channel]);
+    const float out = in + dull[channel] * back;
     line = out;
     return out;
   });
@@ -441,18 +445,20 @@ void Synth::Reverb(const Step& step) {
            .5f});
   }
   Run([&](float in, double, size_t channel) {
-    float wet = 0;
+    // Every other echo is turned over: deep tones would pile up otherwise.
+    float wet = 0, sign = 1;
     for (Line& comb : rooms[channel].combs) {
       float& slot = comb.buffer[comb.at++ % comb.buffer.size()];
       const float out = slot;
       comb.low = static_cast<float>(out * (1 - damp) + comb.low * damp);
       slot = in * .12f + comb.low * comb.back;
-      wet += out;
+      wet += out * sign;
+      sign = -sign;
     }
     for (Line& blur : rooms[channel].blurs) {
       float& slot = blur.buffer[blur.at++ % blur.buffer.size()];
-      const float out = slot - wet;
-      slot = wet + slot * blur.back;
+      const float out = slot - wet * blur.back;
+      slot = wet + out * blur.back;
       wet = out;
     }
     return static_cast<float>(in * (1 - share) + wet * share * 2.2);

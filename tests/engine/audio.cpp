@@ -1,0 +1,147 @@
+#include "engine/audio.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/scene.h"
+#include "paths.h"
+
+using namespace engine;
+
+namespace {
+
+struct AudioTest : testing::Test {
+  Engine engine{{.headless = true, .shippedDir = DataDir()}};
+  Audio& audio = engine.Get<Audio>();
+  Scene& scene = engine.Get<Scenes>().Open("test");
+
+  std::shared_ptr<SoundClip> Clip(const char* name) {
+    const auto keys = engine.Get<Assets>().KeysWithLabel(name);
+    return keys.empty() ? nullptr : AssetRef<SoundClip>(keys[0]).Wait();
+  }
+  SoundSource& Source(const char* clip, Vec3 at = {}) {
+    Object& object = scene.Create(clip);
+    object.SetPosition(at);
+    auto& source = object.Add<SoundSource>();
+    source.clip = Clip(clip);
+    return source;
+  }
+  /// The loudest sample of each ear over so many seconds.
+  Vec2 Peaks(double seconds) {
+    Vec2 peaks{};
+    for (double t = 0; t < seconds; t += .02) {
+      engine.RunFrame(.02);
+      const auto block = audio.LastRecorded();
+      for (size_t i = 0; i + 1 < block.size(); i += 2) {
+        peaks.x = std::max(peaks.x, std::abs(block[i]));
+        peaks.y = std::max(peaks.y, std::abs(block[i + 1]));
+      }
+    }
+    return peaks;
+  }
+};
+
+}  // namespace
+
+TEST_F(AudioTest, AClipEndsOnTimeAndStandsStillWhileSuspendedOrAtPitchZero) {
+  SoundSource& shot = Source("shot-cannon");
+  ASSERT_TRUE(shot.clip);
+  EXPECT_NEAR(shot.clip->seconds, 1.184104, 1e-3);
+  shot.Play();
+  const auto passes = [&](double seconds) {
+    for (double t = 0; t < seconds; t += .05) engine.RunFrame(.05);
+    return shot.IsPlaying();
+  };
+  EXPECT_TRUE(passes(.6));
+  audio.Suspend(true);
+  EXPECT_TRUE(passes(5));
+  audio.Suspend(false);
+  shot.pitch = 0;
+  EXPECT_TRUE(passes(5));
+  shot.pitch = 1;
+  const PauseHold hold = engine.HoldPause("the game's own pause stops no sound");
+  EXPECT_FALSE(passes(.8));
+}
+
+TEST_F(AudioTest, ASourceSoundsOnlyWhileItsObjectIsActive) {
+  SoundSource& source = Source("pickup");
+  source.Owner().SetActive(false);
+  source.Play();
+  EXPECT_FALSE(source.IsPlaying());
+  source.playOnEnable = true;
+  source.Owner().SetActive(true);
+  EXPECT_TRUE(source.IsPlaying());
+  source.Owner().SetActive(false);
+  EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST_F(AudioTest, LoudnessFollowsDistanceCurveAndGroups) {
+  scene.Create("ears").Add<SoundListener>();
+  struct Case {
+    float distance, gain;
+  };
+  for (const Case& each : {Case{.5f, 1}, {1, 1}, {9.7f, .5f}, {19.85f, .25f}, {30, 0}, {500, 0}}) {
+    SoundSource& source = Source("pickup", {each.distance, 0, 0});
+    source.positional = true;
+    source.volume = 1.5f;
+    audio.SetGroupVolume(SoundGroup::Sfx, .5f);
+    source.Play();
+    engine.RunFrame();
+    const auto heard = audio.HeardNow();
+    ASSERT_EQ(heard.size(), 1u);
+    EXPECT_EQ(heard[0].clip, "pickup");
+    EXPECT_NEAR(heard[0].gain, each.gain * .75f, 1e-3) << each.distance;
+    EXPECT_GE(heard[0].pan, 0);
+    source.Stop();
+  }
+}
+
+TEST_F(AudioTest, TheRecordedSoundHasThePlaceAndLoudnessOfItsSources) {
+  audio.Record();
+  scene.Create("ears").Add<SoundListener>();
+  SoundSource& flat = Source("shot-cannon");
+  flat.Play();
+  const Vec2 middle = Peaks(.4);
+  EXPECT_NEAR(middle.x, middle.y, .02);
+  EXPECT_GT(middle.x, .6f) << "a mono clip must not come out weaker than it is";
+  flat.Stop();
+
+  SoundSource& left = Source("shot-cannon", {-8, 0, 0});
+  left.positional = true;
+  left.Play();
+  const Vec2 aside = Peaks(.4);
+  EXPECT_GT(aside.x, aside.y * 1.3f);
+  EXPECT_LT(aside.x, middle.x);
+  left.Stop();
+  EXPECT_LT(Peaks(.1).x, .01f);
+}
+
+TEST_F(AudioTest, LongMusicIsDecodedWhileItPlaysAndGoesRound) {
+  audio.Record();
+  SoundSource& music = Source("main-menu-and-map-loop");
+  ASSERT_TRUE(music.clip);
+  music.loop = true;
+  music.Play();
+  EXPECT_GT(Peaks(3).x, .05f);
+  for (int i = 0; i < 80; ++i) engine.RunFrame(.33);
+  EXPECT_TRUE(music.IsPlaying());
+  EXPECT_GT(Peaks(3).x, .05f) << "after its end it begins again";
+}
+
+TEST_F(AudioTest, TheQuietestBeyondSixtyFourRunOnUnheard) {
+  audio.Record();
+  std::vector<SoundSource*> sources;
+  for (int i = 0; i < 90; ++i) {
+    sources.push_back(&Source("flag-idle"));
+    sources.back()->volume = i < 30 ? .001f : .01f;
+    sources.back()->loop = true;
+    sources.back()->Play();
+  }
+  engine.RunFrame(.1);
+  EXPECT_EQ(audio.HeardNow().size(), 90u);
+  for (SoundSource* source : sources) EXPECT_TRUE(source->IsPlaying());
+}
