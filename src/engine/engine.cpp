@@ -19,6 +19,7 @@
 #include "engine/localization.h"
 #include "engine/physics.h"
 #include "engine/services.h"
+#include "engine/templates.h"
 
 namespace engine {
 
@@ -33,6 +34,7 @@ void Engine::CreateRooms() {
   tasks_ = &Add<Tasks>();
   life_ = &Add<Life>();
   Add<Scenes>();
+  Add<Templates>();
   app_ = &Add<App>();
   Add<Preferences>();
   Add<Services>();

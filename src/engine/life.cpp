@@ -233,6 +233,7 @@ void Life::End() {
   const auto end = [this](Scene& scene) {
     for (Object* root : std::vector<Object*>(scene.roots_)) Doom(*root, 0);
     Bury();
+    scene.needs_.reset();
   };
   for (int i = 0; i < scenes.Count(); ++i) end(scenes.At(i));
   end(scenes.Persistent());
@@ -278,13 +279,18 @@ void Life::Bury() {
       EndObject(*doomedObjects_[i++]);
     }
   }
-  if (doomedObjects_.empty() && doomedComponents_.empty()) return;
+  if (deadObjects_.empty() && deadComponents_.empty()) return;
   doomedObjects_.clear();
   doomedComponents_.clear();
   for (CallbackList* list : {&fixed_, &frame_, &late_, &beforeDraw_}) list->ForgetDoomed();
   std::erase_if(starting_, [](const Component* component) { return component->doomed_; });
   deadComponents_.clear();
   deadObjects_.clear();
+}
+
+void Life::Discard(Object& object) {
+  EndObject(object);
+  std::erase_if(built_, [](const Component* component) { return component->doomed_; });
 }
 
 void Life::EndComponent(Component& component) {

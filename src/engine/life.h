@@ -48,7 +48,7 @@ class Life {
   void Refresh(Object& object);
   void Refresh(Component& component);
 
-  /// While one lives, objects are being built: their hooks wait until `Finish` or, for a failed builder, never run.
+  /// While one lives, objects are being built: their hooks wait until the outermost builder has finished.
   class Building {
    public:
     Building();
@@ -63,6 +63,8 @@ class Life {
 
   void Doom(Object& object, float afterGameSeconds);
   void Doom(Component& component);
+  /// Takes back what a failed builder has left. Nobody knows it yet.
+  void Discard(Object& object);
   /// Destroys what was doomed in this frame.
   void Bury();
   /// Destroys every scene, then the persistent objects.

@@ -228,6 +228,7 @@ class Scene : public Referable {
   friend class Life;
   friend class Scenes;
   std::vector<Object*> roots_;
+  std::shared_ptr<const void> needs_;  // keeps loaded what it was built from
 };
 
 /// The scenes that are loaded and the builders of those that can be.
@@ -275,6 +276,7 @@ class Scenes {
   }
   friend class App;
   void Close(Scene&);
+  void Abandon(Scene&);
   void RemoveClosed();
   Scene& OpenAlone(std::string_view name);
   void CloseAlone();

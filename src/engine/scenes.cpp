@@ -3,6 +3,7 @@
 
 #include "engine/engine.h"
 #include "engine/life.h"
+#include "engine/templates.h"
 
 namespace engine {
 
@@ -38,10 +39,14 @@ Task<Ref<Scene>> Scenes::Load(std::string key) {
   const auto known = std::find_if(builders_.begin(), builders_.end(), [&](auto& each) { return each->key == key; });
   if (known == builders_.end()) throw std::runtime_error("no scene has the key " + key);
   const Builder& builder = **known;
+  const std::vector<std::string> keys = builder.needs ? builder.needs() : std::vector<std::string>();
+  const auto needs = std::make_shared<const AssetSet>(Engine::Current().Get<Templates>().Load(keys));
   co_await NextFrame();
+  co_await needs->Loaded();
 
   Scene& scene = Open(key);
   scene.key = key;
+  scene.needs_ = needs;
   const Ref<Scene> result = scene;
   {
     const Ref<Scene> around = std::exchange(building_, result);
@@ -50,7 +55,7 @@ Task<Ref<Scene>> Scenes::Load(std::string key) {
       builder.build(scene);
     } catch (...) {
       building_ = around;
-      Close(scene);
+      Abandon(scene);
       throw;
     }
     building_ = around;
@@ -73,6 +78,11 @@ void Scenes::Close(Scene& scene) {
     Destroy(*root);
   }
   closing_.push_back(&scene);
+}
+
+void Scenes::Abandon(Scene& scene) {
+  while (!scene.roots_.empty()) Engine::Current().Get<Life>().Discard(*scene.roots_.back());
+  std::erase_if(scenes_, [&](const auto& each) { return each.get() == &scene; });
 }
 
 void Scenes::RemoveClosed() {
