@@ -20,6 +20,7 @@
 #include "engine/physics.h"
 #include "engine/services.h"
 #include "engine/templates.h"
+#include "engine/ui.h"
 
 namespace engine {
 
@@ -41,6 +42,7 @@ void Engine::CreateRooms() {
   Add<Input>();
   Add<Physics>();
   Add<Animation>();
+  Add<Ui>();
   Add<Audio>();
   Add<Localization>();
   Add<Assets>();  // last: what it holds ends before the rooms that made it

@@ -26,6 +26,10 @@ Vec2 WithoutDeadZone(Vec2 push) {
 
 bool Input::BackPressed() const { return PressedNow(SDL_SCANCODE_ESCAPE) || PressedNow(SDL_SCANCODE_AC_BACK); }
 
+std::optional<Vec2> Input::HoveringMouse() const {
+  return mouseHovers_ && !mouseDown_ ? std::optional(pointer_) : std::nullopt;
+}
+
 void Input::FeedTouch(Touch touch) { fed_.push_back({Kind::Finger, touch.id, false, touch.pixel, touch.phase}); }
 void Input::FeedKey(Key key, bool down) { fed_.push_back({Kind::Press, key, down}); }
 void Input::FeedMouse(Vec2 pixel, bool down) { fed_.push_back({Kind::Mouse, 0, down, pixel}); }
@@ -65,6 +69,7 @@ void Input::BeginFrame() {
 void Input::Apply(const Event& event) {
   switch (event.kind) {
     case Kind::Finger:
+      mouseHovers_ = false;
       ApplyTouch(event.code, event.value, event.phase);
       break;
     case Kind::Press:
@@ -74,6 +79,7 @@ void Input::Apply(const Event& event) {
       break;
     case Kind::Mouse:
       pointer_ = event.value;
+      mouseHovers_ = true;
       if (mouseWaits_ && event.down) break;  // still the press that was let go
       mouseWaits_ = false;
       if (event.down || mouseDown_) {

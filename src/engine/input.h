@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -38,7 +39,7 @@ class InputAction {
  private:
   friend class ActionMap;
   friend class Input;
-  enum class Source : uint8_t { Stick, Keys, TouchPosition, Pointer, OneKey, PadButton, TouchPress };
+  enum class Source : uint8_t { Stick, Keys, PadButtons, TouchPosition, Pointer, OneKey, PadButton, TouchPress };
   struct Binding {
     Source source;
     std::array<int, 4> codes{};  // up, left, down, right; or one key or button
@@ -79,6 +80,8 @@ class Input : public Room {
   std::span<const Touch> Touches() const { return touches_; }
   /// Where mouse or finger were last.
   Vec2 PointerPixel() const { return pointer_; }
+  /// Where the mouse is while it presses nothing; none where fingers are used.
+  std::optional<Vec2> HoveringMouse() const;
   bool IsHeld(Key key) const { return IsKey(key) && held_[static_cast<size_t>(key)]; }
   bool PressedNow(Key key) const { return IsKey(key) && pressedNow_[static_cast<size_t>(key)]; }
   /// Escape or the platform's back key: once for each press.
@@ -131,6 +134,7 @@ class Input : public Room {
   void ApplyTouch(int id, Vec2 pixel, Phase phase, bool cancelled = false);
   void ApplyLetGo();
   void UpdateActions();
+  bool IsPadHeld(int button) const { return ((padButtons_ >> (button & 31)) & 1) != 0; }
   Vec2 ValueOf(const InputAction&) const;
   Vec2 ValueOf(const InputAction::Binding&) const;
   const Touch* FindTouch(int id) const;
@@ -146,7 +150,7 @@ class Input : public Room {
   std::bitset<KeyCount> held_, pressedNow_;
   uint32_t padButtons_ = 0;
   Vec2 pointer_{}, stick_{}, padStick_{};
-  bool mouseDown_ = false, mouseWaits_ = false;
+  bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;
   std::vector<int64_t> fingers_;  // the system's name of finger i + 1

@@ -18,6 +18,7 @@ struct KnownMap {
 };
 constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
+    {"Ui", {"Move", "Submit"}},
     {"EditorOnly", {"Victory", "Defeat", "Repair"}},
 };
 
@@ -40,6 +41,11 @@ bool TakeKey(std::string_view& line, int& key) {
   const std::string name(TakeWord(line));
   key = name.empty() ? SDL_SCANCODE_UNKNOWN : SDL_GetScancodeFromName(name.c_str());
   return key != SDL_SCANCODE_UNKNOWN;
+}
+
+bool TakePadButton(std::string_view& line, int& button) {
+  button = SDL_GameControllerGetButtonFromString(std::string(TakeWord(line)).c_str());
+  return button >= 0;
 }
 
 /// Calls for each line that says something; answers with the first that was not understood.
@@ -152,20 +158,23 @@ Vec2 Input::ValueOf(const InputAction& action) const {
 
 Vec2 Input::ValueOf(const InputAction::Binding& binding) const {
   using Source = InputAction::Source;
-  const auto held = [&](int i) { return IsHeld(binding.codes[i]) ? 1.f : 0.f; };
+  const auto held = [&](size_t i) {
+    const bool isPad = binding.source == Source::PadButtons || binding.source == Source::PadButton;
+    return (isPad ? IsPadHeld(binding.codes[i]) : IsHeld(binding.codes[i])) ? 1.f : 0.f;
+  };
   switch (binding.source) {
     case Source::Stick:
       return stick_;
     case Source::Keys:
+    case Source::PadButtons:
       return {held(3) - held(1), held(0) - held(2)};
     case Source::TouchPosition:
       return touches_.empty() ? pointer_ : touches_.front().pixel;
     case Source::Pointer:
       return pointer_;
     case Source::OneKey:
-      return {held(0), 0};
     case Source::PadButton:
-      return {(padButtons_ >> binding.codes[0]) & 1 ? 1.f : 0.f, 0};
+      return {held(0), 0};
     case Source::TouchPress:
       return {
           std::any_of(touches_.begin(), touches_.end(), [&](const Touch& t) { return FindTouch(t.id); }) ? 1.f : 0.f,
@@ -204,8 +213,12 @@ bool Input::AddBinding(std::string_view line) {
     if (!TakeKey(line, binding.codes[0])) return false;
   } else if (source == "pad") {
     binding.source = Source::PadButton;
-    binding.codes[0] = SDL_GameControllerGetButtonFromString(std::string(TakeWord(line)).c_str());
-    if (binding.codes[0] < 0) return false;
+    if (!TakePadButton(line, binding.codes[0])) return false;
+  } else if (source == "pads") {
+    binding.source = Source::PadButtons;
+    for (int& button : binding.codes) {
+      if (!TakePadButton(line, button)) return false;
+    }
   } else if (source == "touch") {
     binding.source = Source::TouchPosition;
   } else if (source == "pointer") {

@@ -16,7 +16,11 @@
 namespace engine {
 
 class Canvas;
+class Graphic;
+class ScrollView;
 class Ui;
+class UiGroup;
+struct LayoutSize;
 
 /// A rectangle of the interface in canvas units, y up: fixed to its parent's by anchors (0 to 1) and turned, scaled
 /// and moved about its pivot. Its size is the distance between the anchors plus `sizeDelta`, its `position` that of
@@ -34,6 +38,8 @@ class UiRect : public Component {
   /// Where the pixel lies in the units of `Local`; nothing when it doesn't show this rectangle's plane.
   std::optional<Vec2> FromScreen(Vec2 pixel) const;
   Canvas* OnCanvas() const;
+  /// A part of the interface comes to or leaves the object of a rectangle.
+  static void NoticeBeside(const Component&, bool leaves);
 
  protected:
   void JoinRoom() override;
@@ -41,17 +47,36 @@ class UiRect : public Component {
 
  private:
   friend class Ui;
+  friend class Canvas;
   friend class RowLayout;
+  friend class UiPainter;
+  /// What else its object has; found anew when one of them comes or goes.
+  struct Beside {
+    Graphic* graphic = nullptr;
+    UiGroup* group = nullptr;
+    ScrollView* window = nullptr;
+    Canvas* canvas = nullptr;
+    Ref<LayoutSize> size;
+    Ref<Component> layout;
+    size_t components = 0;
+  };
+  void LookBeside(const Component* leaving = nullptr);
   UiRect* Above() const;
+  Rect Area() const { return {-pivot * size_, size_}; }
   void Settle() const;
   void Place(const UiRect* above);
   void PlaceOnScreen(const Canvas&);
+  Vec2 AnchorIn(Rect around) const;
+  bool HasOwnExtent(int axis) const;
+  float Extent(int axis) const;
   void SetExtent(int axis, float extent);
 
+  Beside beside_;
   mutable Ref<UiRect> above_;
   mutable const Object* aboveOf_ = nullptr;
-  Vec2 size_{}, reference_{}, seenPosition_{}, placed_{};
-  Vec2 given_{};  // the size that a layout gave it; another one is its own
+  Vec2 size_{}, anchor_{}, seenPosition_{}, placed_{};
+  Vec2 given_{};                        // the size that a layout gave it; another one is its own
+  std::array<uint64_t, 2> arranged_{};  // what the last arrangement here depended on
   const UiRect* placedIn_ = nullptr;
   bool settled_ = false;
 };
@@ -73,6 +98,10 @@ class Canvas : public Component {
  protected:
   void JoinRoom() override;
   void LeaveRoom() override;
+
+ private:
+  friend class Ui;
+  int64_t number_ = 0;  // in order of creation
 };
 
 /// Fades and silences everything below it.
@@ -219,6 +248,9 @@ class ValueControl : public Selectable {
   void Show();
   V value_{};
 };
+extern template class ValueControl<bool>;
+extern template class ValueControl<float>;
+extern template class ValueControl<std::string>;
 using Toggle = ValueControl<bool>;
 using Slider = ValueControl<float>;
 using TextField = ValueControl<std::string>;
@@ -293,15 +325,18 @@ class Ui : public Room {
   std::span<Canvas* const> Canvases() const;
   void Paint(const Canvas&, UiPicture&) const;
 
-  /// The tree of rectangles, graphics or groups is another one.
-  void NoticeChange();
-
   void ReadEvents() override;
   void Arrange() override;
 
  private:
-  struct State;
-  std::unique_ptr<State> state_;
+  friend class Canvas;
+  friend class UiRect;
+  struct Tree;
+  struct Fingers;
+  /// The tree of rectangles is another one.
+  void NoticeChange();
+  std::unique_ptr<Tree> tree_;
+  std::unique_ptr<Fingers> fingers_;
 };
 
 }  // namespace engine

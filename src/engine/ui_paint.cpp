@@ -1,0 +1,181 @@
+#include "engine/ui_paint.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "engine/ui.h"
+#include "engine/ui_tree.h"
+
+namespace engine {
+
+void UiPicture::Clear() {
+  vertices.clear();
+  indices.clear();
+  runs.clear();
+}
+
+void UiPainter::Begin(const UiRect& rect, Color color) {
+  rect_ = &rect;
+  area_ = rect.Area();
+  color_ = color;
+  windows_.clear();
+  for (const UiRect* above = rect.Above(); above != nullptr; above = above->Above()) {
+    if (above->beside_.window != nullptr) windows_.push_back(above);
+  }
+}
+
+void UiPainter::Use(const std::shared_ptr<Texture>& texture, const UiLook& look) {
+  if (!picture_.runs.empty()) {
+    UiPicture::Run& last = picture_.runs.back();
+    if (last.texture == texture && last.look == look) return;
+    if (last.indexCount == 0) picture_.runs.pop_back();
+  }
+  picture_.runs.push_back({texture, look, static_cast<uint32_t>(picture_.indices.size()), 0});
+}
+
+void UiPainter::Add(std::span<const Corner> convex, Color color) {
+  const Pose& pose = rect_->Owner().World();
+  points_.clear();
+  for (const Corner& corner : convex) points_.push_back({pose.Apply({corner.at.x, corner.at.y, 0}), corner.uv});
+  for (const UiRect* window : windows_) Clip(*window);
+  if (points_.size() < 3 || picture_.runs.empty()) return;
+  const auto first = static_cast<uint32_t>(picture_.vertices.size()), count = static_cast<uint32_t>(points_.size());
+  for (const Point& point : points_) picture_.vertices.push_back({point.position, point.uv, color});
+  for (uint32_t i = 2; i < count; ++i)
+    picture_.indices.insert(picture_.indices.end(), {first, first + i - 1, first + i});
+  picture_.runs.back().indexCount += 3 * (count - 2);
+}
+
+void UiPainter::Add(Rect where, Rect uv, Color color) {
+  const Vec2 low = where.min, high = where.Max(), uvLow = uv.min, uvHigh = uv.Max();
+  const std::array<Corner, 4> corners{
+      {{low, uvLow}, {{low.x, high.y}, {uvLow.x, uvHigh.y}}, {high, uvHigh}, {{high.x, low.y}, {uvHigh.x, uvLow.y}}}};
+  Add(corners, color);
+}
+
+/// Cuts off what lies outside a window, side by side.
+void UiPainter::Clip(const UiRect& window) {
+  const Rect area = window.Area();
+  const Object& object = window.Owner();
+  const Vec2 low = area.min, high = area.Max();
+  const auto inside = [&](const Point& point, int side) {
+    const Vec3 at = object.ToLocal(point.position);
+    return side == 0 ? at.x - low.x : side == 1 ? high.x - at.x : side == 2 ? at.y - low.y : high.y - at.y;
+  };
+  for (int side = 0; side < 4 && !points_.empty(); ++side) {
+    clipped_.clear();
+    for (size_t i = 0; i < points_.size(); ++i) {
+      const Point &from = points_[i], &to = points_[(i + 1) % points_.size()];
+      const float fromInside = inside(from, side), toInside = inside(to, side);
+      if (fromInside >= 0) clipped_.push_back(from);
+      if ((fromInside >= 0) == (toInside >= 0)) continue;
+      const float share = fromInside / (fromInside - toInside);
+      clipped_.push_back({from.position + (to.position - from.position) * share, from.uv + (to.uv - from.uv) * share});
+    }
+    points_.swap(clipped_);
+  }
+}
+
+void Ui::Paint(const Canvas& canvas, UiPicture& picture) const {
+  picture.Clear();
+  tree_->Refresh();
+  const auto sheet = std::find_if(tree_->sheets.begin(), tree_->sheets.end(),
+                                  [&](const Tree::Sheet& each) { return each.canvas == &canvas; });
+  if (sheet == tree_->sheets.end()) return;
+  UiPainter painter(picture);
+  for (size_t i = sheet->first; i < sheet->end; ++i) {
+    const UiRect& rect = *tree_->nodes[i].rect;
+    const Graphic* graphic = rect.beside_.graphic;
+    if (graphic == nullptr) continue;
+    const Color color = graphic->color, tint = graphic->tint;
+    const float alpha = color.a * tint.a * graphic->alpha * Tree::SumOfGroups(rect).alpha;
+    if (!(alpha > 0)) continue;
+    painter.Begin(rect, {color.r * tint.r, color.g * tint.g, color.b * tint.b, std::min(alpha, 1.f)});
+    graphic->Paint(painter);
+  }
+  if (!picture.runs.empty() && picture.runs.back().indexCount == 0) picture.runs.pop_back();
+}
+
+// ---- pictures
+
+namespace {
+
+constexpr float PixelsPerUnit = 100;
+
+Rect Part(Rect whole, float from, float to, int axis) {
+  Rect part = whole;
+  part.min[axis] += whole.size[axis] * from;
+  part.size[axis] *= to - from;
+  return part;
+}
+
+/// A sliced sprite keeps the size of its borders and stretches what lies between.
+void PaintSliced(UiPainter& painter, const Sprite& sprite, Rect uv) {
+  const Rect area = painter.Area();
+  const std::array<float, 4>& border = sprite.slice;  // left, bottom, right, top, in pixels
+  const float unit = PixelsPerUnit / sprite.pixelsPerUnit;
+  std::array<std::array<float, 4>, 2> places{}, shares{};
+  for (int axis = 0; axis < 2; ++axis) {
+    const float low = border[axis], high = border[axis + 2], size = area.size[axis];
+    const float squeeze = std::min(1.f, size / std::max((low + high) * unit, 1e-6f));
+    places[axis] = {0, low * unit * squeeze, size - high * unit * squeeze, size};
+    const float pixels = std::max(sprite.pixels.size[axis], 1e-6f);
+    shares[axis] = {0, low / pixels, 1 - high / pixels, 1};
+  }
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const Vec2 low(places[0][column], places[1][row]), high(places[0][column + 1], places[1][row + 1]);
+      if (high.x <= low.x || high.y <= low.y) continue;
+      const Vec2 from(shares[0][column], shares[1][row]), to(shares[0][column + 1], shares[1][row + 1]);
+      painter.Add({area.min + low, high - low}, {uv.min + uv.size * from, uv.size * (to - from)}, painter.Shown());
+    }
+  }
+}
+
+/// Clockwise from the top, as a fan of eighths.
+void PaintRadial(UiPainter& painter, Rect uv, float amount) {
+  const Rect area = painter.Area();
+  const auto at = [&](float share) {
+    const float angle = share * 2 * std::numbers::pi_v<float>;
+    const Vec2 way(std::sin(angle), std::cos(angle));
+    const Vec2 edge = way / std::max(std::abs(way.x), std::abs(way.y)) / 2.f + .5f;
+    return UiPainter::Corner{area.min + area.size * edge, uv.min + uv.size * edge};
+  };
+  const UiPainter::Corner middle{area.min + area.size / 2.f, uv.min + uv.size / 2.f};
+  for (float from = 0; from < amount; from += .125f) {
+    const std::array<UiPainter::Corner, 3> piece{middle, at(from), at(std::min(from + .125f, amount))};
+    painter.Add(piece, painter.Shown());
+  }
+}
+
+}  // namespace
+
+Vec2 Image::PreferredSize() const {
+  if (sprite) return sprite->pixels.size * (PixelsPerUnit / sprite->pixelsPerUnit);
+  return texture ? Vec2(texture->width, texture->height) : Vec2(-1, -1);
+}
+
+void Image::Paint(UiPainter& painter) const {
+  const std::shared_ptr<Texture>& shown = sprite ? sprite->texture : texture;
+  Rect uv{{0, 0}, {1, 1}};
+  if (sprite && shown) {
+    const Vec2 whole(std::max(shown->width, 1), std::max(shown->height, 1));
+    uv = {sprite->pixels.min / whole, sprite->pixels.size / whole};
+  }
+  painter.Use(shown, {gray ? UiLook::Kind::GrayPicture : UiLook::Kind::Picture});
+  const float part = std::clamp(amount, 0.f, 1.f);
+  const int axis = fill == Fill::Vertical ? 1 : 0;
+  if (fill == Fill::Radial && part < 1) {
+    PaintRadial(painter, uv, part);
+  } else if (fill != Fill::Whole && part < 1) {
+    painter.Add(Part(painter.Area(), 0, part, axis), Part(uv, 0, part, axis), painter.Shown());
+  } else if (sprite && sprite->slice != std::array<float, 4>{}) {
+    PaintSliced(painter, *sprite, uv);
+  } else {
+    painter.Add(painter.Area(), uv, painter.Shown());
+  }
+}
+
+}  // namespace engine

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/ui.h"
+
+namespace engine {
+
+/// The line of sight through a pixel of a canvas.
+class Sight {
+ public:
+  Sight(const Canvas&, Vec2 pixel);
+  /// Where it meets the object's plane, in the object's units; nothing when it passes.
+  std::optional<Vec2> On(const Object&) const;
+
+ private:
+  Vec3 from_{}, direction_{0, 0, 1};
+  bool sees_ = true;
+};
+
+/// What the groups above a rectangle make of it.
+struct GroupSum {
+  float alpha = 1;
+  bool interactable = true, blocksPointer = true;
+};
+
+/// All active rectangles below canvases, flat and in the order of drawing.
+struct Ui::Tree {
+  struct Node {
+    UiRect* rect;
+    UiRect* above;
+  };
+  struct Sheet {
+    Canvas* canvas;
+    int order;
+    bool overlay;
+    size_t first, end;
+  };
+  std::vector<Canvas*> canvases;
+  std::vector<Node> nodes;
+  std::vector<Sheet> sheets;
+  std::vector<Canvas*> drawn;
+  bool stale = true;
+  int64_t version = 0;  // another one each time the list was made
+
+  int64_t NextNumber() { return ++lastNumber_; }
+  static GroupSum SumOfGroups(const UiRect&);
+  /// Follows changes of the tree and of the canvases' order.
+  void Refresh();
+  /// The objects that the pixel touches, from the top down.
+  void FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst);
+  /// Places all rectangles and arranges what has changed or, where given, everything within.
+  void Arrange(const UiRect* within);
+
+ private:
+  static uint64_t SignatureOf(const UiRect&, const Layout&, int axis);
+  bool ArrangeOne(UiRect&, int axis, bool force);
+  void PlaceAll();
+  void Collect(Object&, UiRect* above, const Canvas& canvas);
+  bool IsSorted() const;
+  int64_t lastNumber_ = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,475 @@
+#include "engine/ui.h"
+
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <string>
+
+#include "engine/app.h"
+#include "engine/input.h"
+
+namespace engine {
+namespace {
+
+/// Writes down the events of its object.
+class Witness : public Component, public PointerTarget {
+ public:
+  Witness(std::string who, std::string& log, uint16_t handles) : who_(std::move(who)), log_(log), handles_(handles) {}
+  std::function<void(PointerEvent&)> onEvent;
+  uint16_t Handles() const override { return handles_; }
+  void OnPointer(PointerEvent& event) override {
+    static constexpr std::string_view Names[] = {"enter", "exit", "down", "up",     "click",    "prepare", "begin",
+                                                 "drag",  "end",  "drop", "select", "deselect", "submit"};
+    log_ += who_ + "." + std::string(Names[std::countr_zero(static_cast<unsigned>(event.kind))]);
+    if (event.clicks > 1 && event.kind == UiEvent::Click) log_ += std::to_string(event.clicks);
+    log_ += ' ';
+    if (onEvent) onEvent(event);
+  }
+
+ private:
+  std::string who_;
+  std::string& log_;
+  uint16_t handles_;
+};
+
+constexpr uint16_t Clicks = UiEvent::Down | UiEvent::Up | UiEvent::Click;
+constexpr uint16_t Drags = UiEvent::DragPrepare | UiEvent::DragBegin | UiEvent::Drag | UiEvent::DragEnd;
+
+class UiTest : public testing::Test {
+ protected:
+  Engine engine{{.headless = true, .width = 1920, .height = 1080}};
+  Ui& ui = engine.Get<Ui>();
+  Input& input = engine.Get<Input>();
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  Canvas& canvas = scene.Create("canvas").Add<Canvas>();
+  std::string log;
+
+  UiTest() { EXPECT_EQ(input.ReadBindings("Ui/Move keys Up Left Down Right\nUi/Submit key Return"), ""); }
+  UiRect& Make(std::string_view name, Vec2 position, Vec2 size, Object* parent = nullptr) {
+    auto& rect = scene.Create(name, parent ? parent : &canvas.Owner()).Add<UiRect>();
+    rect.position = position;
+    rect.sizeDelta = size;
+    return rect;
+  }
+  /// Something to touch; positions count from the middle of the screen.
+  Object& Pad(std::string name, Vec2 position, Vec2 size, uint16_t handles = Clicks, Object* parent = nullptr) {
+    Object& object = Make(name, position, size, parent).Owner();
+    object.Add<Image>();
+    object.Add<Witness>(name, log, handles);
+    return object;
+  }
+  std::string Frame() {
+    log.clear();
+    engine.RunFrame();
+    if (!log.empty()) log.pop_back();
+    return log;
+  }
+  std::string Touch(Phase phase, Vec2 pixel, int id = 1) {
+    input.FeedTouch({id, pixel, phase});
+    return Frame();
+  }
+  void Tap(Vec2 pixel) {
+    Touch(Phase::Began, pixel);
+    Touch(Phase::Ended, pixel);
+  }
+};
+
+struct Screen {
+  const char* name;
+  Vec2 size;
+};
+class UiScreens : public UiTest, public testing::WithParamInterface<Screen> {};
+
+TEST_P(UiScreens, RectanglesKeepTheirAnchors) {
+  const Vec2 screen = GetParam().size;
+  engine.Get<App>().ReportScreenSize(screen);
+  canvas.scale = screen.y / 1080;
+  UiRect& button = Make("button", {-20, 10}, {200, 100});
+  button.anchorMin = button.anchorMax = {1, 0};
+  button.pivot = {1, 0};
+  UiRect& bar = Make("bar", {}, {-100, 40});
+  bar.anchorMin = {0, 1};
+  bar.anchorMax = {1, 1};
+  bar.pivot = {.5f, 1};
+  Frame();
+  const auto corners = button.WorldCorners();
+  EXPECT_NEAR(corners[3].x, screen.x - 20 * canvas.scale, .01f);
+  EXPECT_NEAR(corners[1].y, 110 * canvas.scale, .01f);
+  EXPECT_NEAR(bar.Local().size.x, screen.x / canvas.scale - 100, .01f);
+  EXPECT_NEAR(bar.WorldCorners()[2].y, screen.y, .01f);
+  const std::optional<Vec2> at = button.FromScreen({screen.x - 20 * canvas.scale, 10 * canvas.scale});
+  ASSERT_TRUE(at);
+  EXPECT_NEAR(std::hypot(at->x, at->y), 0, .01f);
+  button.SetWidth(300);
+  EXPECT_NEAR(button.WorldCorners()[0].x, screen.x - 320 * canvas.scale, .01f) << "at once";
+}
+INSTANTIATE_TEST_SUITE_P(All, UiScreens,
+                         testing::Values(Screen{"4to3", {1600, 1200}}, Screen{"16to9", {1920, 1080}},
+                                         Screen{"21to9", {2520, 1080}}),
+                         [](const auto& screen) { return screen.param.name; });
+
+TEST_F(UiTest, ObjectsCarryWhatIsBelow) {
+  UiRect& panel = Make("panel", {100, 0}, {200, 200});
+  UiRect& child = Make("child", {50, 0}, {10, 10}, &panel.Owner());
+  panel.Owner().SetLocalScale({2, 2, 1});
+  panel.Owner().SetAngle(90);
+  Frame();
+  EXPECT_NEAR(child.Owner().Position().x, 960 + 100, .01f);
+  EXPECT_NEAR(child.Owner().Position().y, 540 + 100, .01f);
+  // An object that is moved as an object keeps its new place.
+  child.Owner().SetPosition({960, 540, 0});
+  Frame();
+  EXPECT_NEAR(child.position.y, 50, .01f);
+  child.position = {0, 0};
+  Frame();
+  EXPECT_NEAR(child.Owner().Position().x, 1060, .01f);
+}
+
+TEST_F(UiTest, HitsAreFoundFromTheTopDown) {
+  Pad("low", {}, {100, 100});
+  Object& high = Pad("high", {}, {100, 100});
+  Object& inner = Pad("inner", {}, {50, 50}, Clicks, &high);
+  Canvas& above = scene.Create("above").Add<Canvas>();
+  above.order = 5;
+  Object& cover = Pad("cover", {0, 45}, {10, 10}, Clicks, &above.Owner());
+  const auto names = [&](Vec2 pixel) {
+    Frame();
+    std::string text;
+    for (const Ref<Object>& hit : ui.HitsAt(pixel)) text += hit->name + ' ';
+    return text;
+  };
+  const Vec2 middle{960, 540};
+  EXPECT_EQ(names(middle), "inner high low ");
+  EXPECT_EQ(names({960, 585}), "cover high low ");
+  EXPECT_EQ(names({1020, 540}), "");
+  above.order = -1;
+  EXPECT_EQ(names({960, 585}), "high low cover ");
+  cover.SetActive(false);
+  high.MoveLast();
+  inner.Find<Image>()->takesPointer = false;
+  EXPECT_EQ(names(middle), "high low ");
+  auto& group = high.Add<UiGroup>();
+  group.SetBlocksPointer(false);
+  EXPECT_EQ(names(middle), "low ");
+  group.SetBlocksPointer(true);
+  group.SetInteractable(false);
+  EXPECT_EQ(names(middle), "high low ");
+  Make("area", {}, {10, 10}, &high).Owner().Add<Graphic>();
+  EXPECT_EQ(names(middle), "high low ") << "a plain hit area is not hit in a silent group";
+  group.SetInteractable(true);
+  EXPECT_EQ(names(middle), "area high low ");
+}
+
+TEST_F(UiTest, ClickIsDownAndUpOnTheSameHandler) {
+  Object& card = Pad("card", {}, {100, 100});
+  Make("label", {}, {80, 20}, &card).Owner().Add<Image>();
+  Pad("other", {200, 0}, {100, 100});
+  Frame();
+  EXPECT_EQ(Touch(Phase::Began, {960, 540}), "card.down");
+  EXPECT_EQ(Touch(Phase::Ended, {930, 510}), "card.up card.click");
+  Touch(Phase::Began, {960, 540});
+  EXPECT_EQ(Touch(Phase::Ended, {960, 540}), "card.up card.click2") << "again within 0.3 s";
+  Touch(Phase::Began, {960, 540});
+  EXPECT_EQ(Touch(Phase::Ended, {1160, 540}), "card.up") << "let go elsewhere";
+  // All within one frame.
+  input.FeedTouch({2, {1160, 540}, Phase::Began});
+  EXPECT_EQ(Touch(Phase::Ended, {1160, 540}, 2), "other.down other.up other.click");
+}
+
+TEST_F(UiTest, EventsGoToTheNearestWhoHandlesThem) {
+  Object& panel = Pad("panel", {}, {300, 300}, Clicks);
+  Pad("blocker", {-80, 0}, {100, 100}, static_cast<uint16_t>(UiEvent::Click), &panel);
+  Frame();
+  EXPECT_EQ(Touch(Phase::Began, {880, 540}), "panel.down");
+  EXPECT_EQ(Touch(Phase::Ended, {880, 540}), "panel.up") << "the blocker swallows the click";
+  log.clear();
+  ui.Send({.kind = UiEvent::Click, .pixel = {880, 540}});
+  EXPECT_EQ(log, "blocker.click ");
+}
+
+TEST_F(UiTest, StripIsDraggedByItsCards) {
+  Object& strip = Pad("strip", {}, {600, 200}, Drags);
+  Pad("card", {}, {100, 100}, Clicks, &strip);
+  Frame();
+  EXPECT_EQ(Touch(Phase::Began, {960, 540}), "card.down strip.prepare");
+  EXPECT_EQ(Touch(Phase::Held, {968, 540}), "") << "within the threshold";
+  EXPECT_EQ(Touch(Phase::Held, {975, 540}), "card.up strip.begin strip.drag");
+  EXPECT_EQ(Touch(Phase::Ended, {975, 540}), "strip.end");
+  strip.Find<Witness>()->onEvent = [](PointerEvent& event) {
+    if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
+  };
+  Touch(Phase::Began, {960, 540});
+  EXPECT_EQ(Touch(Phase::Held, {961, 540}), "card.up strip.begin strip.drag");
+}
+
+TEST_F(UiTest, FingersKeepTheirOwnHandlers) {
+  Pad("left", {-300, 0}, {100, 100}, Clicks | Drags);
+  Pad("right", {300, 0}, {100, 100});
+  Frame();
+  Touch(Phase::Began, {660, 540}, 1);
+  EXPECT_EQ(Touch(Phase::Began, {1260, 540}, 2), "right.down");
+  EXPECT_EQ(Touch(Phase::Held, {1260, 900}, 1), "left.begin left.drag") << "also outside its rectangle";
+  EXPECT_EQ(Touch(Phase::Ended, {1260, 540}, 2), "right.up right.click");
+  EXPECT_EQ(Touch(Phase::Ended, {1260, 900}, 1), "left.up left.end");
+}
+
+struct Loss {
+  const char* name;
+  std::function<void(Object&)> lose;
+  const char* heard;
+};
+class LostPresses : public UiTest, public testing::WithParamInterface<Loss> {};
+
+TEST_P(LostPresses, EndWithoutAClick) {
+  Object& button = Pad("button", {}, {100, 100});
+  button.Add<Button>().clicked.Keep([this] { log += "clicked "; });
+  Frame();
+  Touch(Phase::Began, {960, 540});
+  GetParam().lose(button);
+  std::string heard = Frame();
+  heard += Touch(Phase::Ended, {960, 540});
+  EXPECT_EQ(heard, GetParam().heard);
+}
+INSTANTIATE_TEST_SUITE_P(
+    All, LostPresses,
+    testing::Values(Loss{"Hidden", [](Object& button) { button.SetActive(false); }, "button.up"},
+                    Loss{"Destroyed", [](Object& button) { Destroy(button); }, ""},
+                    Loss{"SwitchedOff", [](Object& button) { button.Find<Button>()->SetInteractable(false); },
+                         "button.up"},
+                    Loss{"FocusLost", [](Object&) { Engine::Current().Get<Input>().LetGo(); }, "button.up"},
+                    Loss{"Nothing", [](Object&) {}, "button.up button.click clicked"}),
+    [](const auto& loss) { return loss.param.name; });
+
+TEST_F(UiTest, HandlersMayDestroyAnything) {
+  Object& panel = Pad("panel", {}, {400, 400}, Clicks | Drags);
+  for (const UiEvent kind : {UiEvent::Down, UiEvent::Up, UiEvent::Click}) {
+    Object& button = Pad("button", {}, {100, 100}, Clicks, &panel);
+    button.Find<Witness>()->onEvent = [&button, kind](PointerEvent& event) {
+      if (event.kind == kind) Destroy(button);
+    };
+    Frame();
+    Tap({960, 540});
+    Frame();
+  }
+  panel.Find<Witness>()->onEvent = [&](PointerEvent&) { Destroy(canvas.Owner()); };
+  Tap({960, 540});
+  EXPECT_EQ(ui.HitsAt({960, 540}).size(), 0u);
+}
+
+TEST_F(UiTest, KeysReachEverySelectable) {
+  std::vector<Button*> buttons;
+  for (int i = 0; i < 6; ++i) {
+    const Vec2 place(200.f * static_cast<float>(i % 3), -150.f * static_cast<float>(i / 3));
+    Object& object = Pad(std::to_string(i), place, {100, 100}, UiEvent::Select | UiEvent::Deselect);
+    buttons.push_back(&object.Add<Button>());
+    buttons.back()->clicked.Keep([this] { log += "clicked "; });
+  }
+  const auto press = [&](Key key) {
+    input.FeedKey(key, true);
+    input.FeedKey(key, false);
+    Frame();
+    return ui.Selected() ? ui.Selected()->name : "";
+  };
+  std::string way;
+  for (int i = 0; i < 7; ++i) way += press(SDL_SCANCODE_TAB);
+  EXPECT_EQ(way, "0123450");
+  EXPECT_EQ(log, "5.deselect 0.select");
+  const auto hold = [&](Key key) {
+    input.FeedKey(key, true);
+    Frame();
+    input.FeedKey(key, false);
+    Frame();
+    return ui.Selected()->name;
+  };
+  std::string arrows;
+  for (const Key key : {SDL_SCANCODE_RIGHT, SDL_SCANCODE_DOWN, SDL_SCANCODE_LEFT, SDL_SCANCODE_UP}) arrows += hold(key);
+  EXPECT_EQ(arrows, "1430");
+  buttons[0]->left = buttons[5];
+  EXPECT_EQ(hold(SDL_SCANCODE_LEFT), "5");
+  press(SDL_SCANCODE_RETURN);
+  EXPECT_EQ(log, "clicked");
+  EXPECT_EQ(buttons[5]->Shown(), Selectable::State::Selected);
+  Tap({10, 10});
+  EXPECT_EQ(ui.Selected(), nullptr);
+}
+
+TEST_F(UiTest, GroupsSwitchEverythingBelow) {
+  UiRect& panel = Make("panel", {}, {400, 400});
+  Object& button = Pad("button", {}, {100, 100}, 0, &panel.Owner());
+  auto& control = button.Add<Button>();
+  auto& group = panel.Owner().Add<UiGroup>();
+  Frame();
+  group.SetInteractable(false);
+  EXPECT_EQ(control.Shown(), Selectable::State::Disabled) << "inside the call";
+  EXPECT_FALSE(control.CanInteract());
+  button.Add<UiGroup>().ignoresParents = true;
+  EXPECT_TRUE(control.CanInteract());
+}
+
+TEST_F(UiTest, RowsFollowWhatTheyHold) {
+  auto& column = Make("column", {}, {}).Owner().Add<RowLayout>();
+  column.column = true;
+  column.gap = 10;
+  auto& row = Make("row", {}, {}, &column.Owner()).Owner().Add<RowLayout>();
+  row.padding = {5, 5, 0, 0};
+  std::vector<LayoutSize*> sizes;
+  for (int i = 0; i < 3; ++i) {
+    sizes.push_back(&Make("cell", {}, {}, &row.Owner()).Owner().Add<LayoutSize>());
+    sizes.back()->preferred = {100, 40};
+  }
+  UiRect& measured = Make("measured", {}, {50, 70}, &column.Owner());
+  Frame();
+  EXPECT_EQ(row.Owner().Find<UiRect>()->Local().size, Vec2(310, 40));
+  EXPECT_EQ(column.Owner().Find<UiRect>()->Local().size, Vec2(310, 120));
+  EXPECT_EQ(measured.Local().size, Vec2(50, 70)) << "has a size of its own";
+  const UiRect& last = *sizes[2]->Owner().Find<UiRect>();
+  EXPECT_NEAR(last.WorldCorners()[3].x, 960 + 155 - 5, .01f);
+
+  UiRect& middle = *sizes[1]->Owner().Find<UiRect>();
+  middle.position.x += 7;
+  Frame();
+  EXPECT_NEAR(middle.position.x, 7, .01f) << "nothing has changed that a layout depends on";
+  sizes[0]->preferred.x = 200;
+  ui.Rebuild(*row.Owner().Find<UiRect>());
+  EXPECT_EQ(row.Owner().Find<UiRect>()->Local().size, Vec2(410, 40));
+  EXPECT_NEAR(middle.position.x, 50, .01f);
+  row.SetEnabled(false);
+  sizes[0]->preferred.x = 100;
+  Frame();
+  EXPECT_NEAR(middle.position.x, 50, .01f);
+  row.SetEnabled(true);
+  sizes[2]->Owner().SetActive(false);
+  Frame();
+  EXPECT_EQ(row.Owner().Find<UiRect>()->Local().size, Vec2(210, 40));
+}
+
+TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
+  auto& toggle = Pad("toggle", {0, 200}, {100, 100}, 0).Add<Toggle>();
+  toggle.display = scene.Create("mark", &toggle.Owner());
+  auto& slider = Pad("slider", {}, {400, 40}, 0).Add<Slider>();
+  auto& name = Pad("name", {0, -200}, {400, 40}, 0).Add<TextField>();
+  toggle.changed.Keep([this](bool on) { log += on ? "on " : "off "; });
+  slider.changed.Keep([this](float share) { log += std::to_string(std::lround(share * 100)) + ' '; });
+  name.changed.Keep([this](const std::string& text) { log += text + ' '; });
+  Frame();
+  EXPECT_FALSE(toggle.display->ActiveSelf());
+  Touch(Phase::Began, {960, 740});
+  EXPECT_EQ(Touch(Phase::Ended, {960, 740}), "on");
+  toggle.Set(false, false);
+  EXPECT_EQ(Frame(), "") << "silent";
+  EXPECT_FALSE(toggle.display->ActiveSelf());
+  EXPECT_EQ(Touch(Phase::Began, {960, 540}), "50");
+  EXPECT_EQ(Touch(Phase::Held, {1060, 800}), "75");
+  EXPECT_EQ(Touch(Phase::Ended, {1900, 540}), "100");
+  input.FeedKey(SDL_SCANCODE_LEFT, true);
+  EXPECT_EQ(Frame(), "90");
+  input.FeedKey(SDL_SCANCODE_LEFT, false);
+  input.FeedText("lost");
+  Frame();
+  Tap({960, 340});
+  input.FeedText("Zo\xC3\xAB");
+  EXPECT_EQ(Frame(), "Zo\xC3\xAB");
+  input.FeedText("\b\b");
+  EXPECT_EQ(Frame(), "Z");
+}
+
+TEST_F(UiTest, ScrollViewClipsGlidesAndReturns) {
+  Object& window = Pad("window", {}, {400, 100}, 0);
+  auto& view = window.Add<ScrollView>();
+  UiRect& content = Make("content", {}, {1000, 100}, &window);
+  content.anchorMin = content.anchorMax = content.pivot = {0, .5f};
+  view.content = content;
+  Pad("card", {-450, 0}, {100, 100}, Clicks, &content.Owner());
+  Pad("far", {250, 0}, {100, 100}, Clicks, &content.Owner());
+  Frame();
+  EXPECT_EQ(ui.HitsAt({1210 + 300, 540}).size(), 0u) << "outside of the window";
+  UiPicture picture;
+  ui.Paint(canvas, picture);
+  float right = 0;
+  for (const auto& vertex : picture.vertices) right = std::max(right, vertex.position.x);
+  EXPECT_NEAR(right, 1160, .01f);
+
+  Touch(Phase::Began, {1000, 540});
+  for (int i = 1; i <= 10; ++i) Touch(Phase::Held, {1000.f - 20 * static_cast<float>(i), 540});
+  EXPECT_NEAR(content.position.x, -180, .01f) << "the first step only began the drag";
+  Touch(Phase::Ended, {800, 540});
+  EXPECT_LT(view.velocity.x, -600);
+  for (int i = 0; i < 300; ++i) Frame();
+  EXPECT_EQ(view.velocity.x, 0);
+  EXPECT_GT(content.position.x, -600.5f);
+  EXPECT_LT(content.position.x, -350);
+  content.position.x = 80;
+  for (int i = 0; i < 100; ++i) Frame();
+  EXPECT_NEAR(content.position.x, 0, .5f) << "back at its edge";
+}
+
+TEST_F(UiTest, PicturesShowColoursFillsAndBorders) {
+  UiRect& panel = Make("panel", {}, {400, 400});
+  panel.Owner().Add<UiGroup>().alpha = .5f;
+  auto& image = Make("image", {}, {100, 100}, &panel.Owner()).Owner().Add<Image>();
+  image.alpha = .5f;
+  image.color = {1, 0, 0, 1};
+  UiPicture picture;
+  const auto area = [&] {
+    Frame();
+    ui.Paint(canvas, picture);
+    float sum = 0;
+    for (size_t i = 0; i + 2 < picture.indices.size(); i += 3) {
+      const Vec3 a = picture.vertices[picture.indices[i]].position,
+                 b = picture.vertices[picture.indices[i + 1]].position,
+                 c = picture.vertices[picture.indices[i + 2]].position;
+      sum += std::abs((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x)) / 2;
+    }
+    return sum;
+  };
+  EXPECT_NEAR(area(), 10000, 1);
+  EXPECT_EQ(picture.vertices[0].color, (Color{1, 0, 0, .25f}));
+  for (const Fill fill : {Fill::Horizontal, Fill::Vertical, Fill::Radial}) {
+    image.fill = fill;
+    image.amount = .5f;
+    EXPECT_NEAR(area(), 5000, 1);
+    image.amount = 7;
+    EXPECT_NEAR(area(), 10000, 1);
+    image.amount = -1;
+    EXPECT_NEAR(area(), 0, 1);
+  }
+  image.fill = Fill::Whole;
+  image.sprite = std::make_shared<Sprite>();
+  image.sprite->texture = Texture::Make({.width = 64, .height = 64, .rgba = std::vector<uint8_t>(64 * 64 * 4)});
+  image.sprite->pixels = {{32, 32}, {32, 32}};
+  image.sprite->slice = {8, 8, 8, 8};
+  EXPECT_NEAR(area(), 10000, 1);
+  EXPECT_EQ(picture.vertices.size(), 36u);
+  EXPECT_EQ(picture.runs.size(), 1u);
+  EXPECT_NEAR(picture.vertices[2].position.x, 910 + 8, .01f) << "borders keep their size";
+  EXPECT_NEAR(picture.vertices[2].uv.x, 40.f / 64, 1e-4f);
+  EXPECT_EQ(image.PreferredSize(), Vec2(32, 32));
+  image.alpha = 0;
+  EXPECT_EQ(area(), 0);
+  EXPECT_EQ(picture.runs.size(), 0u);
+}
+
+TEST_F(UiTest, WorldCanvasIsTouchedThroughItsCamera) {
+  Object& eye = scene.Create("camera");
+  eye.SetPosition({3, 0, -100});
+  auto& camera = eye.Add<Camera>();
+  Canvas& sign = scene.Create("sign").Add<Canvas>();
+  sign.mode = CanvasMode::World;
+  sign.eventCamera = camera;
+  sign.Owner().Find<UiRect>()->sizeDelta = {4, 2};
+  sign.Owner().SetPosition({3, 1, 0});
+  Object& button = Pad("button", {1, 0}, {1, 1}, Clicks, &sign.Owner());
+  Frame();
+  // The view is 2 tan(2.5 degrees) x 100 = 8.73 u high.
+  const Vec2 pixel{960 + 1080 / 8.73f, 540 + 1080 / 8.73f};
+  ASSERT_EQ(ui.HitsAt(pixel).size(), 1u);
+  EXPECT_EQ(ui.HitsAt(pixel)[0].Get(), &button);
+  EXPECT_EQ(ui.HitsAt({960, 540 + 1080 / 8.73f}).size(), 0u);
+  eye.SetPosition({3, 0, 100});
+  EXPECT_FALSE(button.Find<UiRect>()->FromScreen(pixel)) << "it lies behind the camera";
+}
+
+}  // namespace
+}  // namespace engine
