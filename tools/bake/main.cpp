@@ -35,14 +35,13 @@ void BakeFonts(const Path& list, Output& output) {
   }
 }
 
-/// Levels, maps, stories, strings: the key of content/levels/first.txt is "levels/first".
+/// Levels, maps, stories, strings: the key of content/levels/ardennek/01.lvl is "levels/ardennek/01".
 void CopyTexts(const Path& content, Output& output) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(content)) {
     const Path path = std::filesystem::relative(entry.path(), content);
     const std::string folder = path.begin()->string();
-    if (!entry.is_regular_file() || path.extension() != ".txt" || path == path.filename() || folder == "art" ||
-        folder == "sounds")
-      continue;
+    const bool isText = entry.is_regular_file() && path != path.filename() && path.extension() != ".md";
+    if (!isText || folder == "art" || folder == "sounds") continue;
     output.Write(path.string(), ReadFile(entry.path()));
     output.Add((path.parent_path() / path.stem()).string(), "text", path.string(), folder);
   }
