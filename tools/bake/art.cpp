@@ -203,15 +203,21 @@ void AddPaints(const Path& art, const Parts& parts, std::map<std::string, std::v
   }
 }
 
+/// A row may stand on another one and tell only what differs.
+nlohmann::json WholeRow(const nlohmann::json& looks, const std::string& name) {
+  const nlohmann::json& look = looks.at(name);
+  if (!look.contains("like")) return look;
+  nlohmann::json row = WholeRow(looks, look.at("like"));
+  row.update(look);
+  return row;
+}
+
 void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& output) {
   const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
   std::vector<std::pair<std::string, nlohmann::json>> rows;
   for (const auto& [name, look] : looks.items()) {
     if (name == "_") continue;
-    // A row may stand on another one and tell only what differs.
-    nlohmann::json row = look.contains("like") ? looks.at(look.at("like").get<std::string>()) : look;
-    row.update(look);
-    rows.emplace_back(name, std::move(row));
+    rows.emplace_back(name, WholeRow(looks, name));
   }
   InParallel(rows.size(), [&](size_t i) {
     const std::string name = "tank-" + rows[i].first, file = "pictures/" + name;
