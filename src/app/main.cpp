@@ -1,1 +1,96 @@
-int main() { return 0; }
+#include <cinttypes>
+#include <cstdio>
+#include <exception>
+
+#include "app/options.h"
+#include "engine/app.h"
+#include "engine/files.h"
+#include "engine/graphics.h"
+#include "engine/input.h"
+#include "engine/scene.h"
+#include "stage/sandbox.h"
+
+namespace treadline {
+namespace {
+
+using namespace engine;
+
+void Complain(const std::string& text) { std::fprintf(stderr, "treadline: %s\n", text.c_str()); }
+
+/// Loads the first scene; without it there is nothing to play.
+Task<> Begin(std::string scene) {
+  try {
+    co_await Engine::Current().Get<Scenes>().Load(scene);
+  } catch (const std::exception& failure) {
+    Complain(failure.what());
+    Engine::Current().Get<App>().RequestQuit(1);
+  }
+}
+
+bool PlayScript(const std::filesystem::path& file) {
+  std::vector<uint8_t> text;
+  if (!Engine::Current().Get<Files>().Read(file, text)) {
+    Complain("cannot read " + file.string());
+    return false;
+  }
+  const std::string problem =
+      Engine::Current().Get<Input>().PlayScript({reinterpret_cast<const char*>(text.data()), text.size()});
+  if (!problem.empty()) Complain(file.string() + ": " + problem);
+  return problem.empty();
+}
+
+void AfterFrame(const Options& options) {
+  Engine& engine = Engine::Current();
+  const int64_t frame = engine.Now().frame;
+  for (const Options::Screenshot& screenshot : options.screenshots) {
+    if (screenshot.frame != frame) continue;
+    const std::vector<uint8_t> picture = engine.Get<Graphics>().Capture();
+    if (picture.empty() || !engine.Get<Files>().Write(screenshot.file, picture)) {
+      Complain("cannot write " + screenshot.file.string());
+      engine.Get<App>().RequestQuit(1);
+    }
+  }
+  // One more frame runs after the request.
+  if (options.frames >= 0 && frame + 1 >= options.frames) engine.Get<App>().RequestQuit();
+}
+
+int Play(const Options& options) {
+  Engine engine(options.engine);
+  App::ListenToSignals();
+  RegisterSandbox();
+  if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
+  Detach(Begin(options.scene.empty() ? "sandbox" : options.scene), "start");
+  const double start = WallClock::Steady();
+  const int code = engine.Run([&] { AfterFrame(options); });
+  if (options.engine.headless) {
+    const double seconds = WallClock::Steady() - start;
+    std::fprintf(stderr, "%" PRId64 " frames, %.0f a second\n", engine.Now().frame,
+                 static_cast<double>(engine.Now().frame) / seconds);
+    std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
+  }
+  return code;
+}
+
+}  // namespace
+}  // namespace treadline
+
+int main(int count, char** arguments) {
+  using namespace treadline;
+  Options options = ReadOptions({arguments + 1, static_cast<size_t>(count - 1)});
+  if (options.help) {
+    std::fputs(HelpText, stdout);
+    return 0;
+  }
+  if (!options.problem.empty()) {
+    Complain(options.problem);
+    return 2;
+  }
+  std::error_code ignored;
+  options.engine.shippedDir = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "data";
+  try {
+    return Play(options);
+  } catch (const std::exception& failure) {
+    Complain(failure.what());
+    return 1;
+  }
+}

@@ -31,7 +31,8 @@ void Engine::CreateRooms() {
   Add<Files>();
   Add<Log>();
   Add<WallClock>();
-  Add<Random>().Seed(config_.seed);
+  const bool rolls = config_.seed == 0 && !config_.HasOwnClock();
+  Add<Random>().Seed(rolls ? static_cast<uint64_t>(Get<WallClock>().Now().ticks) : config_.seed);
   tasks_ = &Add<Tasks>();
   life_ = &Add<Life>();
   Add<Scenes>();
@@ -242,12 +243,13 @@ bool Engine::RunUntil(const std::function<bool()>& done, int maxFrames, double r
   return done();
 }
 
-int Engine::Run() {
+int Engine::Run(const std::function<void()>& afterEachFrame) {
   double last = WallClock::Steady();
   while (app_->IsPlaying()) {
     const double now = WallClock::Steady();
     RunFrame(config_.HasOwnClock() ? 1.0 / 60 : now - last);
     last = now;
+    if (afterEachFrame) afterEachFrame();
     if (config_.HasOwnClock()) continue;
     // The display's own rhythm ends the wait; this only keeps frames from running ahead of it.
     constexpr double Margin = 0.002;

@@ -32,6 +32,7 @@ Vec3 Camera::ToWorld(Vec3 pixelAndDepth) const {
 }
 std::string Fonts::Escape(std::string_view plain) { return std::string(plain); }
 void TextBlock::Set(std::string_view) {}
+std::vector<uint8_t> Graphics::Capture() { return {}; }
 Bounds Drawable::WorldBounds() const { return {}; }
 Bounds WorldText::WorldBounds() const { return {}; }
 

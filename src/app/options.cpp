@@ -1,0 +1,87 @@
+#include "app/options.h"
+
+#include <charconv>
+#include <functional>
+#include <string_view>
+
+namespace treadline {
+
+const char* const HelpText =
+    R"(treadline [options]
+
+  --headless              no window, graphics or sound card; own clock, as fast as it can
+  --offscreen             draws without a display, on a clock of its own
+  --frames N              ends after N frames
+  --seed N                the same seed and frames repeat a run exactly
+  --scene KEY             starts in this scene
+  --save-dir DIR          keeps the save, settings and log there
+  --size WxH              size of the window in pixels
+  --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
+  --input FILE            plays a script of timed touches, keys and sticks
+  --help                  this text
+)";
+
+namespace {
+
+template <class N>
+bool ReadNumber(std::string_view text, N& number) {
+  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return problem == std::errc() && end == text.data() + text.size() && number >= 0;
+}
+
+bool ReadSize(std::string_view text, int& width, int& height) {
+  constexpr int Largest = 16384;
+  const size_t times = text.find('x');
+  return times != text.npos && ReadNumber(text.substr(0, times), width) && ReadNumber(text.substr(times + 1), height) &&
+         width > 0 && height > 0 && width <= Largest && height <= Largest;
+}
+
+bool ReadScreenshot(std::string_view text, std::vector<Options::Screenshot>& screenshots) {
+  const size_t colon = text.find(':');
+  int64_t frame = 0;
+  if (colon == text.npos || colon + 1 == text.size() || !ReadNumber(text.substr(0, colon), frame)) return false;
+  screenshots.push_back({frame, text.substr(colon + 1)});
+  return true;
+}
+
+}  // namespace
+
+Options ReadOptions(std::span<const char* const> arguments) {
+  Options options;
+  const struct {
+    std::string_view name;
+    std::function<bool(std::string_view)> read;
+  } withValue[] = {
+      {"--frames", [&](std::string_view text) { return ReadNumber(text, options.frames); }},
+      {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
+      {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
+      {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},
+      {"--size", [&](std::string_view text) { return ReadSize(text, options.engine.width, options.engine.height); }},
+      {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},
+      {"--input", [&](std::string_view text) { return !(options.inputScript = text).empty(); }},
+  };
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view name = arguments[i];
+    if (name == "--help") {
+      options.help = true;
+    } else if (name == "--headless") {
+      options.engine.headless = true;
+    } else if (name == "--offscreen") {
+      options.engine.offscreen = true;
+    } else {
+      const auto known =
+          std::find_if(std::begin(withValue), std::end(withValue), [&](const auto& each) { return each.name == name; });
+      if (known == std::end(withValue)) {
+        options.problem = "unknown option " + std::string(name);
+      } else if (++i == arguments.size() || !known->read(arguments[i])) {
+        options.problem = std::string(name) + " needs a value as --help shows it";
+      }
+    }
+    if (!options.problem.empty()) return options;
+  }
+  if (options.engine.headless && !options.screenshots.empty())
+    options.problem = "--headless draws no pictures; use --offscreen";
+  return options;
+}
+
+}  // namespace treadline

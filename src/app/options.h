@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+/// What the command line asks for.
+struct Options {
+  struct Screenshot {
+    int64_t frame;
+    std::filesystem::path file;
+  };
+  engine::EngineConfig engine;
+  bool help = false;
+  int64_t frames = -1;  // endless
+  std::string scene;
+  std::filesystem::path inputScript;
+  std::vector<Screenshot> screenshots;
+  std::string problem;  // why these options make no sense; empty when they do
+};
+
+/// Without the name of the program.
+Options ReadOptions(std::span<const char* const> arguments);
+extern const char* const HelpText;
+
+}  // namespace treadline

@@ -1,0 +1,40 @@
+#include "app/options.h"
+
+#include <gtest/gtest.h>
+
+using treadline::Options;
+using treadline::ReadOptions;
+
+TEST(Options, AllOfThemAreUnderstood) {
+  const char* const arguments[] = {"--offscreen", "--frames",     "300",        "--seed",       "7",
+                                   "--scene",     "sandbox",      "--save-dir", "/tmp/x",       "--size",
+                                   "900x352",     "--screenshot", "200:a.png",  "--screenshot", "201:b:c.png",
+                                   "--input",     "touches.txt"};
+  const Options options = ReadOptions(arguments);
+  EXPECT_EQ(options.problem, "");
+  EXPECT_TRUE(options.engine.offscreen);
+  EXPECT_EQ(options.frames, 300);
+  EXPECT_EQ(options.engine.seed, 7u);
+  EXPECT_EQ(options.scene, "sandbox");
+  EXPECT_EQ(options.engine.saveDir, "/tmp/x");
+  EXPECT_EQ(options.engine.width, 900);
+  EXPECT_EQ(options.engine.height, 352);
+  ASSERT_EQ(options.screenshots.size(), 2u);
+  EXPECT_EQ(options.screenshots[1].frame, 201);
+  EXPECT_EQ(options.screenshots[1].file, "b:c.png");
+  EXPECT_EQ(options.inputScript, "touches.txt");
+}
+
+TEST(Options, NonsenseIsNamed) {
+  const std::vector<const char*> cases[] = {{"--fast"},
+                                            {"--frames"},
+                                            {"--frames", "-1"},
+                                            {"--frames", "3x"},
+                                            {"--size", "900"},
+                                            {"--size", "0x10"},
+                                            {"--size", "99999x10"},
+                                            {"--screenshot", "a.png"},
+                                            {"--screenshot", "5:"},
+                                            {"--headless", "--screenshot", "5:a.png"}};
+  for (const auto& arguments : cases) EXPECT_NE(ReadOptions(arguments).problem, "") << arguments.front();
+}

@@ -1,0 +1,75 @@
+#include "stage/sandbox.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <memory>
+#include <new>
+
+#include "engine/engine.h"
+#include "engine/scene.h"
+
+using namespace engine;
+
+namespace {
+
+size_t allocations = 0;
+
+/// The sandbox in an engine of its own.
+struct Sandbox {
+  Engine engine{{.headless = true, .seed = 7}};
+  Scene* scene = nullptr;
+
+  Sandbox() {
+    treadline::RegisterSandbox();
+    Detach(Load(), "sandbox");
+    engine.RunUntil([&] { return scene != nullptr; }, 10);
+  }
+  Task<> Load() { scene = (co_await engine.Get<Scenes>().Load("sandbox")).Get(); }
+  void Run(int frames) {
+    for (int frame = 0; frame < frames; ++frame) engine.RunFrame();
+  }
+};
+
+}  // namespace
+
+// Every allocation of this program is counted.
+void* operator new(size_t bytes) {
+  ++allocations;
+  if (void* memory = std::malloc(bytes ? bytes : 1)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+TEST(Sandbox, ATankRollsOverTheHills) {
+  Sandbox sandbox;
+  ASSERT_TRUE(sandbox.scene);
+  const auto find = [&](std::string_view name) -> const Object& {
+    for (const Object* root : sandbox.scene->Roots()) {
+      if (root->name == name) return *root;
+    }
+    throw std::runtime_error("no " + std::string(name));
+  };
+  const Object& tank = find("sandbox tank");
+  sandbox.Run(15 * 60);
+  EXPECT_GT(tank.Position().x, 10);
+  EXPECT_GT(tank.Up().y, 0.7f);
+}
+
+TEST(Sandbox, TheSameFramesGoTheSameWay) {
+  const auto play = [] {
+    Sandbox sandbox;
+    sandbox.Run(5000);
+    return sandbox.engine.Get<Scenes>().PoseHash();
+  };
+  EXPECT_EQ(play(), play());
+}
+
+TEST(Sandbox, WarmFramesAllocateNothing) {
+  Sandbox sandbox;
+  sandbox.Run(2000);
+  const size_t before = allocations;
+  sandbox.Run(600);
+  EXPECT_EQ(allocations - before, 0u);
+}
