@@ -320,7 +320,9 @@ std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
   const auto known = byKey_.find(key);
   const Entry entry = known == byKey_.end() ? Entry{key, "", "unknown " + key, {}, {}} : entries_[known->second];
   std::shared_ptr<AssetLoad>& load = loads_[entry.file + (entry.kind == "silence" ? " " + key : "")];
-  const bool isAbandoned = load && load->state == AssetLoad::State::Done && !load->value && load->claims.empty();
+  const bool isUnused = load && load->state == AssetLoad::State::Done && load->claims.empty();
+  // While the game is made, a level that is started again is read again.
+  const bool isAbandoned = isUnused && (!load->value || (entry.kind == "text" && Engine::Current().Config().devBuild));
   if (load && !isAbandoned) return load;
 
   load = std::make_shared<AssetLoad>();

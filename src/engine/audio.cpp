@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/app.h"
 #include "engine/sound_device.h"
 
 namespace engine {
@@ -48,12 +49,14 @@ void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().list
 
 Audio::Audio() {
   if (!Engine::Current().Config().HasOwnClock()) device_ = SoundDevice::Open();
+  Engine::Current().Get<App>().appPaused.Keep([this](bool paused) { Suspend(paused); });
 }
 
 Audio::~Audio() = default;
 
 void Audio::Suspend(bool suspend) {
   suspended_ = suspend;
+  heardUntil_ = Engine::Current().Now().realTime;
   if (device_) device_->Suspend(suspend);
 }
 

@@ -141,6 +141,16 @@ TEST_F(AssetsTest, SettingsAreMadeOnceAndAgainAfterAReset) {
   EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Warning), before + 1);
 }
 
+TEST(TextsUnderWork, AreReadAgainWhenTheyAreLoadedAgain) {
+  Engine engine({.headless = true, .devBuild = true, .shippedDir = testing::TempDir()});
+  std::ofstream(testing::TempDir() + "level.txt") << "hill";
+  std::ofstream(testing::TempDir() + "levels-manifest.txt") << "level\ttext\tlevel.txt\t\n";
+  engine.Get<Assets>().LoadManifest(testing::TempDir() + "levels-manifest.txt");
+  EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "hill");
+  std::ofstream(testing::TempDir() + "level.txt") << "valley";
+  EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "valley");
+}
+
 TEST(ShippedAssets, EveryOneOfThemLoads) {
   for (const bool headless : {true, false}) {
     if (!headless && !std::getenv("TREADLINE_TESTS")) continue;  // with threads and colours: the long way

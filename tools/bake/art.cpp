@@ -226,7 +226,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
       if (output.IsStale(file, Hash(tank.hidden + tank.description, Hash(tank.svg, Version))))
         WriteSheet(output.In(file), DrawTank(cache, tank));
       output.Write("looks/" + rows[i].first + ".txt", tank.description);
-      output.Add(name, "sheet", file);
+      output.Add(name, "sheet", file, "tank");
       output.Add("look-" + rows[i].first, "text", "looks/" + rows[i].first + ".txt");
     } catch (const std::exception& error) {
       throw std::runtime_error("looks.json, " + rows[i].first + ": " + error.what());
