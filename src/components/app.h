@@ -25,6 +25,15 @@ WORLD_COMPONENT(PreviousScene, Value)
 /// An asset is on its way; who needs it waits.
 FLAG(LoadingAsset)
 
+// How a change of scenes and the loading screen speak to each other, on one entity of the app world.
+
+/// The screen covers the display: scenes may change behind it.
+struct CanTransition {};
+/// The new scene is ready to be seen.
+struct CanFade {};
+/// The screen is gone.
+struct LoadingFinished {};
+
 /// Whether the player looks at the game.
 struct ApplicationFocusComponent {
   bool Value;

@@ -47,6 +47,11 @@ struct LevelCompletedMessage {
   int Stars, PreviousStars;
 };
 
+/// Opens another scene. Dropped while one is being opened.
+struct OpenSceneCommand {
+  SharedText Scene;
+};
+
 /// The world of the next scene exists; told to the one that goes.
 struct NextSimulationWorldCreated {
   World* Value;

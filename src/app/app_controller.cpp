@@ -1,0 +1,99 @@
+#include "app/app_controller.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "authoring/entity_initializer.h"
+#include "components/app.h"
+#include "components/saving.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "messages/level.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+AppController::AppController() { updateOrder = std::numeric_limits<int>::max(); }
+AppController::~AppController() = default;
+
+int AppController::GetDisplayFrameRate() {
+  int best = 60;
+  for (const DisplayMode& mode : Engine::Current().Get<App>().Modes()) {
+    if (mode.rateDenominator > 0) best = std::max(best, mode.rateNumerator / mode.rateDenominator);
+  }
+  return best;
+}
+
+void AppController::Initialize(bool loadAdditionalAssets) {
+  Engine& engine = Engine::Current();
+  engine.Get<Scenes>().Persist(Owner().Root());
+  engine.Get<App>().KeepAwake(true);
+  engine.SetTargetFrameRate(GetDisplayFrameRate());
+
+  universe_.DatabaseWorld = World("DatabaseWorld");
+  universe_.DatabaseWorld.SetId(0);
+  universe_.PlayerWorld = World("PlayerWorld  " + World::WorldSuffix());
+  universe_.PlayerWorld.SetId(1);
+  universe_.AppWorld = World("AppWorld");
+  universe_.AppWorld.SetId(3);
+  loadingGroup_ = universe_.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet();
+  sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
+    Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");
+  });
+  playerSystems_ = BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld);
+  appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
+
+  InitializeSimulationWorld("", SimulationWorld::CreateWorld());
+  if (!DisableAutoLoad) SetSaveResolved(universe_.AppWorld, true);
+  EntityInitializer::StartInitialization(universe_);
+  if (loadAdditionalAssets) LoadAdditionalAssets();
+  pauseListener_ = engine.Get<App>().appPaused.Add([this](bool paused) { OnApplicationPauseChanged(paused); });
+}
+
+void AppController::InitializeSimulationWorld(std::string_view currentScene, World nextWorld) {
+  simulationWorld_ = std::make_unique<SimulationWorld>(universe_, std::move(nextWorld));
+  SetCurrentScene(universe_.SimulationWorld, {currentScene});
+}
+
+void AppController::LoadAdditionalAssets() { Detach(LoadLoadingGUI(), "loading screen"); }
+
+Task<> AppController::LoadLoadingGUI() {
+  if (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });
+  if (loadingGUI_) co_return;
+  isLoadingGUI_ = true;
+  struct Done {
+    bool& flag;
+    ~Done() { flag = false; }
+  } done{isLoadingGUI_};
+  const Ref<Object> screen = co_await Engine::Current().Get<Templates>().MakeLater("LoadingGUI");
+  Engine::Current().Get<Scenes>().Persist(*screen.Get());
+  loadingGUI_ = screen->FindBelow<LoadingGUI>();
+}
+
+void AppController::OnFrame() {
+  if (!simulationWorld_) return;
+  isUpdatingWorlds_ = true;
+  playerSystems_->Update();
+  appSystems_->Update();
+  if (loadingGroup_.IsEmpty() && simulationWorld_->UpdateSystems) {
+    simulationWorld_->UpdateSystems->Update();
+    ++simulationUpdates_;
+  }
+  isUpdatingWorlds_ = false;
+}
+
+void AppController::OnFixedStep() {
+  if (simulationWorld_ && simulationWorld_->PhysicsSystems) simulationWorld_->PhysicsSystems->Update();
+}
+
+void AppController::OnApplicationPauseChanged(bool paused) {
+  if (!paused || isUpdatingWorlds_ || !universe_.PlayerWorld) return;
+  universe_.PlayerWorld.Publish(FlushSaveCommand{});
+}
+
+void AppController::Destroyed() {
+  pauseListener_.End();
+  simulationWorld_.reset();
+}
+
+}  // namespace treadline

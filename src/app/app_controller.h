@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "app/loading_screen.h"
+#include "app/simulation_world.h"
+#include "engine/app.h"
+
+namespace treadline {
+
+/// Starts the game, drives its worlds frame by frame, and leads from scene to scene. There is one, on an object that
+/// outlives all scenes.
+class AppController final : public Component {
+ public:
+  AppController();
+  ~AppController() override;
+
+  /// Builds the four worlds and their lists, loads the save unless `DisableAutoLoad`, and introduces the open scenes.
+  void Initialize(bool loadAdditionalAssets);
+  bool DisableAutoLoad = false;
+  Universe& Worlds() { return universe_; }
+
+  /// Screens that stay over all scenes.
+  void LoadAdditionalAssets();
+  /// Makes sure that the loading screen exists.
+  Task<> LoadLoadingGUI();
+
+  /// Opens a scene. A wish that comes while one is being opened is dropped.
+  Task<> LoadSceneByReference(std::string scene);
+  bool IsLoadingScene() const { return isLoadingScene_; }
+
+  static int GetDisplayFrameRate();
+
+ private:
+  struct Passage;
+  void OnFrame() override;
+  void OnFixedStep() override;
+  void Destroyed() override;
+  void OnApplicationPauseChanged(bool paused);
+  void InitializeSimulationWorld(std::string_view currentScene, World nextWorld);
+
+  // The change of scenes, in scene_switch.cpp.
+  Task<> LoadSceneAsync(std::string scene);
+  Task<> AnnounceEnd(Entity passage, const World& nextWorld);
+  Task<> LeaveScene(Ref<Scene> old);
+  Task<> EnterScene(std::string scene, World nextWorld);
+  Task<> EnterSomeScene(std::string scene, World nextWorld);
+  Task<> LiftScreen(Entity passage);
+
+  Universe universe_;
+  std::shared_ptr<ecs::SequentialSystem> playerSystems_, appSystems_;
+  ecs::EntitySet loadingGroup_;  // while somebody is in it, the simulation waits
+  std::unique_ptr<SimulationWorld> simulationWorld_;
+  int64_t simulationUpdates_ = 0;
+  Ref<LoadingGUI> loadingGUI_;
+  bool isUpdatingWorlds_ = false, isLoadingScene_ = false, isLoadingGUI_ = false;
+  Signal<bool>::Connection pauseListener_;
+  ecs::Subscription sceneRequests_;
+};
+
+}  // namespace treadline

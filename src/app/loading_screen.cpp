@@ -1,0 +1,78 @@
+#include "app/loading_screen.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <string>
+
+#include "components/app.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+namespace {
+float FrameSeconds() { return Engine::Current().Now().unscaledDelta; }
+}  // namespace
+
+Task<> LoadingGUI::StartIndicator() {
+  const CancelToken alive = AliveToken();
+  const Ref<UiGroup> group = group_;
+  group->SetBlocksPointer(true);
+  group->SetInteractable(true);
+  for (float passed = 0; passed < Duration;) {
+    passed += FrameSeconds();
+    group->alpha = passed / Duration;
+    if (!co_await NextFrame(alive)) co_return;
+  }
+  group->alpha = 1;
+  co_await NextFrame(alive);
+}
+
+Task<> LoadingGUI::StopIndicator() {
+  const CancelToken alive = AliveToken();
+  const Ref<UiGroup> group = group_;
+  for (float left = 2 * Duration; left > 0;) {  // above 1 it stays covered: half a second for the scene to settle
+    left -= FrameSeconds();
+    group->alpha = std::max(0.0f, left / Duration);
+    if (!co_await NextFrame(alive)) co_return;
+  }
+  group->alpha = 0;
+  co_await NextFrame(alive);
+}
+
+Task<> LoadingGUI::StartAnim(Entity passage, CancelToken token) {
+  const Ref<LoadingGUI> self = *this;
+  const Ref<UiGroup> group = group_;
+  co_await StartIndicator();
+  if (!self || token.Cancelled()) co_return;
+  passage.Set<LoadingGUI>(self);
+  passage.Set(CanTransition{});
+  if (!co_await Until([=] { return !self || passage.Has<CanFade>(); }, token) || !self) co_return;
+  co_await self->StopIndicator();
+  if (!self) co_return;
+  passage.Set(LoadingFinished{});
+  group->SetBlocksPointer(false);
+  group->SetInteractable(false);
+}
+
+void LoadingCircle::Started() {
+  const float angle = 360.0f / static_cast<float>(Amount);
+  for (int i = 0; i < Amount; ++i) {
+    const float share = static_cast<float>(i) / static_cast<float>(Amount);
+    const float turn = static_cast<float>(i) * angle * std::numbers::pi_v<float> / 180;
+    Object& dot = Owner().Home()->Create("Circle " + std::to_string(i), Center.Get());
+    UiRect& rect = dot.GetOrAdd<UiRect>();
+    rect.sizeDelta = Vec2(MinScale + (MaxScale - MinScale) * share);
+    rect.position = Distance * Vec2(std::sin(turn), std::cos(turn));
+    Image& image = dot.Add<Image>();
+    image.sprite = WhiteImage;
+    image.color.a = 0.2f + 0.8f * share;
+  }
+}
+
+void LoadingCircle::OnFrame() {
+  rotation_ += FrameSeconds() * Speed;
+  Center->SetLocalRotation(glm::angleAxis(rotation_ * std::numbers::pi_v<float> / 180, Vec3(0, 0, 1)));
+}
+
+}  // namespace treadline

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+/// Covers the display while scenes change.
+class LoadingGUI final : public Component {
+ public:
+  /// Length of the visible part of a fade, in seconds.
+  static constexpr float Duration = 0.5f;
+
+  Task<> StartIndicator();
+  Task<> StopIndicator();
+  /// Covers the display, marks the entity with `CanTransition`, waits for its `CanFade`, lifts, and marks it with
+  /// `LoadingFinished`. Ends early when the screen is destroyed or the token cancelled.
+  Task<> StartAnim(Entity passage, CancelToken token);
+
+ private:
+  void Created() override { group_ = Owner().Find<UiGroup>(); }
+  Ref<UiGroup> group_;
+};
+
+/// A ring of dots that turns.
+class LoadingCircle final : public Component {
+ public:
+  Ref<Object> Center;
+  std::shared_ptr<Sprite> WhiteImage;
+  float Distance = 60, Speed = -180, MinScale = 8, MaxScale = 22;
+  int Amount = 10;
+
+ private:
+  void Started() override;
+  void OnFrame() override;
+  float rotation_ = 0;
+};
+
+}  // namespace treadline

@@ -1,0 +1,144 @@
+#include <fmt/format.h>
+
+#include "app/app_controller.h"
+#include "app/level_shell.h"
+#include "authoring/entity_initializer.h"
+#include "components/app.h"
+#include "components/level.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "game/common/scene_request.h"
+#include "messages/level.h"
+
+// The way from one scene to the next. While the loading screen covers the display, the old scene and its world end,
+// what nobody needs any more is freed, and only then the new scene comes.
+
+namespace treadline {
+
+namespace {
+
+void Note(LogLevel level, std::string_view text) { Engine::Current().Get<Log>().Write(level, text); }
+
+Task<> Frames(int count) {
+  while (count-- > 0) co_await NextFrame();
+}
+
+}  // namespace
+
+/// What a change of scenes holds, and puts right however it ends.
+struct AppController::Passage {
+  AppController& controller;
+  Entity entity = controller.universe_.AppWorld.CreateEntity();
+  CancelSource screen;
+  ~Passage() {
+    screen.Cancel();
+    entity.Dispose();
+    controller.SetEnabled(true);
+  }
+};
+
+Task<> AppController::LoadSceneByReference(std::string scene) {
+  if (isLoadingScene_) co_return;
+  isLoadingScene_ = true;
+  struct Done {
+    bool& flag;
+    ~Done() { flag = false; }
+  } done{isLoadingScene_};
+  co_await LoadSceneAsync(std::move(scene));
+}
+
+Task<> AppController::LoadSceneAsync(std::string scene) {
+  if (!Engine::Current().Get<Scenes>().Knows(scene)) throw std::invalid_argument("There is no scene " + scene);
+  co_await LoadLoadingGUI();
+  const Passage passage{*this};
+  Detach(loadingGUI_->StartAnim(passage.entity, passage.screen.Token()), "loading screen");
+
+  const Ref<Scene> old = Engine::Current().Get<Scenes>().Active();
+  const World nextWorld = SimulationWorld::CreateWorld();
+  co_await AnnounceEnd(passage.entity, nextWorld);
+  SetEnabled(false);
+  co_await LeaveScene(old);
+  co_await EnterSomeScene(std::move(scene), nextWorld);
+  co_await LiftScreen(passage.entity);
+}
+
+/// Lets the old world finish what it has to, until nobody sees it any more.
+Task<> AppController::AnnounceEnd(Entity passage, const World& nextWorld) {
+  World next = nextWorld;
+  const World old = universe_.SimulationWorld;
+  const Ref<Scene> loading = co_await Engine::Current().Get<Scenes>().Load("Loading");
+  WorldDisposingComponent finishing;
+  if (old) {
+    EntityInitializer::NotifyDisposeWorld(old);
+    old.CreateEntity().Set(finishing);
+    old.Publish(NextSimulationWorldCreated{&next});
+  }
+  co_await NextFrame();
+  co_await Until([&] { return finishing.Value.IsEmpty(); });
+  co_await Until([&] { return !loadingGUI_ || passage.Has<CanTransition>(); });
+  Engine::Current().Get<Scenes>().SetActive(*loading.Get());  // what is created from here on lands there
+}
+
+Task<> AppController::LeaveScene(Ref<Scene> old) {
+  co_await Frames(2);
+  simulationWorld_.reset();
+  if (old) co_await Engine::Current().Get<Scenes>().Unload(old);
+  co_await Engine::Current().Get<Assets>().ReleaseUnused();
+  co_await NextFrame();
+}
+
+Task<> AppController::EnterScene(std::string key, World nextWorld) {
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  const Ref<Scene> scene = co_await scenes.Load(key);
+  Note(LogLevel::Info, fmt::format("Loaded scene: {}", scene->name));
+  scenes.SetActive(*scene.Get());
+  if (const Scene* loading = scenes.Find("Loading")) {
+    const std::vector<Object*> roots(loading->Roots().begin(), loading->Roots().end());
+    for (Object* root : roots) {
+      if (root->name != "Loading") scene->Adopt(*root);
+    }
+  }
+  co_await SpawnLevelShellAsync(scene);
+
+  Engine::Current().ReleaseAllPauses();
+  SetEnabled(true);
+  InitializeSimulationWorld(key, nextWorld);
+  nextWorld.CreateEntity().Set(SceneReferenceComponent{key});
+  EntityInitializer::StartInitialization(universe_);
+}
+
+/// The old scene is gone, so something must come: the scene that was asked for or, if it fails, the menu.
+Task<> AppController::EnterSomeScene(std::string key, World nextWorld) {
+  std::exception_ptr failure;
+  try {
+    co_await EnterScene(key, nextWorld);
+  } catch (...) {
+    failure = std::current_exception();
+    Engine::LogFailure(&Owner(), "Opening scene " + key);
+  }
+  if (!failure) co_return;
+  if (key == MainMenuScene) std::rethrow_exception(failure);
+  simulationWorld_.reset();
+  const Scenes& scenes = Engine::Current().Get<Scenes>();
+  if (Scene* broken = scenes.Active(); broken && broken->key == key) {
+    co_await Engine::Current().Get<Scenes>().Unload(*broken);
+  }
+  co_await EnterScene(std::string(MainMenuScene), SimulationWorld::CreateWorld());
+}
+
+/// Shows the new scene once nothing in it is still being loaded.
+Task<> AppController::LiftScreen(Entity passage) {
+  const int64_t before = simulationUpdates_;
+  co_await Frames(3);
+  {
+    const ecs::EntitySet loading = universe_.SimulationWorld.GetEntities().With<LoadingAssetComponent>().AsSet();
+    co_await Until([&] { return simulationUpdates_ > before && loading.IsEmpty(); });
+  }
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  if (Scene* loading = scenes.Find("Loading")) co_await scenes.Unload(*loading);
+  passage.Set(CanFade{});
+  co_await Until([&] { return !loadingGUI_ || passage.Has<LoadingFinished>(); });
+}
+
+}  // namespace treadline

@@ -1,0 +1,82 @@
+#include "app/schedule.h"
+
+#include <fmt/format.h>
+
+#include <iterator>
+#include <vector>
+
+namespace treadline {
+
+#define PENDING(Name)
+#define RUNS(Name) SYSTEM_FACTORY(Name);
+#include "app/schedules/app.list"
+#include "app/schedules/physics.list"
+#include "app/schedules/player.list"
+#include "app/schedules/simulation.list"
+#undef PENDING
+#undef RUNS
+
+namespace {
+
+#define PENDING(Name) {#Name, nullptr},
+#define RUNS(Name) {#Name, &Make##Name},
+constexpr Scheduled Simulation[] = {
+#include "app/schedules/simulation.list"
+};
+constexpr Scheduled Physics[] = {
+#include "app/schedules/physics.list"
+};
+constexpr Scheduled Player[] = {
+#include "app/schedules/player.list"
+};
+constexpr Scheduled App[] = {
+#include "app/schedules/app.list"
+};
+#undef PENDING
+#undef RUNS
+
+static_assert(std::size(Simulation) == 213 && std::size(Physics) == 3);
+static_assert(std::size(Player) == 23 && std::size(App) == 23);
+
+}  // namespace
+
+std::span<const Scheduled> SimulationSchedule() { return Simulation; }
+std::span<const Scheduled> PhysicsSchedule() { return Physics; }
+std::span<const Scheduled> PlayerSchedule() { return Player; }
+std::span<const Scheduled> AppSchedule() { return App; }
+
+std::shared_ptr<ecs::SequentialSystem> BuildSystems(std::span<const Scheduled> schedule, Universe& universe,
+                                                    World& world) {
+  std::vector<std::unique_ptr<ecs::ISystem>> systems;
+  struct Release {
+    std::vector<std::unique_ptr<ecs::ISystem>>& systems;
+    ~Release() {
+      while (!systems.empty()) systems.pop_back();
+    }
+  } release{systems};
+  for (const Scheduled& entry : schedule) {
+    if (entry.make) systems.push_back(entry.make(universe, world));
+  }
+  return std::make_shared<ecs::SequentialSystem>(std::move(systems));
+}
+
+std::string DumpSchedule() {
+  std::string text;
+  int pending = 0;
+  const auto add = [&](std::string_view title, std::span<const Scheduled> schedule) {
+    fmt::format_to(std::back_inserter(text), "{} ({})\n", title, schedule.size());
+    int place = 0;
+    for (const Scheduled& entry : schedule) {
+      fmt::format_to(std::back_inserter(text), "{:4} {}{}\n", ++place, entry.name, entry.make ? "" : "  PENDING");
+      pending += entry.make ? 0 : 1;
+    }
+  };
+  add("player", Player);
+  add("app", App);
+  add("simulation", Simulation);
+  add("physics", Physics);
+  fmt::format_to(std::back_inserter(text), "{} pending\n", pending);
+  return text;
+}
+
+}  // namespace treadline

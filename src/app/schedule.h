@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "components/prelude.h"
+#include "ecs/system.h"
+
+namespace treadline {
+
+/// A place in a list of systems. `make` is null while nobody has written the system.
+struct Scheduled {
+  std::string_view name;
+  ecs::SystemFactory* make;
+};
+
+// The lists stand in schedules/*.list, in running order.
+std::span<const Scheduled> SimulationSchedule();
+std::span<const Scheduled> PhysicsSchedule();
+std::span<const Scheduled> PlayerSchedule();
+std::span<const Scheduled> AppSchedule();
+
+/// Builds a list's systems for a world. When one can't be built, those before it are released again, last to first.
+std::shared_ptr<ecs::SequentialSystem> BuildSystems(std::span<const Scheduled> schedule, Universe& universe,
+                                                    World& world);
+
+/// All lists as text, with what is still pending.
+std::string DumpSchedule();
+
+}  // namespace treadline

@@ -1,0 +1,38 @@
+#include "app/simulation_world.h"
+
+#include <utility>
+
+#include "messages/level.h"
+
+namespace treadline {
+
+World SimulationWorld::CreateWorld() {
+  World world("SimulationWorld");
+  world.SetId(2);
+  return world;
+}
+
+SimulationWorld::SimulationWorld(Universe& universe, World world) : OwnWorld(std::move(world)), universe_(universe) {
+  universe.SimulationWorld = OwnWorld;  // the systems look for it there
+  try {
+    UpdateSystems = BuildSystems(SimulationSchedule(), universe, OwnWorld);
+    PhysicsSystems = BuildSystems(PhysicsSchedule(), universe, OwnWorld);
+  } catch (...) {
+    universe.SimulationWorld = {};
+    OwnWorld.Dispose();
+    throw;
+  }
+  OwnWorld.SetSystem(UpdateSystems);
+}
+
+void SimulationWorld::Free() {
+  if (World world = std::exchange(OwnWorld, {})) {
+    world.Publish(WorldDisposed{});
+    world.Dispose();
+    universe_.SimulationWorld = {};
+  }
+  UpdateSystems.reset();
+  PhysicsSystems.reset();
+}
+
+}  // namespace treadline

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "components/app.h"
+#include "ecs/system.h"
+
+namespace treadline {
+
+/// Keeps a system asleep while assets of its world are on their way.
+class RequiresAssetPreloadCondition {
+ public:
+  RequiresAssetPreloadCondition(ecs::ISystem& system, const World& world);
+
+ private:
+  struct State {
+    ecs::ISystem& system;
+    ecs::EntitySet loading;
+    void CheckActive() { system.IsEnabled = loading.IsEmpty(); }
+  };
+  std::unique_ptr<State> state_;
+  ecs::Subscription added_, removed_;
+};
+
+}  // namespace treadline
