@@ -30,7 +30,7 @@ Task<> Frames(int count) {
 struct AppController::Passage {
   AppController& controller;
   Entity entity = controller.universe_.AppWorld.CreateEntity();
-  CancelSource screen;
+  CancelSource screen{};
   ~Passage() {
     screen.Cancel();
     entity.Dispose();
@@ -66,7 +66,7 @@ Task<> AppController::LoadSceneAsync(std::string scene) {
 /// Lets the old world finish what it has to, until nobody sees it any more.
 Task<> AppController::AnnounceEnd(Entity passage, const World& nextWorld) {
   World next = nextWorld;
-  const World old = universe_.SimulationWorld;
+  World old = universe_.SimulationWorld;
   const Ref<Scene> loading = co_await Engine::Current().Get<Scenes>().Load("Loading");
   WorldDisposingComponent finishing;
   if (old) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "components/enums.h"
+#include "components/prelude.h"
 #include "engine/scene.h"
 
 namespace treadline {

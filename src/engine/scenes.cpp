@@ -29,6 +29,10 @@ void Scenes::Register(std::string key, Needs needs, std::function<void(Scene&)> 
   builders_.push_back(std::make_unique<Builder>(Builder{std::move(key), std::move(needs), std::move(build)}));
 }
 
+bool Scenes::Knows(std::string_view key) const {
+  return std::any_of(builders_.begin(), builders_.end(), [&](auto& each) { return each->key == key; });
+}
+
 Scene& Scenes::Open(std::string_view name) {
   scenes_.push_back(std::make_unique<Scene>());
   scenes_.back()->name = name;
