@@ -16,6 +16,7 @@
 namespace engine {
 
 class Canvas;
+struct Layout;
 class Graphic;
 class ScrollView;
 class Ui;
@@ -57,12 +58,17 @@ class UiRect : public Component {
     ScrollView* window = nullptr;
     Canvas* canvas = nullptr;
     Ref<LayoutSize> size;
-    Ref<Component> layout;
+    struct Arranger {
+      Ref<Component> component;
+      Layout* layout;  // the same, while it lives
+    };
+    std::vector<Arranger> layouts;
     size_t components = 0;
   };
   void LookBeside(const Component* leaving = nullptr);
   UiRect* Above() const;
   Rect Area() const { return {-pivot * size_, size_}; }
+  std::span<UiRect* const> Below() const;
   void Settle() const;
   void Place(const UiRect* above);
   void PlaceOnScreen(const Canvas&);
@@ -72,11 +78,13 @@ class UiRect : public Component {
   void SetExtent(int axis, float extent);
 
   Beside beside_;
+  std::vector<UiRect*> below_;  // the active ones, as of this version of the tree
+  int64_t tree_ = 0;
   mutable Ref<UiRect> above_;
   mutable const Object* aboveOf_ = nullptr;
   Vec2 size_{}, anchor_{}, seenPosition_{}, placed_{};
   Vec2 given_{};                        // the size that a layout gave it; another one is its own
-  std::array<uint64_t, 2> arranged_{};  // what the last arrangement here depended on
+  std::array<uint64_t, 2> arranged_{};  // what the last arrangement below here depended on
   const UiRect* placedIn_ = nullptr;
   bool settled_ = false;
 };
@@ -282,6 +290,8 @@ struct Layout {
   virtual void Arrange(int axis) = 0;
   /// What it would like to measure; below 0 when it doesn't care.
   virtual float Preferred(int /*axis*/) const { return -1; }
+  /// Another number when its own settings, or whatever else it looks at, ask for a new arrangement.
+  virtual float Settings() const { return 0; }
 };
 /// Children side by side, or one below the other. A child without a size of its own gets its preferred one.
 class RowLayout : public Component, public Layout {
@@ -291,6 +301,7 @@ class RowLayout : public Component, public Layout {
   bool column = false;
   void Arrange(int axis) override;
   float Preferred(int axis) const override;
+  float Settings() const override { return gap + 3 * padding[0] + 7 * padding[2] + (column ? .5f : 0); }
 
  protected:
   void JoinRoom() override;

@@ -20,12 +20,15 @@ void UiRect::NoticeBeside(const Component& component, bool leaves) {
 }
 
 void UiRect::LookBeside(const Component* leaving) {
+  std::vector<Beside::Arranger> layouts = std::move(beside_.layouts);  // keeps its memory
+  layouts.clear();
   beside_ = {};
+  beside_.layouts = std::move(layouts);
   arranged_ = {};
   beside_.components = Owner().Components().size();
   for (const auto& component : Owner().Components()) {
     if (component.get() == leaving || component.get() == this) continue;
-    if (dynamic_cast<Layout*>(component.get()) != nullptr) beside_.layout = *component;
+    if (auto* layout = dynamic_cast<Layout*>(component.get())) beside_.layouts.push_back({*component, layout});
     if (auto* size = dynamic_cast<LayoutSize*>(component.get())) beside_.size = *size;
     if (!component->IsActive()) continue;
     if (auto* graphic = dynamic_cast<Graphic*>(component.get())) beside_.graphic = graphic;
@@ -53,6 +56,13 @@ UiRect* UiRect::Above() const {
     above_ = parent != nullptr ? parent->Find<UiRect>() : nullptr;
   }
   return above_.Get();
+}
+
+/// The active rectangles on child objects, in the order of drawing.
+std::span<UiRect* const> UiRect::Below() const {
+  Ui::Tree& tree = *Engine::Current().Get<Ui>().tree_;
+  tree.Refresh();
+  return tree_ == tree.version ? std::span(below_) : std::span<UiRect* const>();
 }
 
 /// Where the anchors put the pivot of a rectangle with no position of its own.
@@ -118,7 +128,8 @@ void UiRect::SetHeight(float height) {
 
 /// For layouts, which may later give it another one.
 void UiRect::SetExtent(int axis, float extent) {
-  axis == 0 ? SetWidth(extent) : SetHeight(extent);
+  sizeDelta[axis] += extent - size_[axis];
+  size_[axis] = extent;
   given_[axis] = sizeDelta[axis];
 }
 

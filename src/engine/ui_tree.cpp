@@ -40,7 +40,7 @@ bool Ui::Tree::IsSorted() const {
 }
 
 void Ui::Tree::Refresh() {
-  if (!stale && IsSorted()) return;
+  if (arranging_ > 0 || (!stale && IsSorted())) return;
   stale = false;
   ++version;
   nodes.clear();
@@ -64,11 +64,17 @@ void Ui::Tree::Refresh() {
 void Ui::Tree::Collect(Object& object, UiRect* above, const Canvas& canvas) {
   if (!object.ActiveInHierarchy()) return;
   UiRect* rect = object.Find<UiRect>();
-  if (rect != nullptr && rect->IsActive()) {
-    if (rect->beside_.canvas != nullptr && rect->beside_.canvas != &canvas) return;  // has a sheet of its own
-    nodes.push_back({rect, above});
+  if (rect != nullptr && !rect->IsActive()) rect = nullptr;
+  if (rect != nullptr && rect->beside_.canvas != nullptr && rect->beside_.canvas != &canvas) return;  // another sheet
+  const size_t place = nodes.size();
+  if (rect != nullptr) {
+    nodes.push_back({rect, above, 0});
+    rect->below_.clear();
+    rect->tree_ = version;
+    if (above != nullptr && above->tree_ == version) above->below_.push_back(rect);
   }
   for (Object* child : object.Children()) Collect(*child, rect, canvas);
+  if (rect != nullptr) nodes[place].end = nodes.size();
 }
 
 void Ui::Tree::FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst) {

@@ -30,6 +30,7 @@ struct Ui::Tree {
   struct Node {
     UiRect* rect;
     UiRect* above;
+    size_t end;  // behind the last one below it
   };
   struct Sheet {
     Canvas* canvas;
@@ -54,12 +55,13 @@ struct Ui::Tree {
   void Arrange(const UiRect* within);
 
  private:
-  static uint64_t SignatureOf(const UiRect&, const Layout&, int axis);
+  static uint64_t SignatureOf(const UiRect&, int axis);
   bool ArrangeOne(UiRect&, int axis, bool force);
-  void PlaceAll();
+  void PlaceFrom(size_t first);
   void Collect(Object&, UiRect* above, const Canvas& canvas);
   bool IsSorted() const;
   int64_t lastNumber_ = 0;
+  int arranging_ = 0;
 };
 
 }  // namespace engine
