@@ -223,9 +223,6 @@ void Input::Feed(const SDL_Event& event) {
     case SDL_CONTROLLERBUTTONUP:
       FeedPadButton(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
       break;
-    case SDL_WINDOWEVENT:
-      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LetGo();
-      break;
     default:
       break;
   }

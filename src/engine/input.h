@@ -142,6 +142,7 @@ class Input : public Room {
   bool AddBinding(std::string_view line);
   bool AddScriptLine(std::string_view line);
 
+  Signal<bool>::Connection focus_;
   std::vector<std::unique_ptr<ActionMap>> maps_;
   std::vector<Event> fed_, applied_;
   std::vector<Timed> script_;

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <stdexcept>
 
+#include "engine/app.h"
 #include "engine/files.h"
 #include "engine/input.h"
 
@@ -84,6 +85,9 @@ Input::Input() {
       maps_.back()->actions_.back()->name_ = name;
     }
   }
+  focus_ = engine.Get<App>().focused.Add([this](bool here) {
+    if (!here) LetGo();
+  });
   const Files& files = engine.Get<Files>();
   std::vector<uint8_t> text;
   std::string problem;
@@ -118,9 +122,12 @@ ActionMap& Input::Map(std::string_view name) {
 }
 
 void Input::UpdateActions() {
+  // While something else has the screen, only its buttons are to be reached.
+  const bool interrupted = Engine::Current().Get<App>().IsInterrupted();
   for (const auto& map : maps_) {
+    const bool heard = map->enabled_ && (!interrupted || map->name_ == "Ui");
     for (const auto& action : map->actions_) {
-      Vec2 value = map->enabled_ ? ValueOf(*action) : Vec2{};
+      Vec2 value = heard ? ValueOf(*action) : Vec2{};
       if (action->waits_) {
         action->waits_ = value != Vec2{};
         value = {};

@@ -27,12 +27,12 @@ void UiPainter::Begin(const UiRect& rect, Color color) {
 }
 
 void UiPainter::Use(const std::shared_ptr<Texture>& texture, const UiLook& look) {
-  if (!picture_.runs.empty()) {
-    UiPicture::Run& last = picture_.runs.back();
+  if (!picture_->runs.empty()) {
+    UiPicture::Run& last = picture_->runs.back();
     if (last.texture == texture && last.look == look) return;
-    if (last.indexCount == 0) picture_.runs.pop_back();
+    if (last.indexCount == 0) picture_->runs.pop_back();
   }
-  picture_.runs.push_back({texture, look, static_cast<uint32_t>(picture_.indices.size()), 0});
+  picture_->runs.push_back({texture, look, static_cast<uint32_t>(picture_->indices.size()), 0});
 }
 
 void UiPainter::Add(std::span<const Corner> convex, Color color) {
@@ -40,12 +40,12 @@ void UiPainter::Add(std::span<const Corner> convex, Color color) {
   points_.clear();
   for (const Corner& corner : convex) points_.push_back({pose.Apply({corner.at.x, corner.at.y, 0}), corner.uv});
   for (const UiRect* window : windows_) Clip(*window);
-  if (points_.size() < 3 || picture_.runs.empty()) return;
-  const auto first = static_cast<uint32_t>(picture_.vertices.size()), count = static_cast<uint32_t>(points_.size());
-  for (const Point& point : points_) picture_.vertices.push_back({point.position, point.uv, color});
+  if (points_.size() < 3 || picture_->runs.empty()) return;
+  const auto first = static_cast<uint32_t>(picture_->vertices.size()), count = static_cast<uint32_t>(points_.size());
+  for (const Point& point : points_) picture_->vertices.push_back({point.position, point.uv, color});
   for (uint32_t i = 2; i < count; ++i)
-    picture_.indices.insert(picture_.indices.end(), {first, first + i - 1, first + i});
-  picture_.runs.back().indexCount += 3 * (count - 2);
+    picture_->indices.insert(picture_->indices.end(), {first, first + i - 1, first + i});
+  picture_->runs.back().indexCount += 3 * (count - 2);
 }
 
 void UiPainter::Add(Rect where, Rect uv, Color color) {
@@ -84,7 +84,8 @@ void Ui::Paint(const Canvas& canvas, UiPicture& picture) const {
   const auto sheet = std::find_if(tree_->sheets.begin(), tree_->sheets.end(),
                                   [&](const Tree::Sheet& each) { return each.canvas == &canvas; });
   if (sheet == tree_->sheets.end()) return;
-  UiPainter painter(picture);
+  UiPainter& painter = tree_->painter;
+  painter.picture_ = &picture;
   for (size_t i = sheet->first; i < sheet->end; ++i) {
     const UiRect& rect = *tree_->nodes[i].rect;
     const Graphic* graphic = rect.beside_.graphic;

@@ -57,7 +57,7 @@ class UiPainter {
 
  private:
   friend class Ui;
-  explicit UiPainter(UiPicture& picture) : picture_(picture) {}
+  UiPainter() = default;
   void Begin(const UiRect&, Color);
 
   struct Point {
@@ -66,7 +66,7 @@ class UiPainter {
   };
   void Clip(const UiRect& window);
 
-  UiPicture& picture_;
+  UiPicture* picture_ = nullptr;
   const UiRect* rect_ = nullptr;
   std::vector<const UiRect*> windows_;  // what shows only a part of its content, from the inside out
   Rect area_;

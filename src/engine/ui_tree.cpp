@@ -40,7 +40,9 @@ bool Ui::Tree::IsSorted() const {
 }
 
 void Ui::Tree::Refresh() {
-  if (arranging_ > 0 || (!stale && IsSorted())) return;
+  const Scene* alone = Engine::Current().Get<Scenes>().Alone();
+  if (arranging_ > 0 || (!stale && alone == alone_ && IsSorted())) return;
+  alone_ = alone;
   stale = false;
   ++version;
   nodes.clear();
@@ -54,7 +56,7 @@ void Ui::Tree::Refresh() {
   for (Canvas* canvas : canvases) {
     const size_t first = nodes.size();
     UiRect* rect = canvas->Owner().Find<UiRect>();
-    if (rect == nullptr) continue;
+    if (rect == nullptr || (alone != nullptr && canvas->Owner().Home() != alone)) continue;
     Collect(canvas->Owner(), rect->Above(), *canvas);
     sheets.push_back({canvas, canvas->order, canvas->mode == CanvasMode::Overlay, first, nodes.size()});
     drawn.push_back(canvas);

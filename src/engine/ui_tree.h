@@ -42,6 +42,7 @@ struct Ui::Tree {
   std::vector<Node> nodes;
   std::vector<Sheet> sheets;
   std::vector<Canvas*> drawn;
+  UiPainter painter;
   bool stale = true;
   int64_t version = 0;  // another one each time the list was made
 
@@ -60,6 +61,7 @@ struct Ui::Tree {
   void PlaceFrom(size_t first);
   void Collect(Object&, UiRect* above, const Canvas& canvas);
   bool IsSorted() const;
+  const Scene* alone_ = nullptr;  // the only one that is shown, if any
   int64_t lastNumber_ = 0;
   int arranging_ = 0;
 };

@@ -471,5 +471,30 @@ TEST_F(UiTest, WorldCanvasIsTouchedThroughItsCamera) {
   EXPECT_FALSE(button.Find<UiRect>()->FromScreen(pixel)) << "it lies behind the camera";
 }
 
+TEST_F(UiTest, InterruptionIsTouchedAlone) {
+  struct Card : Overlay {
+    std::string& log;
+    explicit Card(std::string& told) : log(told) {}
+    void Build(Scene& alone) override {
+      Object& close = alone.Create("close", &alone.Create("canvas").Add<Canvas>().Owner());
+      close.Add<UiRect>().sizeDelta = {50, 50};
+      close.Add<Image>();
+      close.Add<Button>().clicked.Keep([this] { log += "closed "; });
+    }
+    bool Tick(float) override { return log.empty(); }
+  };
+  Pad("game", {}, {1000, 1000});
+  Frame();
+  Touch(Phase::Began, {800, 540});
+  std::string told;
+  Detach(engine.Get<App>().Interrupt(std::make_unique<Card>(told)), "card");
+  EXPECT_EQ(Frame(), "game.up") << "the finger is taken off, without a click";
+  EXPECT_EQ(Touch(Phase::Began, {810, 540}, 2), "");
+  Tap({960, 540});
+  EXPECT_EQ(told, "closed ");
+  Frame();
+  EXPECT_EQ(Touch(Phase::Began, {810, 540}, 3), "game.down");
+}
+
 }  // namespace
 }  // namespace engine
