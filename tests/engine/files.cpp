@@ -1,0 +1,131 @@
+#include "engine/files.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <limits>
+#include <string>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+
+using namespace engine;
+
+namespace {
+
+std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
+
+struct FilesTest : testing::Test {
+  std::filesystem::path folder = [] {
+    std::string name = std::filesystem::temp_directory_path() / "treadline-test-XXXXXX";
+    return std::filesystem::path(mkdtemp(name.data()));
+  }();
+  std::unique_ptr<Engine> engine = Start();
+  Files* files = &engine->Get<Files>();
+
+  std::unique_ptr<Engine> Start() const {
+    return std::make_unique<Engine>(EngineConfig{.headless = true, .saveDir = folder});
+  }
+  void Restart() {
+    engine.reset();
+    engine = Start();
+    files = &engine->Get<Files>();
+  }
+  std::string Text(const std::filesystem::path& path) const {
+    std::vector<uint8_t> data;
+    return files->Read(path, data) ? std::string(data.begin(), data.end()) : "none";
+  }
+  size_t Entries() const { return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(folder), {})); }
+  ~FilesTest() override {
+    engine.reset();
+    std::filesystem::remove_all(folder);
+  }
+};
+
+}  // namespace
+
+TEST_F(FilesTest, AFailedWriteKeepsTheOldAndLeavesNothingNew) {
+  const auto save = folder / "save", fresh = folder / "fresh";
+  ASSERT_TRUE(files->Write(save, Bytes("old")));
+  const auto data = Bytes("new content");
+  for (size_t bytes = 0; bytes <= data.size(); ++bytes) {
+    files->FailNext(FileProblem::DiskFull, static_cast<int>(bytes));
+    EXPECT_EQ(files->Write(save, data).problem, FileProblem::DiskFull);
+    EXPECT_EQ(Text(save), "old");
+    files->FailNext(FileProblem::Io, static_cast<int>(bytes));
+    EXPECT_EQ(files->WriteFlushed(fresh, data).problem, FileProblem::Io);
+    EXPECT_EQ(Entries(), 1u);
+  }
+  EXPECT_TRUE(files->Write(save, data));
+  EXPECT_EQ(Text(save), "new content");
+}
+
+TEST_F(FilesTest, ProblemsAreToldApart) {
+  std::vector<uint8_t> data;
+  EXPECT_EQ(files->Read(folder / "nobody", data).problem, FileProblem::Missing);
+  EXPECT_EQ(files->Read(folder, data).problem, FileProblem::Io);
+  ASSERT_TRUE(files->Write(folder / "a", Bytes("a")));
+  ASSERT_TRUE(files->Write(folder / "below/b", Bytes("b")));
+  EXPECT_FALSE(files->Move(folder / "a", folder / "below/b"));
+  EXPECT_FALSE(files->Copy(folder / "a", folder / "below/b", false));
+  EXPECT_TRUE(files->Copy(folder / "a", folder / "below/b", true));
+  EXPECT_TRUE(files->Replace(folder / "a", folder / "below/b"));
+  EXPECT_FALSE(files->Exists(folder / "a"));
+  EXPECT_EQ(Text(folder / "below/b"), "a");
+  if (geteuid() != 0) return;  // the device is full for everybody, but only root may name it here
+  EXPECT_EQ(files->WriteFlushed("/dev/full", Bytes("x")).problem, FileProblem::DiskFull);
+}
+
+TEST_F(FilesTest, PreferencesOutliveTheProgramAndDamage) {
+  Preferences* preferences = &engine->Get<Preferences>();
+  EXPECT_EQ(preferences->GetInt("volume", 7), 7);
+  preferences->Set("volume", 3);
+  preferences->Set("name", "Zoë \"\n=");
+  engine->Get<App>().ReportPause(true);  // a phone gives no other notice
+  Restart();
+  preferences = &engine->Get<Preferences>();
+  EXPECT_EQ(preferences->GetInt("volume"), 3);
+  EXPECT_EQ(preferences->GetText("name"), "Zoë \"\n=");
+  EXPECT_EQ(preferences->GetText("volume"), "");
+  files->Write(folder / "preferences.json", Bytes("{\"volume\": 3"));
+  Restart();
+  EXPECT_EQ(engine->Get<Preferences>().GetInt("volume"), 0);
+  EXPECT_EQ(Text(folder / "preferences.json.damaged"), "{\"volume\": 3");
+}
+
+TEST_F(FilesTest, TheLogIsKeptInAFewFilesOfLimitedSize) {
+  const std::string line(1000, 'x');
+  testing::internal::CaptureStderr();
+  for (int i = 0; i < 7000; ++i) engine->Get<Log>().Write(LogLevel::Info, line);
+  testing::internal::GetCapturedStderr();
+  EXPECT_EQ(Entries(), 5u);
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) EXPECT_LE(entry.file_size(), 1u << 20);
+  EXPECT_EQ(Text(folder / "log.txt").substr(0, 4), "0 xx");
+}
+
+TEST_F(FilesTest, MomentsNeverWrapAround) {
+  WallClock& clock = engine->Get<WallClock>();
+  EXPECT_EQ(WallClock::Text(clock.Now()), "2024-01-01 00:00:00");
+  for (int frame = 0; frame < 61; ++frame) engine->RunFrame(0.25);
+  EXPECT_EQ(WallClock::Text(clock.Now()), "2024-01-01 00:00:15");
+  clock.Set({638'423'175'090'000'000});
+  EXPECT_EQ(WallClock::Text(clock.Now()), "2024-01-31 17:05:09");
+  clock.Set({std::numeric_limits<int64_t>::max()});
+  engine->RunFrame(0.25);
+  EXPECT_EQ(clock.Now().ticks, std::numeric_limits<int64_t>::max());
+  clock.Set({0});
+  EXPECT_EQ(WallClock::Text(clock.Now()), "0001-01-01 00:00:00");
+}
+
+TEST(Files, ARunWithoutAPlaceOfItsOwnLeavesNoTraces) {
+  std::filesystem::path folder;
+  {
+    Engine engine({.headless = true});
+    folder = engine.Get<Files>().SaveDir();
+    engine.Get<Preferences>().Set("volume", 3);
+    engine.Get<Preferences>().Flush();
+    EXPECT_TRUE(std::filesystem::exists(folder));
+  }
+  EXPECT_FALSE(std::filesystem::exists(folder));
+}
