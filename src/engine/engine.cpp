@@ -14,6 +14,7 @@
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/files.h"
+#include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/life.h"
 #include "engine/localization.h"
@@ -40,6 +41,7 @@ void Engine::CreateRooms() {
   app_ = &Add<App>();
   Add<Preferences>();
   Add<Services>();
+  Add<Graphics>();  // before the input, which it feeds
   Add<Input>();
   Add<Physics>();
   Add<Animation>();

@@ -1,0 +1,238 @@
+#include "engine/draw_list.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include <glm/geometric.hpp>
+
+#include "engine/texture_store.h"
+
+namespace engine {
+
+namespace {
+
+constexpr std::array<std::string_view, static_cast<size_t>(Shader::Count)> ShaderNames = {
+    "Sprite", "Solid", "Gray", "Letters", "Tank", "Cutoff", "Mist", "Ring", "Segments"};
+
+uint32_t ToBytes(float red, float green, float blue, float alpha) {
+  const auto byte = [](float share) {
+    return static_cast<uint32_t>(std::clamp(share, 0.f, 1.f) * 255.f + .5f);  // NaN gives a byte too
+  };
+  return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
+}
+
+float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
+
+}  // namespace
+
+Shader ShaderNamed(std::string_view name) {
+  const auto found = std::find(ShaderNames.begin(), ShaderNames.end(), name);
+  return found == ShaderNames.end() ? Shader::Sprite : static_cast<Shader>(found - ShaderNames.begin());
+}
+
+View View::OfPixels(Vec2 size) {
+  View view;
+  view.size = size;
+  return view;
+}
+
+void DrawList::Begin(const View& view) {
+  view_ = view;
+  toPixels_ = view.toPixels;
+  look_ = {};
+  clipped_ = false;
+  secondFoot_ = secondHead_ = 0;
+  extra = extraPerUnit = {};
+  glow = 0;
+  vertices_.clear();
+  indices_.clear();
+  runs_.clear();
+}
+
+void DrawList::Place(const Pose& pose) {
+  toPixels_ = view_.toPixels * glm::mat4(glm::vec4(pose.axes[0], 0), glm::vec4(pose.axes[1], 0),
+                                         glm::vec4(pose.axes[2], 0), glm::vec4(pose.position, 1));
+}
+
+void DrawList::SetSecond(Color foot, Color head) {
+  secondFoot_ = ToBytes(foot.r, foot.g, foot.b, foot.a);
+  secondHead_ = foot == head ? secondFoot_ : ToBytes(head.r, head.g, head.b, head.a);
+}
+
+void DrawList::Clip(Rect pixels) {
+  clipped_ = true;
+  clip_ = pixels;
+}
+
+Vec2 DrawList::Pixel(Vec3 point) const {
+  constexpr float Nearest = 1e-3f;  // whoever stands behind the camera was sorted out before
+  const glm::vec4 seen = toPixels_ * glm::vec4(point, 1);
+  return Vec2(seen) / std::max(seen.w, Nearest);
+}
+
+bool DrawList::IsOutside(std::span<const Vec2> pixels) const {
+  Vec2 low = pixels[0], high = low;
+  for (const Vec2 pixel : pixels) {
+    low = glm::min(low, pixel);
+    high = glm::max(high, pixel);
+  }
+  const Vec2 from = clipped_ ? clip_.min : Vec2(0), to = clipped_ ? clip_.Max() : view_.size;
+  return !(high.x > from.x && high.y > from.y && low.x < to.x && low.y < to.y);
+}
+
+/// A picture is drawn from the copy that has at most one and a half times the pixels it needs, in each direction.
+uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
+  if (!look_.map) return 0;
+  const size_t count = look_.map->Stored().levels.size();
+  uint8_t level = 0;
+  for (float most = 2.5f; level + 1u < count && texelsPerPixelSquared > most; most *= 4) ++level;
+  return level;
+}
+
+void DrawList::Extend(uint8_t level, uint32_t indexCount) {
+  if (!runs_.empty()) {
+    Run& last = runs_.back();
+    const bool sameClip =
+        last.clipped == clipped_ && (!clipped_ || (last.clip.min == clip_.min && last.clip.size == clip_.size));
+    if (sameClip && last.level == level && last.look == look_) {
+      last.indexCount += indexCount;
+      return;
+    }
+  }
+  runs_.push_back({look_, level, clipped_, clip_, static_cast<uint32_t>(indices_.size()) - indexCount, indexCount});
+}
+
+uint32_t DrawList::Pack(Color color) const {
+  return ToBytes(color.r * color.a, color.g * color.a, color.b * color.a, color.a * (1 - glow));
+}
+
+void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
+  const Vec2 low = where.min, high = where.Max(), uvHigh = uv.Max();
+  const std::array<Vec2, 4> pixels = {Pixel({low, 0}), Pixel({high.x, low.y, 0}), Pixel({high, 0}),
+                                      Pixel({low.x, high.y, 0})};
+  if (IsOutside(pixels)) return;
+  float density = 0;
+  if (look_.map) {
+    const Vec2 texels = uv.size * Vec2(look_.map->width, look_.map->height);
+    const float area = std::abs(Cross(pixels[1] - pixels[0], pixels[3] - pixels[0]));
+    density = std::abs(texels.x * texels.y) / std::max(area, 1e-3f);
+  }
+  const auto first = static_cast<uint32_t>(vertices_.size());
+  const uint32_t top = Pack(head), bottom = Pack(foot);
+  const Vec2 extraLow = extra + low * extraPerUnit, extraHigh = extra + high * extraPerUnit;
+  vertices_.push_back({pixels[0], uv.min, bottom, secondFoot_, extraLow});
+  vertices_.push_back({pixels[1], {uvHigh.x, uv.min.y}, bottom, secondFoot_, {extraHigh.x, extraLow.y}});
+  vertices_.push_back({pixels[2], uvHigh, top, secondHead_, extraHigh});
+  vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, top, secondHead_, {extraLow.x, extraHigh.y}});
+  for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
+  Extend(FittingLevel(density), 6);
+}
+
+void DrawList::Quad(const std::array<Vec3, 4>& corners, const std::array<Vec2, 4>& uv, Color color) {
+  static constexpr std::array<uint32_t, 6> Around = {0, 1, 2, 0, 2, 3};
+  Triangles(corners, uv, Around, color);
+}
+
+void DrawList::Draw(const Sprite& sprite, Color color) {
+  const Vec2 size = sprite.Size();
+  Quad({-sprite.pivot * size, size}, sprite.Uv(), color);
+}
+
+void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, Rect uv, Color color) {
+  const glm::vec4 seen = toPixels_ * glm::vec4(middle, 1);
+  if (seen.w <= 0) return;
+  const Vec2 at = Vec2(seen) / seen.w;
+  // A unit across the view, in pixels, is what the transform does to any direction that keeps the distance.
+  const float perUnit = glm::length(Vec2(toPixels_[1] - toPixels_[1].w / seen.w * seen)) / seen.w;
+  const float fit = std::min(perUnit, maxShare * view_.size.y / std::max(size.y, 1e-6f));
+  const Vec2 half = size * (fit / 2);
+  const float turn = degrees * std::numbers::pi_v<float> / 180;
+  const Vec2 along = degrees == 0 ? Vec2(1, 0) : Vec2(std::cos(turn), std::sin(turn));
+  const Vec2 x = along * half.x, y = Vec2(-along.y, along.x) * half.y;
+  const std::array<Vec2, 4> pixels = {at - x - y, at + x - y, at + x + y, at - x + y};
+  if (IsOutside(pixels)) return;
+  const auto first = static_cast<uint32_t>(vertices_.size());
+  const uint32_t packed = Pack(color);
+  const Vec2 uvHigh = uv.Max();
+  vertices_.push_back({pixels[0], uv.min, packed, secondFoot_, extra});
+  vertices_.push_back({pixels[1], {uvHigh.x, uv.min.y}, packed, secondFoot_, extra});
+  vertices_.push_back({pixels[2], uvHigh, packed, secondFoot_, extra});
+  vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, packed, secondFoot_, extra});
+  for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
+  const float texels = look_.map ? uv.size.y * static_cast<float>(look_.map->height) : 0;
+  const float density = texels / std::max(2 * half.y, 1e-3f);
+  Extend(FittingLevel(density * density), 6);
+}
+
+void DrawList::NineSlice(const Sprite& sprite, Rect where, float scale, Color color) {
+  const auto [left, bottom, right, top] = sprite.slice;
+  const Rect uv = sprite.Uv();
+  const Vec2 texel = uv.size / glm::max(sprite.pixels.size, Vec2(1));
+  // Borders shrink together when the area is too small for them.
+  const float fit =
+      std::min({scale, where.size.x / std::max(left + right, 1.f), where.size.y / std::max(top + bottom, 1.f)});
+  const std::array<float, 4> x = {where.min.x, where.min.x + left * fit, where.Max().x - right * fit, where.Max().x};
+  const std::array<float, 4> y = {where.min.y, where.min.y + bottom * fit, where.Max().y - top * fit, where.Max().y};
+  const std::array<float, 4> u = {uv.min.x, uv.min.x + left * texel.x, uv.Max().x - right * texel.x, uv.Max().x};
+  const std::array<float, 4> v = {uv.min.y, uv.min.y + bottom * texel.y, uv.Max().y - top * texel.y, uv.Max().y};
+  for (size_t row = 0; row < 3; ++row) {
+    for (size_t column = 0; column < 3; ++column) {
+      if (x[column + 1] <= x[column] || y[row + 1] <= y[row]) continue;
+      Quad({{x[column], y[row]}, {x[column + 1] - x[column], y[row + 1] - y[row]}},
+           {{u[column], v[row]}, {u[column + 1] - u[column], v[row + 1] - v[row]}}, color);
+    }
+  }
+}
+
+void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv, std::span<const uint32_t> indices,
+                         Color color) {
+  if (points.size() < 3 || indices.size() < 3) return;
+  projected_.clear();
+  for (const Vec3& point : points) projected_.push_back(Pixel(point));
+  if (IsOutside(projected_)) return;
+
+  const auto first = static_cast<uint32_t>(vertices_.size());
+  const uint32_t packed = Pack(color);
+  for (size_t i = 0; i < points.size(); ++i)
+    vertices_.push_back(
+        {projected_[i], i < uv.size() ? uv[i] : Vec2(0), packed, secondFoot_, extra + Vec2(points[i]) * extraPerUnit});
+  for (const uint32_t index : indices)
+    indices_.push_back(first + std::min(index, static_cast<uint32_t>(points.size()) - 1));
+
+  float density = 0;
+  if (look_.map && uv.size() == points.size()) {
+    const auto sides = [&](const auto& values) {
+      const Vec2 corner = values[indices[0]];
+      return std::abs(Cross(values[indices[1]] - corner, values[indices[2]] - corner));
+    };
+    if (std::max({indices[0], indices[1], indices[2]}) < points.size())
+      density =
+          sides(uv) * static_cast<float>(look_.map->width * look_.map->height) / std::max(sides(projected_), 1e-3f);
+  }
+  Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()));
+}
+
+void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color to) {
+  if (points.size() < 2) return;
+  const auto first = static_cast<uint32_t>(vertices_.size());
+  const float steps = static_cast<float>(points.size() - 1);
+  Vec2 side(0, 1);
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Vec2 along = Vec2(points[std::min(i + 1, points.size() - 1)]) - Vec2(points[i == 0 ? 0 : i - 1]);
+    const float length = glm::length(along);
+    if (length > 1e-6f) side = Vec2(-along.y, along.x) / length;
+    const float share = static_cast<float>(i) / steps;
+    const auto mix = [share](float a, float b) { return a + (b - a) * share; };
+    const uint32_t color = Pack({mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)});
+    const Vec3 half(side * (width / 2), 0);
+    vertices_.push_back({Pixel(points[i] - half), {share, 0}, color, secondFoot_, extra});
+    vertices_.push_back({Pixel(points[i] + half), {share, 1}, color, secondFoot_, extra});
+  }
+  const auto pieces = static_cast<uint32_t>(points.size() - 1);
+  for (uint32_t piece = 0; piece < pieces; ++piece)
+    for (const uint32_t corner : {0u, 2u, 3u, 0u, 3u, 1u}) indices_.push_back(first + piece * 2 + corner);
+  Extend(0, pieces * 6);
+}
+
+}  // namespace engine

@@ -1,0 +1,218 @@
+#include "engine/drawables.h"
+
+#include <algorithm>
+
+#include "engine/engine.h"
+#include "engine/graphics.h"
+
+namespace engine {
+
+namespace {
+
+/// Paint patterns are drawn at the scale of vehicles: so many of their pixels cover one unit.
+constexpr float PatternPixelsPerUnit = 104;
+
+Color operator*(Color a, Color b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
+
+Bounds Placed(const Pose& pose, const Bounds& local) {
+  const glm::mat3 reach(glm::abs(pose.axes[0]), glm::abs(pose.axes[1]), glm::abs(pose.axes[2]));
+  return {pose.Apply(local.center), reach * local.half};
+}
+
+Bounds ExtentOf(const Sprite& sprite) {
+  const Vec2 size = sprite.Size();
+  return {Vec3(size * (Vec2(.5f) - sprite.pivot), 0), Vec3(size * .5f, 0)};
+}
+
+/// Grows a box so that it holds another one; an untouched one becomes the other.
+class Hull {
+ public:
+  void Add(const Bounds& bounds) {
+    Add(bounds.center - bounds.half);
+    Add(bounds.center + bounds.half);
+  }
+  void Add(Vec3 point) {
+    low_ = any_ ? glm::min(low_, point) : point;
+    high_ = any_ ? glm::max(high_, point) : point;
+    any_ = true;
+  }
+  Bounds Whole(float margin = 0) const {
+    return any_ ? Bounds{(low_ + high_) * .5f, (high_ - low_) * .5f + Vec3(margin, margin, 0)} : Bounds{};
+  }
+
+ private:
+  bool any_ = false;
+  Vec3 low_{}, high_{};
+};
+
+const Texture* TextureOf(const Material* material, int32_t id) {
+  const auto* texture = material ? material->Find<std::shared_ptr<Texture>>(id) : nullptr;
+  return texture ? texture->get() : nullptr;
+}
+
+}  // namespace
+
+void Drawable::JoinRoom() { Engine::Current().Get<Graphics>().Join(*this); }
+void Drawable::LeaveRoom() { Engine::Current().Get<Graphics>().Leave(*this); }
+Bounds Drawable::WorldBounds() const { return {}; }
+
+const Material* Drawable::MaterialAt(int index) const {
+  return index >= 0 && index < static_cast<int>(materials.size()) ? materials[static_cast<size_t>(index)].get()
+                                                                  : nullptr;
+}
+
+Color Drawable::Dress(DrawList& list, const Material* material, const Sprite* sprite) const {
+  const auto colorOf = [&](int32_t id, Color missing) {
+    if (const auto own = overrides.find(id); own != overrides.end())
+      if (const auto* value = std::get_if<Color>(&own->second)) return *value;
+    const Color* value = material ? material->Find<Color>(id) : nullptr;
+    return value ? *value : missing;
+  };
+  const auto numberOf = [&](int32_t id, float missing) {
+    if (const auto own = overrides.find(id); own != overrides.end())
+      if (const auto* value = std::get_if<float>(&own->second)) return *value;
+    const float* value = material ? material->Find<float>(id) : nullptr;
+    return value ? *value : missing;
+  };
+
+  Look look;
+  list.extra = list.extraPerUnit = {};
+  list.SetSecond({0, 0, 0, 0});
+  if (material) {
+    look.opaque = material->shader == "Opaque";
+    look.shader = ShaderNamed(material->shader);
+  }
+  const Texture* base = TextureOf(material, parameters::BaseMap);
+  look.map = sprite ? sprite->texture.get() : base;
+  Color shown = color;
+  if (!material && overrides.empty()) {
+    list.Use(look);
+    return shown;
+  }
+  const Color white;
+  shown = shown * colorOf(parameters::BaseColorValue, white) * colorOf(parameters::TintColor, white);
+  switch (look.shader) {
+    case Shader::Tank: {
+      if (!sprite) look.map = TextureOf(material, parameters::ShadeMap);
+      look.overlay = sprite ? sprite->overlay.get() : TextureOf(material, parameters::OverlayMap);
+      look.pattern = base;
+      list.SetSecond(colorOf(parameters::BaseColor, white));
+      if (base) {
+        list.extraPerUnit = PatternPixelsPerUnit / Vec2(std::max(base->width, 1), std::max(base->height, 1));
+        list.extra = material->Offset(parameters::BaseMap);
+      }
+      break;
+    }
+    case Shader::Cutoff:
+      list.extra.x = numberOf(parameters::Cutoff, 0);
+      break;
+    case Shader::Mist:
+      list.SetSecond(colorOf(parameters::AirFoot, {0, 0, 0, 0}), colorOf(parameters::AirHead, {0, 0, 0, 0}));
+      break;
+    case Shader::Ring:
+      list.extra.x = numberOf(parameters::Progress, 1);
+      break;
+    case Shader::Segments:
+      list.extra.x = numberOf(parameters::SegmentSize, 1);
+      break;
+    default:
+      shown = shown * colorOf(parameters::BaseColor, white);
+      if (!look.map && look.shader == Shader::Sprite) look.shader = Shader::Solid;
+  }
+  list.Use(look);
+  return shown;
+}
+
+Bounds SpriteDrawable::WorldBounds() const { return sprite ? Placed(Owner().World(), ExtentOf(*sprite)) : Bounds{}; }
+
+void SpriteDrawable::Fill(DrawList& list) const {
+  list.Place(Owner().Drawn());
+  const Color shown = Dress(list, MaterialAt(0), sprite.get());
+  list.Draw(*sprite, shown);
+}
+
+Bounds MeshDrawable::WorldBounds() const { return mesh ? Placed(Owner().World(), mesh->Extent()) : Bounds{}; }
+
+void MeshDrawable::Fill(DrawList& list) const {
+  list.Place(Owner().Drawn());
+  const Color shown = Dress(list, MaterialAt(0), nullptr);
+  list.Triangles(mesh->vertices, mesh->uv, mesh->triangles, shown);
+}
+
+Bounds ModelDrawable::WorldBounds() const {
+  Hull hull;
+  for (const Piece& piece : pieces) {
+    const Object* bone = piece.bone.Get();
+    const Pose& pose = (bone ? *bone : Owner()).World();
+    if (piece.mesh) hull.Add(Placed(pose, piece.mesh->Extent()));
+    if (piece.sprite && !piece.mesh) hull.Add(Placed(pose, ExtentOf(*piece.sprite)));
+  }
+  return hull.Whole();
+}
+
+void ModelDrawable::Fill(DrawList& list) const {
+  for (const Piece& piece : pieces) {
+    const Object* bone = piece.bone.Get();
+    if (bone && !bone->ActiveInHierarchy()) continue;
+    if (!piece.mesh && !(piece.sprite && piece.sprite->texture)) continue;
+    list.Place((bone ? *bone : Owner()).Drawn());
+    const Color shown = Dress(list, MaterialAt(piece.material), piece.sprite.get());
+    if (piece.mesh) {
+      list.Triangles(piece.mesh->vertices, piece.mesh->uv, piece.mesh->triangles, shown);
+    } else {
+      list.Draw(*piece.sprite, shown);
+    }
+  }
+}
+
+// ---- lines and trails
+
+void LineDrawable::SetPoints(std::span<const Vec3> points) {
+  const auto kept = points.first(std::min(points.size(), MostPoints));
+  points_.assign(kept.begin(), kept.end());
+}
+
+Bounds LineDrawable::WorldBounds() const {
+  Hull hull;
+  for (const Vec3& point : points_) hull.Add(point);
+  return hull.Whole(width);
+}
+
+void LineDrawable::Fill(DrawList& list) const {
+  if (points_.size() < 2) return;
+  const Color shown = Dress(list, MaterialAt(0), nullptr);
+  if (materials.empty()) list.Use({.shader = Shader::Solid});
+  list.PlaceInWorld();
+  list.Band(points_, width, shown, shown);
+}
+
+void TrailDrawable::JoinRoom() {
+  Drawable::JoinRoom();
+  Clear();
+}
+
+void TrailDrawable::Advance(float passed) {
+  for (Point& point : points_) point.age += passed;
+  std::erase_if(points_, [this](const Point& point) { return point.age > seconds; });
+  const Vec3 now = Owner().DrawnPosition();
+  if (points_.size() >= LineDrawable::MostPoints) points_.erase(points_.begin());
+  if (points_.empty() || points_.back().at != now) points_.push_back({now, 0});
+}
+
+Bounds TrailDrawable::WorldBounds() const {
+  Hull hull;
+  for (const Point& point : points_) hull.Add(point.at);
+  return hull.Whole(width);
+}
+
+void TrailDrawable::Fill(DrawList& list) const {
+  if (points_.size() < 2) return;
+  drawn_.clear();
+  for (const Point& point : points_) drawn_.push_back(point.at);
+  const Color shown = Dress(list, MaterialAt(0), nullptr);
+  if (materials.empty()) list.Use({.shader = Shader::Solid});
+  list.PlaceInWorld();
+  list.Band(drawn_, width, {shown.r, shown.g, shown.b, 0}, shown);
+}
+
+}  // namespace engine

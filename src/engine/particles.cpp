@@ -1,0 +1,126 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/drawables.h"
+
+namespace engine {
+
+namespace {
+
+constexpr float Turn = std::numbers::pi_v<float> / 180;
+
+Color ColorAt(const std::vector<Color>& colors, float share) {
+  if (colors.empty()) return {1, 1, 1, 1 - share};
+  const float place = std::clamp(share, 0.f, 1.f) * static_cast<float>(colors.size() - 1);
+  const auto index = static_cast<size_t>(place);
+  const Color from = colors[index], to = colors[std::min(index + 1, colors.size() - 1)];
+  const float k = place - static_cast<float>(index);
+  return {from.r + (to.r - from.r) * k, from.g + (to.g - from.g) * k, from.b + (to.b - from.b) * k,
+          from.a + (to.a - from.a) * k};
+}
+
+}  // namespace
+
+void Particles::JoinRoom() {
+  Drawable::JoinRoom();
+  if (playOnEnable) playing_ = true;
+}
+
+float Particles::Roll() {
+  if (dice_ == 0) dice_ = 0x9E3779B9u;
+  dice_ ^= dice_ << 13;
+  dice_ ^= dice_ >> 17;
+  dice_ ^= dice_ << 5;
+  return static_cast<float>(dice_ >> 8) / static_cast<float>(1 << 23) - 1;
+}
+
+/// Somewhere in the box about the object, or on the outline of the model that they come from.
+Vec3 Particles::Birthplace() {
+  if (const ModelDrawable* model = fromModel.Get()) {
+    const auto matches = [&](const ModelDrawable::Piece& piece) {
+      return piece.mesh && piece.mesh->vertices.size() > 1 && (fromMaterial < 0 || piece.material == fromMaterial);
+    };
+    const auto count = std::count_if(model->pieces.begin(), model->pieces.end(), matches);
+    if (count > 0) {
+      auto left = std::min(static_cast<std::ptrdiff_t>((Roll() + 1) / 2 * static_cast<float>(count)), count - 1);
+      for (const ModelDrawable::Piece& piece : model->pieces) {
+        if (!matches(piece) || left-- > 0) continue;
+        const std::vector<Vec3>& outline = piece.mesh->vertices;
+        const auto corner =
+            std::min(static_cast<size_t>((Roll() + 1) / 2 * static_cast<float>(outline.size())), outline.size() - 1);
+        const Vec3 from = outline[corner], to = outline[(corner + 1) % outline.size()];
+        const Object* bone = piece.bone.Get();
+        return (bone ? *bone : model->Owner()).World().Apply(from + (to - from) * ((Roll() + 1) / 2));
+      }
+    }
+  }
+  return Owner().World().Apply(boxSize * .5f * Vec3(Roll(), Roll(), Roll()));
+}
+
+void Particles::Emit(int count) {
+  count = std::min(count, maxCount - Alive());
+  const Pose& pose = Owner().World();
+  for (int i = 0; i < count; ++i) {
+    const float angle = (90 + startAngle + spread * Roll()) * Turn;
+    const Vec3 direction = pose.rotation * Vec3(std::cos(angle), std::sin(angle), 0);
+    const auto vary = [&](float value) { return value * (1 + variation * Roll()); };
+    particles_.push_back({Birthplace(), direction * vary(speed), 0, std::max(vary(lifetime), 1e-3f), vary(size),
+                          spin != 0 ? 180 * Roll() : 0, spin * Roll()});
+  }
+}
+
+void Particles::Advance(float seconds) {
+  if (seconds <= 0) return;
+  for (Particle& particle : particles_) {
+    particle.age += seconds;
+    particle.velocity.y -= gravity * seconds;
+    particle.at += particle.velocity * seconds;
+    particle.angle += particle.spin * seconds;
+  }
+  std::erase_if(particles_, [](const Particle& particle) { return particle.age >= particle.life; });
+  if (!playing_ || rate <= 0) return;
+  due_ += rate * seconds;
+  const int born = static_cast<int>(std::min(due_, static_cast<float>(maxCount)));
+  due_ -= std::floor(due_);
+  if (born > 0) Emit(born);
+}
+
+void Particles::Simulate(float seconds) {
+  constexpr float Step = .05f;
+  playing_ = true;
+  for (float left = std::min(seconds, 600.f); left > 1e-6f; left -= Step) Advance(std::min(left, Step));
+}
+
+Bounds Particles::WorldBounds() const {
+  if (particles_.empty()) return {};
+  Vec3 low = particles_[0].at, high = low;
+  for (const Particle& particle : particles_) {
+    low = glm::min(low, particle.at);
+    high = glm::max(high, particle.at);
+  }
+  const float margin = size * std::max(growth, 1.f) * (1 + variation);
+  return {(low + high) * .5f, (high - low) * .5f + Vec3(margin, margin, 0)};
+}
+
+void Particles::Fill(DrawList& list) const {
+  if (particles_.empty()) return;
+  const Color tint = Dress(list, MaterialAt(0), sprite.get());
+  if (!sprite) list.Use({.shader = Shader::Solid});
+  const Rect uv = sprite ? sprite->Uv() : Rect{{}, {1, 1}};
+  const float ratio = sprite && sprite->pixels.size.y > 0 ? sprite->pixels.size.x / sprite->pixels.size.y : 1;
+  const bool dissolves = !materials.empty() && materials[0] && materials[0]->shader == "Cutoff";
+  list.PlaceInWorld();
+  list.glow = glow;
+  for (const Particle& particle : particles_) {
+    const float share = particle.age / particle.life;
+    const Color now = ColorAt(colorOverLife, share);
+    const float height = particle.size * (1 + (growth - 1) * share);
+    if (dissolves) list.extra.x = share;
+    list.Billboard(particle.at, {height * ratio, height}, particle.angle, maxViewSize, uv,
+                   {now.r * tint.r, now.g * tint.g, now.b * tint.b, now.a * tint.a});
+  }
+  list.glow = 0;
+}
+
+}  // namespace engine

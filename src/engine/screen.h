@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/forward.h"
+
+namespace engine {
+
+/// A place for pictures with a graphics context: a window, or nothing but memory. Throws when there is no driver.
+class Screen {
+ public:
+  virtual ~Screen() = default;
+  /// In pixels; empty while the window is minimised.
+  virtual Vec2 Size() const = 0;
+  /// Without a surface pictures go to a target instead.
+  virtual bool HasSurface() const = 0;
+  virtual void Show() {}
+  /// Hands what the player and the system did to those whom it concerns.
+  virtual void ReadEvents() {}
+
+  static std::unique_ptr<Screen> OpenWindow(const std::string& title, int width, int height);
+  static std::unique_ptr<Screen> OpenInMemory(int width, int height);
+};
+
+}  // namespace engine

@@ -1,0 +1,128 @@
+#include "engine/texture.h"
+
+#include <algorithm>
+
+#include "engine/texture_store.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int SmallestSide = 32;  // a smaller copy of an atlas would mix its sprites
+constexpr size_t MostLevels = 4;
+
+void SwapRedAndBlue(std::vector<uint8_t>& pixels) {
+  for (size_t i = 0; i + 3 < pixels.size(); i += 4) std::swap(pixels[i], pixels[i + 2]);
+}
+
+/// Half as wide and high, each pixel the mean of four.
+Texture::Store::Level Halve(const Texture::Store::Level& large) {
+  Texture::Store::Level half{large.width / 2, large.height / 2, {}, 0};
+  const size_t width = static_cast<size_t>(half.width), stride = static_cast<size_t>(large.width) * 4;
+  half.pixels.resize(width * static_cast<size_t>(half.height) * 4);
+  uint8_t* to = half.pixels.data();
+  for (int y = 0; y < half.height; ++y) {
+    const uint8_t* from = large.pixels.data() + static_cast<size_t>(2 * y) * stride;
+    for (size_t x = 0; x < width; ++x, from += 8) {
+      for (size_t channel = 0; channel < 4; ++channel)
+        *to++ = static_cast<uint8_t>(
+            (from[channel] + from[channel + 4] + from[channel + stride] + from[channel + stride + 4] + 2) / 4);
+    }
+  }
+  return half;
+}
+
+}  // namespace
+
+Texture::Store::~Store() {
+  if (!trash) return;
+  const std::lock_guard lock(trash->mutex);
+  for (const Level& level : levels)
+    if (level.name) trash->textures.push_back(level.name);
+  if (framebuffer) trash->framebuffers.push_back(framebuffer);
+}
+
+Texture::Texture() : store_(std::make_unique<Store>()) {}
+Texture::~Texture() = default;
+
+std::shared_ptr<Texture> Texture::Make(Pixels pixels) {
+  auto texture = std::make_shared<Texture>();
+  texture->width = pixels.width;
+  texture->height = pixels.height;
+  Store& store = *texture->store_;
+  store.repeats = pixels.repeats;
+  const size_t size = static_cast<size_t>(std::max(pixels.width, 0)) * static_cast<size_t>(std::max(pixels.height, 0));
+  if (size == 0 || pixels.rgba.size() != size * 4) return texture;  // headless: only the sizes matter
+  SwapRedAndBlue(pixels.rgba);
+  store.levels.push_back({pixels.width, pixels.height, std::move(pixels.rgba), 0});
+  while (store.levels.size() < MostLevels &&
+         std::min(store.levels.back().width, store.levels.back().height) >= 2 * SmallestSide)
+    store.levels.push_back(Halve(store.levels.back()));
+  return texture;
+}
+
+std::shared_ptr<DrawTarget> DrawTarget::Make(int width, int height) {
+  auto target = std::make_shared<DrawTarget>();
+  target->width = std::clamp(width, 1, 4096);
+  target->height = std::clamp(height, 1, 4096);
+  target->store_->isTarget = true;
+  target->store_->levels.push_back({target->width, target->height, {}, 0});
+  return target;
+}
+
+Rect Sprite::Uv() const {
+  if (!texture || texture->width <= 0 || texture->height <= 0) return {{0, 0}, {1, 1}};
+  const Vec2 whole(texture->width, texture->height);
+  return {pixels.min / whole, pixels.size / whole};
+}
+
+std::shared_ptr<Material> Material::Copy() const {
+  auto copy = std::make_shared<Material>(*this);
+  copy->name += " (copy)";
+  return copy;
+}
+
+void Material::Set(int32_t id, Value value) {
+  for (auto& [known, old] : values_) {
+    if (known != id) continue;
+    old = std::move(value);
+    return;
+  }
+  values_.emplace_back(id, std::move(value));
+}
+
+const Material::Value* Material::FindValue(int32_t id) const {
+  for (const auto& [known, value] : values_)
+    if (known == id) return &value;
+  return nullptr;
+}
+
+void Material::SetOffset(int32_t textureId, Vec2 offset) {
+  for (auto& [known, old] : offsets_) {
+    if (known != textureId) continue;
+    old = offset;
+    return;
+  }
+  offsets_.emplace_back(textureId, offset);
+}
+
+Vec2 Material::Offset(int32_t textureId) const {
+  for (const auto& [known, offset] : offsets_)
+    if (known == textureId) return offset;
+  return {};
+}
+
+const Bounds& Mesh::Extent() const {
+  if (measured_) return extent_;
+  measured_ = true;
+  extent_ = {};
+  if (vertices.empty()) return extent_;
+  Vec3 low = vertices[0], high = low;
+  for (const Vec3& vertex : vertices) {
+    low = glm::min(low, vertex);
+    high = glm::max(high, vertex);
+  }
+  return extent_ = {(low + high) * .5f, (high - low) * .5f};
+}
+
+}  // namespace engine

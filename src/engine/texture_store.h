@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "engine/texture.h"
+
+namespace engine {
+
+/// Names of things on the graphics card whose owners are gone. Owners may end on any thread and after the card.
+struct GlTrash {
+  std::mutex mutex;
+  std::vector<uint32_t> textures, framebuffers;
+};
+
+/// A picture in halving sizes, each a texture of its own: the software driver is three times as fast on textures
+/// without smaller copies, and a flat sprite needs only one size at a time.
+struct Texture::Store {
+  struct Level {
+    int width = 0, height = 0;
+    std::vector<uint8_t> pixels;  // blue, green, red, alpha; or one byte each. Empty once the card has them
+    uint32_t name = 0;
+  };
+  std::vector<Level> levels;
+  bool repeats = false, isTarget = false;
+  bool isResolved = false;  // a target that takes in pictures with smooth edges
+  int bytesPerPixel = 4;
+  int dirtyFrom = 0, dirtyTo = 0;  // rows that have changed since they went to the card
+  bool keepsPixels = false;        // they change now and then
+  uint32_t framebuffer = 0;
+  std::shared_ptr<GlTrash> trash;
+  ~Store();
+};
+
+}  // namespace engine

@@ -1,0 +1,228 @@
+#include "engine/graphics.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+
+using namespace engine;
+
+namespace {
+
+EngineConfig Config(bool offscreen, int width = 320, int height = 180) {
+  EngineConfig config;
+  config.headless = !offscreen;
+  config.offscreen = offscreen;
+  config.width = width;
+  config.height = height;
+  config.seed = 7;
+  return config;
+}
+
+/// An engine with a scene and a camera that shows 18 units from top to bottom at z = 0, the middle being 0, 0.
+struct Stage {
+  explicit Stage(bool offscreen, int width = 320, int height = 180) : engine(Config(offscreen, width, height)) {
+    camera.fieldOfView = 2 * std::atan(.09f) * 57.2957795f;
+    camera.Owner().SetPosition({0, 0, -100});
+  }
+  Engine engine;
+  Graphics& graphics = engine.Get<Graphics>();
+  Scene& scene = engine.Get<Scenes>().Open("stage");
+  Camera& camera = scene.Create("camera").Add<Camera>();
+
+  template <class D>
+  D& Add(Vec3 at, int order = 0) {
+    D& drawable = scene.Create("drawn").Add<D>();
+    drawable.Owner().SetPosition(at);
+    drawable.order = order;
+    return drawable;
+  }
+  /// The middle of the picture is 0, 0; a unit has 10 pixels.
+  std::array<int, 3> ColorAt(Vec2 place) {
+    const Pixels picture = graphics.CapturePixels();
+    const int x = picture.width / 2 + static_cast<int>(std::floor(place.x * 10));
+    const int y = picture.height / 2 + static_cast<int>(std::floor(place.y * 10));
+    const uint8_t* pixel = &picture.rgba[static_cast<size_t>(y * picture.width + x) * 4];
+    return {pixel[0], pixel[1], pixel[2]};
+  }
+};
+
+/// A picture of four colours: red and green below, blue and half transparent white above.
+std::shared_ptr<Sprite> FourColors(float pixelsPerUnit = 2) {
+  const std::array<std::array<uint8_t, 4>, 4> colors = {
+      {{255, 0, 0, 255}, {0, 255, 0, 255}, {0, 0, 255, 255}, {128, 128, 128, 128}}};
+  Pixels pixels{8, 8, false, {}};
+  for (int y = 0; y < 8; ++y)
+    for (int x = 0; x < 8; ++x)
+      for (const uint8_t channel : colors[static_cast<size_t>(y / 4 * 2 + x / 4)]) pixels.rgba.push_back(channel);
+  auto sprite = std::make_shared<Sprite>();
+  sprite->texture = Texture::Make(std::move(pixels));
+  sprite->pixels = {{0, 0}, {8, 8}};
+  sprite->pixelsPerUnit = pixelsPerUnit;
+  return sprite;
+}
+
+using Rgb = std::array<int, 3>;
+bool Near(Rgb a, Rgb b, int tolerance = 3) {
+  for (size_t i = 0; i < 3; ++i)
+    if (std::abs(a[i] - b[i]) > tolerance) return false;
+  return true;
+}
+#define EXPECT_COLOR(stage, place, ...)                                                                      \
+  {                                                                                                          \
+    const Rgb seen = (stage).ColorAt(place);                                                                 \
+    EXPECT_TRUE(Near(seen, __VA_ARGS__)) << seen[0] << ' ' << seen[1] << ' ' << seen[2] << " at " << #place; \
+  }
+
+}  // namespace
+
+TEST(Camera, TurnsPlacesIntoPixelsAndBack) {
+  Stage stage(false);
+  const Vec3 pixel = stage.camera.ToScreen({4, -3, 0});
+  EXPECT_NEAR(pixel.x, 200, .01f);
+  EXPECT_NEAR(pixel.y, 60, .01f);
+  EXPECT_NEAR(pixel.z, 100, .01f);
+  EXPECT_LE(stage.camera.ToScreen({0, 0, -120}).z, 0);
+  const Vec3 back = stage.camera.ToWorld(pixel);
+  EXPECT_NEAR(back.x, 4, 1e-3f);
+  EXPECT_NEAR(back.y, -3, 1e-3f);
+  EXPECT_TRUE(stage.camera.Sees({{16.9f, 0, 0}, {1, 1, 0}}));
+  EXPECT_FALSE(stage.camera.Sees({{17.1f, 0, 0}, {1, 1, 0}}));
+  EXPECT_FALSE(stage.camera.Sees({{0, 0, -200}, {1, 1, 0}}));
+  EXPECT_EQ(stage.graphics.MainCamera(), &stage.camera);
+}
+
+TEST(Graphics, ListsWhatIsDrawnBackToFront) {
+  Stage stage(false);
+  const auto sprite = FourColors();
+  const auto add = [&](Vec3 at, int order) -> SpriteDrawable& {
+    SpriteDrawable& drawable = stage.Add<SpriteDrawable>(at, order);
+    drawable.sprite = sprite;
+    return drawable;
+  };
+  const Drawable* front = &add({0, 0, 0}, 5);
+  const Drawable* near = &add({0, 0, 10}, 1);
+  const Drawable* far = &add({0, 0, 30}, 1);
+  const Drawable* sameAsNear = &add({1, 0, 10}, 1);
+  add({1000, 0, 0}, 1);                     // out of sight
+  stage.Add<SpriteDrawable>({0, 0, 0}, 1);  // without a sprite
+  add({0, 0, 0}, 1).SetEnabled(false);      // switched off
+  add({0, 0, 0}, 1).Owner().SetLayer(5);    // the interface's layer
+  std::vector<const Drawable*> order;
+  for (const Graphics::Listed& listed : stage.graphics.List(stage.camera)) order.push_back(listed.what);
+  EXPECT_EQ(order, (std::vector<const Drawable*>{far, near, sameAsNear, front}));
+}
+
+TEST(Graphics, DrawsASpriteWhereItStands) {
+  Stage stage(true);
+  SpriteDrawable& drawable = stage.Add<SpriteDrawable>({2, 1, 0});
+  drawable.sprite = FourColors();
+  stage.engine.RunFrame();
+  EXPECT_COLOR(stage, Vec2(1, 0), Rgb{255, 0, 0});
+  EXPECT_COLOR(stage, Vec2(3, 0), Rgb{0, 255, 0});
+  EXPECT_COLOR(stage, Vec2(1, 2), Rgb{0, 0, 255});
+  EXPECT_COLOR(stage, Vec2(3, 2), Rgb{128, 128, 128});
+  EXPECT_COLOR(stage, Vec2(5, 0), Rgb{0, 0, 0});
+  drawable.Owner().SetLocalScale({-1, 1, 1});
+  drawable.color = {1, 1, 1, .5f};
+  EXPECT_COLOR(stage, Vec2(1, 0), Rgb{0, 128, 0});
+}
+
+TEST(Graphics, PaintsATankWithPatternAndOverlay) {
+  Stage stage(true);
+  SpriteDrawable& drawable = stage.Add<SpriteDrawable>({0, 0, 0});
+  const auto plain = [](std::array<uint8_t, 4> color) {
+    Pixels pixels{8, 8, true, {}};
+    for (int i = 0; i < 64; ++i) pixels.rgba.insert(pixels.rgba.end(), color.begin(), color.end());
+    return Texture::Make(std::move(pixels));
+  };
+  auto sprite = std::make_shared<Sprite>();
+  sprite->texture = plain({128, 128, 128, 255});
+  sprite->overlay = plain({0, 0, 0, 0});
+  sprite->pixels = {{0, 0}, {8, 8}};
+  sprite->pixelsPerUnit = 2;
+  drawable.sprite = sprite;
+  drawable.materials = {std::make_shared<Material>()};
+  drawable.materials[0]->shader = "Tank";
+  drawable.materials[0]->Set(parameters::BaseMap, plain({100, 80, 40, 255}));
+  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{100, 80, 40});
+  sprite->overlay = plain({50, 0, 0, 128});
+  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{100, 40, 20});
+}
+
+TEST(Graphics, EveryQualityShowsTheSamePicture) {
+  Stage stage(true);
+  stage.Add<SpriteDrawable>({0, 0, 0}).sprite = FourColors();
+  stage.camera.post.enabled = stage.camera.post.vignette.active = stage.camera.post.bloom.active = true;
+  for (int quality = 0; quality <= 2; ++quality) {
+    stage.graphics.SetQuality(quality);
+    stage.engine.RunFrame();
+    EXPECT_COLOR(stage, Vec2(-1, -1), Rgb{255, 0, 0});
+    EXPECT_COLOR(stage, Vec2(-1, 1), Rgb{0, 0, 255});
+  }
+}
+
+TEST(Graphics, TargetsKeepTheirPicture) {
+  Stage stage(true);
+  stage.Add<SpriteDrawable>({0, 0, 0}).sprite = FourColors();
+  Camera& photographer = stage.scene.Create("photographer").Add<Camera>();
+  photographer.fieldOfView = stage.camera.fieldOfView;
+  photographer.Owner().SetPosition({0, 0, -100});
+  photographer.target = DrawTarget::Make(900, 352);
+  photographer.SetEnabled(false);
+  photographer.RenderNow();
+  stage.engine.RunFrame();
+  const Pixels picture = stage.graphics.Read(*photographer.target);
+  ASSERT_EQ(picture.width, 900);
+  const auto at = [&](int x, int y) { return &picture.rgba[static_cast<size_t>(y * 900 + x) * 4]; };
+  EXPECT_EQ(at(440, 166)[0], 255);
+  EXPECT_EQ(at(440, 166)[3], 255);
+  EXPECT_EQ(at(20, 20)[3], 0);
+}
+
+TEST(Graphics, ANewSizeIsToldOnceAndAnEmptyOneIgnored) {
+  Stage stage(false);
+  std::vector<Vec2> told;
+  stage.graphics.resized.Keep([&](Vec2 size) { told.push_back(size); });
+  App& app = stage.engine.Get<App>();
+  for (const Vec2 size : {Vec2(320, 180), Vec2(640, 480), Vec2(0, 0), Vec2(640, 480)}) {
+    app.ReportScreenSize(size);
+    stage.engine.RunFrame();
+  }
+  ASSERT_EQ(told.size(), 1u);
+  EXPECT_EQ(stage.camera.PixelSize(), Vec2(640, 480));
+}
+
+TEST(Trails, AClearedOneLeavesNoStreak) {
+  Stage stage(false);
+  TrailDrawable& trail = stage.Add<TrailDrawable>({0, 0, 0});
+  for (int i = 0; i < 5; ++i) {
+    trail.Owner().SetPosition({i, 0, 0});
+    stage.engine.RunFrame();
+  }
+  EXPECT_GT(trail.WorldBounds().half.x, 1.5f);
+  trail.Owner().SetPosition({1000, 0, 0});
+  trail.Clear();
+  stage.engine.RunFrame();
+  EXPECT_LT(trail.WorldBounds().half.x, .2f);
+}
+
+TEST(Particles, FinishTheirLivesAndFillAFieldAtOnce) {
+  Stage stage(false);
+  Particles& snow = stage.Add<Particles>({0, 0, 0});
+  snow.rate = 100;
+  snow.lifetime = 1;
+  snow.Simulate(10);
+  EXPECT_NEAR(snow.Alive(), 100, 15);
+  snow.rate = 0;
+  stage.engine.RunFrame();
+  EXPECT_GT(snow.Alive(), 50);
+  stage.engine.RunUntil([&] { return snow.Alive() == 0; }, 120);
+  EXPECT_EQ(snow.Alive(), 0);
+  snow.maxCount = 10;
+  snow.Emit(50);
+  EXPECT_EQ(snow.Alive(), 10);
+}
