@@ -13,7 +13,9 @@ namespace engine {
 namespace {
 
 constexpr std::array<std::string_view, static_cast<size_t>(Shader::Count)> ShaderNames = {
-    "Sprite", "Solid", "Gray", "Letters", "Tank", "Cutoff", "Mist", "Ring", "Segments"};
+    "Sprite", "Plain", "Solid", "Gray", "Letters", "Tank", "Cutoff", "Mist", "Ring", "Segments"};
+
+constexpr uint32_t White = 0xFFFFFFFFu;
 
 uint32_t ToBytes(float red, float green, float blue, float alpha) {
   const auto byte = [](float share) {
@@ -90,17 +92,19 @@ uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
   return level;
 }
 
-void DrawList::Extend(uint8_t level, uint32_t indexCount) {
+void DrawList::Extend(uint8_t level, uint32_t indexCount, bool isWhite) {
+  Look look = look_;
+  if (isWhite && look.shader == Shader::Sprite && look.map) look.shader = Shader::Plain;
   if (!runs_.empty()) {
     Run& last = runs_.back();
     const bool sameClip =
         last.clipped == clipped_ && (!clipped_ || (last.clip.min == clip_.min && last.clip.size == clip_.size));
-    if (sameClip && last.level == level && last.look == look_) {
+    if (sameClip && last.level == level && last.look == look) {
       last.indexCount += indexCount;
       return;
     }
   }
-  runs_.push_back({look_, level, clipped_, clip_, static_cast<uint32_t>(indices_.size()) - indexCount, indexCount});
+  runs_.push_back({look, level, clipped_, clip_, static_cast<uint32_t>(indices_.size()) - indexCount, indexCount});
 }
 
 uint32_t DrawList::Pack(Color color) const {
@@ -126,7 +130,7 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
   vertices_.push_back({pixels[2], uvHigh, top, secondHead_, extraHigh});
   vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, top, secondHead_, {extraLow.x, extraHigh.y}});
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
-  Extend(FittingLevel(density), 6);
+  Extend(FittingLevel(density), 6, top == White && bottom == White);
 }
 
 void DrawList::Quad(const std::array<Vec3, 4>& corners, const std::array<Vec2, 4>& uv, Color color) {
@@ -162,7 +166,7 @@ void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, 
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   const float texels = look_.map ? uv.size.y * static_cast<float>(look_.map->height) : 0;
   const float density = texels / std::max(2 * half.y, 1e-3f);
-  Extend(FittingLevel(density * density), 6);
+  Extend(FittingLevel(density * density), 6, packed == White);
 }
 
 void DrawList::NineSlice(const Sprite& sprite, Rect where, float scale, Color color) {
@@ -210,7 +214,7 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
       density =
           sides(uv) * static_cast<float>(look_.map->width * look_.map->height) / std::max(sides(projected_), 1e-3f);
   }
-  Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()));
+  Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()), packed == White);
 }
 
 void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color to) {
@@ -232,7 +236,7 @@ void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color
   const auto pieces = static_cast<uint32_t>(points.size() - 1);
   for (uint32_t piece = 0; piece < pieces; ++piece)
     for (const uint32_t corner : {0u, 2u, 3u, 0u, 3u, 1u}) indices_.push_back(first + piece * 2 + corner);
-  Extend(0, pieces * 6);
+  Extend(0, pieces * 6, false);
 }
 
 }  // namespace engine

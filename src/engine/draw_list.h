@@ -17,6 +17,7 @@ namespace engine {
 /// a shader of its own, so that ordinary sprites never pay for it.
 enum class Shader : uint8_t {
   Sprite,    // texture x colour
+  Plain,     // texture alone; sprites that are white come here by themselves
   Solid,     // colour
   Gray,      // texture without its colours x colour
   Letters,   // distance field; `second` is the outline's colour, `extra.x` its width as a share of the field
@@ -111,7 +112,7 @@ class DrawList {
  private:
   bool IsOutside(std::span<const Vec2> pixels) const;
   uint8_t FittingLevel(float texelsPerPixelSquared) const;
-  void Extend(uint8_t level, uint32_t indexCount);
+  void Extend(uint8_t level, uint32_t indexCount, bool isWhite);
   uint32_t Pack(Color color) const;
 
   View view_;

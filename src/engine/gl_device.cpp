@@ -359,6 +359,8 @@ void GlDevice::Draw(const DrawList& list) {
   }
 }
 
+void GlDevice::Finish() { glFinish(); }
+
 // ---- reading back
 
 Pixels GlDevice::Read(const DrawTarget& target) {

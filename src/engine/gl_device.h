@@ -33,6 +33,8 @@ class GlDevice {
   void Clear(Color color);
   void Draw(const DrawList& list);
 
+  void Finish();
+
   /// From now on what goes to the screen can be read, and is not seen.
   void BeginRecording() { records_ = true; }
   Pixels EndRecording();

@@ -9,17 +9,20 @@ std::string Head(bool fullPrecision) {
                        : "#version 300 es\nprecision mediump float;\nprecision mediump sampler2D;\n";
 }
 
-// All colours are multiplied by their alpha.
+// All colours are multiplied by their alpha. The colour must be the first input: the software driver's fast path takes
+// the first one for it, whatever it is.
 constexpr const char* Inputs = R"(
 uniform sampler2D map, overlay, pattern;
-in highp vec4 place;  // coordinates in the texture; the shader's own two numbers
 in vec4 tint;
+in highp vec4 place;  // coordinates in the texture; the shader's own two numbers
 out vec4 result;
 )";
 constexpr const char* SecondInput = "in vec4 second;\n";
 
 const char* MainOf(Shader shader) {
   switch (shader) {
+    case Shader::Plain:
+      return "void main() { result = texture(map, place.xy); }";
     case Shader::Solid:
       return "void main() { result = tint; }";
     case Shader::Gray:
@@ -91,8 +94,9 @@ std::string VertexSource(bool fullPrecision) {
 uniform highp vec2 scale;
 in highp vec2 position, uv, extra;
 in vec4 color, more;
+out vec4 tint;
 out highp vec4 place;
-out vec4 tint, second;
+out vec4 second;
 void main() {
   gl_Position = vec4(position * scale - 1., 0, 1);
   place = vec4(uv, extra);

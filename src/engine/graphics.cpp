@@ -58,6 +58,10 @@ void Graphics::Upload(const Texture& texture) {
   if (device_) device_->Upload(texture);
 }
 
+void Graphics::Finish() {
+  if (device_) device_->Finish();
+}
+
 // ---- the frame
 
 void Graphics::ReadEvents() {

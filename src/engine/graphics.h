@@ -38,6 +38,8 @@ class Graphics : public Room {
   Pixels CapturePixels();
   /// What a target shows.
   Pixels Read(const DrawTarget&);
+  /// Waits until the driver has drawn everything: for measuring.
+  void Finish();
   /// For one frame, above everything in the world.
   void DebugLine(Vec3 from, Vec3 to, Color);
   /// Moves a texture to the graphics card now rather than when it is first drawn.
