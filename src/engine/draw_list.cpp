@@ -7,6 +7,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/texture_store.h"
+#include "engine/ui_paint.h"
 
 namespace engine {
 
@@ -215,6 +216,34 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
           sides(uv) * static_cast<float>(look_.map->width * look_.map->height) / std::max(sides(projected_), 1e-3f);
   }
   Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()), packed == White);
+}
+
+void DrawList::Picture(const UiPicture& picture) {
+  glow = 0;
+  extraPerUnit = {};
+  for (const UiPicture::Run& run : picture.runs) {
+    const bool letters = run.look.kind == UiLook::Kind::Letters;
+    Look look;
+    look.map = run.texture.get();
+    look.shader = letters                                      ? Shader::Letters
+                  : run.look.kind == UiLook::Kind::GrayPicture ? Shader::Gray
+                  : run.texture                                ? Shader::Sprite
+                                                               : Shader::Solid;
+    Use(look);
+    SetSecond(letters ? run.look.outlineColor : Color{0, 0, 0, 0});
+    extra = {run.look.outline, 0};
+    const auto first = static_cast<uint32_t>(vertices_.size());
+    uint32_t lowest = ~0u, highest = 0;
+    const auto indices = std::span(picture.indices).subspan(run.firstIndex, run.indexCount);
+    for (const uint32_t index : indices) lowest = std::min(lowest, index), highest = std::max(highest, index);
+    for (uint32_t i = lowest; i <= highest && !indices.empty(); ++i) {
+      const UiPicture::Vertex& corner = picture.vertices[i];
+      vertices_.push_back({Pixel(corner.position), corner.uv, Pack(corner.color), secondFoot_, extra});
+    }
+    for (const uint32_t index : indices) indices_.push_back(first + index - lowest);
+    Extend(0, run.indexCount, false);
+  }
+  extra = {};
 }
 
 void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color to) {

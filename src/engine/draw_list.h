@@ -13,6 +13,8 @@
 
 namespace engine {
 
+struct UiPicture;
+
 /// How triangles get their colour. Materials name them: Material::shader "Tank" is Shader::Tank. What costs time has
 /// a shader of its own, so that ordinary sprites never pay for it.
 enum class Shader : uint8_t {
@@ -99,6 +101,8 @@ class DrawList {
   /// A sprite that keeps its borders, however large the area; `scale` is that of the borders.
   void NineSlice(const Sprite& sprite, Rect where, float scale, Color color);
   void Triangles(std::span<const Vec3> points, std::span<const Vec2> uv, std::span<const uint32_t> indices, Color);
+  /// What a canvas shows; each corner has its own colour.
+  void Picture(const UiPicture& picture);
   /// A band along points of the world, towards the viewer, with the colours of its two ends.
   void Band(std::span<const Vec3> points, float width, Color from, Color to);
 

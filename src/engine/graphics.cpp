@@ -7,6 +7,7 @@
 #include "engine/files.h"
 #include "engine/gl_device.h"
 #include "engine/png.h"
+#include "engine/ui.h"
 
 namespace engine {
 
@@ -116,12 +117,32 @@ std::vector<Graphics::Listed> Graphics::List(const Camera& camera) {
   return listed;
 }
 
+/// The canvases of one kind, lowest first.
+void Graphics::FindCanvases(CanvasMode mode) {
+  const Scene* alone = Engine::Current().Get<Scenes>().Alone();
+  canvases_.clear();
+  for (const Canvas* canvas : Engine::Current().Get<Ui>().Canvases()) {
+    if (canvas->mode == mode && (!alone || canvas->Owner().Home() == alone)) canvases_.push_back(canvas);
+  }
+}
+
+void Graphics::FillCanvas(const Canvas& canvas) {
+  canvasPicture_.Clear();
+  Engine::Current().Get<Ui>().Paint(canvas, canvasPicture_);
+  list_.PlaceInWorld();
+  list_.Picture(canvasPicture_);
+}
+
 void Graphics::FillFrom(const Camera& camera) {
   constexpr Color Missing{1, 0, 1, 1};
   const bool marksMissing = Engine::Current().Config().devBuild;
   Collect(camera);
+  FindCanvases(CanvasMode::World);
+  std::erase_if(canvases_, [&](const Canvas* canvas) { return !(camera.sees & LayerBit(canvas->Owner().Layer())); });
+  size_t canvas = 0;
   list_.Begin(camera.Now());
   for (const Seen& seen : seen_) {
+    while (canvas < canvases_.size() && canvases_[canvas]->order < seen.order) FillCanvas(*canvases_[canvas++]);
     if (seen.drawable->IsComplete()) {
       seen.drawable->Fill(list_);
     } else if (marksMissing) {
@@ -130,6 +151,7 @@ void Graphics::FillFrom(const Camera& camera) {
       list_.Quad({{-.25f, -.25f}, {.5f, .5f}}, {}, Missing);
     }
   }
+  while (canvas < canvases_.size()) FillCanvas(*canvases_[canvas++]);
   if (debugLines_.empty()) return;
   list_.PlaceInWorld();
   list_.Use({.shader = Shader::Solid});
@@ -165,6 +187,11 @@ void Graphics::DrawEverything() {
     if ((*camera)->post.enabled && !effects) effects = &(*camera)->post;
   }
   device_->EndWorld(effects, static_cast<float>(Engine::Current().Now().frame % 64));
+
+  FindCanvases(CanvasMode::Overlay);
+  list_.Begin(View::OfPixels(screenSize_));
+  for (const Canvas* canvas : canvases_) FillCanvas(*canvas);
+  device_->Draw(list_);
 }
 
 void Graphics::Draw() {

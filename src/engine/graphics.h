@@ -14,10 +14,13 @@
 #include "engine/engine.h"
 #include "engine/scene.h"
 #include "engine/texture.h"
+#include "engine/ui_paint.h"
 
 namespace engine {
 
+class Canvas;
 class GlDevice;
+enum class CanvasMode : uint8_t;
 
 /// Draws what the cameras see, then the interface above it. Without a graphics driver it still knows what would be
 /// drawn, and in which order.
@@ -75,6 +78,8 @@ class Graphics : public Room {
   };
   void Collect(const Camera&);
   void FillFrom(const Camera&);
+  void FindCanvases(CanvasMode mode);
+  void FillCanvas(const Canvas&);
   void DrawEverything();
 
   std::unique_ptr<GlDevice> device_;
@@ -82,6 +87,8 @@ class Graphics : public Room {
   std::vector<Camera*> cameras_, drawn_;
   std::vector<Seen> seen_;
   DrawList list_;
+  std::vector<const Canvas*> canvases_;
+  UiPicture canvasPicture_;
   struct Line {
     Vec3 from, to;
     Color color;

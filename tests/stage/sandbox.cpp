@@ -8,6 +8,7 @@
 
 #include "engine/engine.h"
 #include "engine/scene.h"
+#include "paths.h"
 
 using namespace engine;
 
@@ -17,7 +18,7 @@ size_t allocations = 0;
 
 /// The sandbox in an engine of its own.
 struct Sandbox {
-  Engine engine{{.headless = true, .seed = 7}};
+  Engine engine{{.headless = true, .seed = 7, .shippedDir = DataDir()}};
   Scene* scene = nullptr;
 
   Sandbox() {
@@ -52,7 +53,7 @@ TEST(Sandbox, ATankRollsOverTheHills) {
     throw std::runtime_error("no " + std::string(name));
   };
   const Object& tank = find("sandbox tank");
-  sandbox.Run(15 * 60);
+  sandbox.Run(10 * 60);
   EXPECT_GT(tank.Position().x, 10);
   EXPECT_GT(tank.Up().y, 0.7f);
 }

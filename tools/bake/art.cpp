@@ -16,8 +16,9 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 1;           // raise it when the same drawing comes out differently
-constexpr double SceneryUnits = 52;  // drawing units to a world unit: one pixel at 1080 lines
+constexpr int Version = 1;              // raise it when the same drawing comes out differently
+constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
+constexpr double SceneryUnits = 52;     // drawing units to a world unit: one pixel at 1080 lines
 constexpr double CamouflageScale = .625;
 
 /// A sprite that waits to be drawn.
@@ -111,7 +112,7 @@ std::vector<Order> OrdersFrom(const Drawing& drawing, const std::string& svg, co
   if (const auto unit = drawing.Numbers("data-unit"); !unit.empty()) {
     order.pixelsPerUnit = unit[0];
   } else if (interface) {
-    order.pixelsPerUnit = 1;
+    order.pixelsPerUnit = InterfaceUnits;
   }
   if (const auto scale = drawing.Numbers("data-scale"); !scale.empty()) order.scale = scale[0];
   if (const auto pivot = drawing.Numbers("data-pivot"); pivot.size() == 2) {

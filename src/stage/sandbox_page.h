@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/scene.h"
+
+namespace treadline {
+
+/// The interface of the sandbox: buttons, a slider and a strip of cards, and a label that goes with the tank.
+void BuildSandboxPage(engine::Scene& scene, engine::Object& tank, engine::Object& ball);
+
+}  // namespace treadline

@@ -1,0 +1,188 @@
+#include "stage/tank_look.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <sstream>
+
+#include <glm/geometric.hpp>
+
+#include "engine/assets.h"
+
+namespace treadline {
+
+using namespace engine;
+
+namespace {
+
+constexpr float Pi = std::numbers::pi_v<float>;
+constexpr float VehicleUnits = 104;               // drawing units in a world unit
+constexpr float DrawnRadius = 50 / VehicleUnits;  // of every wheel in the sheet
+constexpr float BeltThickness = 10 / VehicleUnits, LinkLength = 30 / VehicleUnits;
+constexpr size_t MostLinks = 120;
+
+std::shared_ptr<Sprite> Part(const std::string& sheet, const std::string& name) {
+  return AssetRef<Sprite>(sheet, name).Wait();
+}
+
+}  // namespace
+
+TankLook ReadTankLook(std::string_view text) {
+  TankLook look;
+  std::istringstream lines{std::string(text)};
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string kind;
+    words >> kind;
+    TankLook::Circle circle;
+    if (kind == "paint") {
+      words >> look.paint;
+    } else if (kind == "sag") {
+      for (float depth; words >> depth;) look.sag.push_back(depth);
+    } else if (words >> circle.place.x >> circle.place.y) {
+      words >> circle.radius >> circle.sprite;
+      if (kind == "ring") look.ring = circle.place;
+      if (kind == "gun") look.gun = circle.place;
+      if (kind == "muzzle") look.muzzle = circle.place;
+      if (kind == "idler") look.idler = circle;
+      if (kind == "sprocket") look.sprocket = circle;
+      if (kind == "roller") look.rollers.push_back(circle);
+      if (kind == "wheel") look.wheels.push_back(circle);
+    }
+  }
+  return look;
+}
+
+std::vector<std::string> NeedsOfTankLook(std::string_view name) {
+  return {"look-" + std::string(name), "tank-" + std::string(name), "running-gear"};
+}
+
+TrackBelt::TrackBelt(const TankLook& look, std::vector<Object*> wheels, std::shared_ptr<Mesh> mesh, const Sprite& link)
+    : wheels_(wheels.begin(), wheels.end()), sag_(look.sag), mesh_(std::move(mesh)), linkSize_(link.Size()) {
+  const auto add = [this](const TankLook::Circle& circle) {
+    still_.push_back({circle.place, circle.radius + BeltThickness});
+  };
+  add(look.idler);
+  for (const TankLook::Circle& roller : look.rollers) add(roller);
+  add(look.sprocket);
+  for (const TankLook::Circle& wheel : look.wheels) length_ = wheel.radius + BeltThickness;
+  const Rect uv = link.Uv();
+  for (uint32_t i = 0; i < MostLinks; ++i) {
+    for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
+      mesh_->uv.push_back(uv.min + corner * uv.size);
+    for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) mesh_->triangles.push_back(i * 4 + corner);
+  }
+  mesh_->vertices.resize(MostLinks * 4);
+}
+
+void TrackBelt::BeforeDraw() {
+  loop_.assign(still_.begin(), still_.end());
+  for (size_t i = wheels_.size(); i-- > 0;) {
+    const Object* wheel = wheels_[i].Get();
+    if (wheel) loop_.push_back({Vec2(Owner().ToLocal(wheel->Position())), length_});
+  }
+  // From one circle to the next along their common tangents: above to the right, below to the left.
+  const size_t count = loop_.size();
+  tangents_.clear();
+  for (size_t i = 0; i < count; ++i) {
+    const Circle &a = loop_[i], &b = loop_[(i + 1) % count];
+    const Vec2 way = b.place - a.place;
+    const float lean = std::clamp((b.radius - a.radius) / glm::length(way), -1.0f, 1.0f);
+    tangents_.push_back(std::atan2(way.y, way.x) + Pi / 2 - std::asin(lean));
+  }
+  line_.clear();
+  const auto on = [](const Circle& circle, float angle) {
+    return circle.place + circle.radius * Vec2(std::cos(angle), std::sin(angle));
+  };
+  for (size_t i = 0; i < count; ++i) {
+    const Circle &wheel = loop_[i], &next = loop_[(i + 1) % count];
+    const float from = tangents_[(i + count - 1) % count], to = tangents_[i];
+    const float turn = std::remainder(to - from, 2 * Pi);
+    const int steps = turn < 0 ? std::max(1, static_cast<int>(-turn * wheel.radius * 12)) : 0;
+    if (steps == 0) line_.push_back(on(wheel, from + turn / 2));
+    for (int step = 0; steps > 0 && step <= steps; ++step) {
+      line_.push_back(on(wheel, from + turn * static_cast<float>(step) / static_cast<float>(steps)));
+    }
+    const Vec2 start = line_.back(), end = on(next, to);
+    for (int step = 1; i < sag_.size() && step < 6; ++step) {
+      const float share = static_cast<float>(step) / 6;
+      line_.push_back(glm::mix(start, end, share) - Vec2(0, sag_[i] * 4 * share * (1 - share)));
+    }
+  }
+  Draw();
+}
+
+/// Sets a link at every pitch along the line, which is stretched a little so that the track closes.
+void TrackBelt::Draw() {
+  float whole = 0;
+  for (size_t i = 0; i < line_.size(); ++i) whole += glm::distance(line_[i], line_[(i + 1) % line_.size()]);
+  const auto links = std::min(MostLinks, static_cast<size_t>(std::lround(whole / LinkLength)));
+  const float pitch = whole / static_cast<float>(links);
+  const float x = Owner().Position().x;
+  travelled_ = std::fmod(travelled_ + (x - lastX_) * Owner().Right().x, pitch);
+  lastX_ = x;
+
+  float passed = 0, next = travelled_ < 0 ? travelled_ + pitch : travelled_;
+  size_t link = 0;
+  for (size_t i = 0; i < line_.size(); ++i) {
+    const Vec2 from = line_[i], to = line_[(i + 1) % line_.size()];
+    const float piece = glm::distance(from, to);
+    for (; link < links && next < passed + piece; next += pitch, ++link) {
+      const Vec2 along = (to - from) / piece, middle = from + along * (next - passed);
+      const Vec2 half = -along * linkSize_.x * 0.5f, up = Vec2(along.y, -along.x) * linkSize_.y * 0.5f;
+      Vec3* corners = &mesh_->vertices[link * 4];
+      corners[0] = Vec3(middle - half - up, 0), corners[1] = Vec3(middle + half - up, 0);
+      corners[2] = Vec3(middle + half + up, 0), corners[3] = Vec3(middle - half + up, 0);
+    }
+    passed += piece;
+  }
+  std::fill(mesh_->vertices.begin() + static_cast<ptrdiff_t>(link * 4), mesh_->vertices.end(), Vec3(line_.front(), 0));
+  mesh_->Changed();
+}
+
+ModelDrawable& AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
+                              const std::vector<Object*>& wheels) {
+  const std::string sheet = "tank-" + std::string(name), gear = "running-gear";
+  const auto text = AssetRef<TextFile>("look-" + std::string(name)).Wait();
+  const TankLook look = ReadTankLook(text ? text->text : std::string());
+  const auto bone = [&](std::string_view called, Vec2 place, Object& parent) -> Object& {
+    Object& object = root.Home()->Create(called, &parent);
+    object.SetLocalPosition({place, 0});
+    return object;
+  };
+
+  ModelDrawable& model = root.Add<ModelDrawable>();
+  const auto paint = std::make_shared<Material>();
+  paint->name = "paint";
+  paint->shader = "Tank";
+  paint->Set(parameters::BaseMap, AssetRef<Texture>(std::string(camouflage)).Wait());
+  const auto bare = std::make_shared<Material>();
+  bare->name = "caterpillar";
+  model.materials = {paint, bare};
+
+  const auto turning = [&](const TankLook::Circle& circle, Object& rim) {
+    rim.SetLocalScale(Vec3(circle.radius / DrawnRadius, circle.radius / DrawnRadius, 1));
+    model.pieces.push_back({nullptr, rim, 0, Part(gear, circle.sprite)});
+  };
+  model.pieces.push_back({nullptr, {}, 0, Part(sheet, "belly")});
+  for (size_t i = 0; i < look.wheels.size() && i < wheels.size(); ++i)
+    turning(look.wheels[i], bone("rim", {}, *wheels[i]));
+  for (const TankLook::Circle& roller : look.rollers) turning(roller, bone("roller", roller.place, root));
+  turning(look.idler, bone("idler", look.idler.place, root));
+  turning(look.sprocket, bone("sprocket", look.sprocket.place, root));
+
+  if (const auto link = Part(gear, "link")) {
+    const auto track = std::make_shared<Mesh>();
+    root.Add<TrackBelt>(look, wheels, track, *link);
+    model.pieces.push_back({track, {}, 1, link});
+  }
+  Object& turret = bone("turret", look.ring, root);
+  Object& gun = bone("gun", look.gun - look.ring, turret);
+  model.pieces.push_back({nullptr, {}, 0, Part(sheet, "hull")});
+  model.pieces.push_back({nullptr, gun, 0, Part(sheet, "barrel")});
+  model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
+  model.pieces.push_back({nullptr, turret, 0, Part(sheet, "turret")});
+  return model;
+}
+
+}  // namespace treadline

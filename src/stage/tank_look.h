@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/drawables.h"
+#include "engine/scene.h"
+
+namespace treadline {
+
+/// Where the parts of a tank's picture belong, in units from its middle on the ground.
+struct TankLook {
+  struct Circle {
+    engine::Vec2 place{};
+    float radius = 0;
+    std::string sprite;
+  };
+  engine::Vec2 ring{}, gun{}, muzzle{};
+  Circle idler, sprocket;
+  std::vector<Circle> rollers, wheels;
+  std::vector<float> sag;  // how far the track hangs through between the upper ones
+  std::string paint;
+};
+TankLook ReadTankLook(std::string_view text);
+
+/// What a picture of this look needs: assets by key.
+std::vector<std::string> NeedsOfTankLook(std::string_view name);
+
+/// The track: a link for each stretch of a belt around the running gear. It moves with the wheels.
+class TrackBelt : public engine::Component {
+ public:
+  TrackBelt(const TankLook& look, std::vector<engine::Object*> wheels, std::shared_ptr<engine::Mesh> mesh,
+            const engine::Sprite& link);
+  void BeforeDraw() override;
+
+ private:
+  struct Circle {
+    engine::Vec2 place;
+    float radius;
+  };
+  void Draw();
+  std::vector<Circle> still_, loop_;  // idler, rollers, sprocket; then with the road wheels from front to back
+  std::vector<engine::Ref<engine::Object>> wheels_;
+  std::vector<float> sag_, tangents_;
+  std::vector<engine::Vec2> line_;
+  std::shared_ptr<engine::Mesh> mesh_;
+  engine::Vec2 linkSize_;
+  float length_ = 0, travelled_ = 0, lastX_ = 0;
+};
+
+/// Gives the object the picture of a tank. `wheels` are the road wheels in the order of the look.
+engine::ModelDrawable& AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
+                                      const std::vector<engine::Object*>& wheels);
+
+}  // namespace treadline
