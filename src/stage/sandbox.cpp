@@ -22,7 +22,7 @@ namespace {
 
 using namespace engine;
 
-constexpr int HullLayer = 8, WheelLayer = 9, GroundLayer = 11, DebrisLayer = 13;
+constexpr int HullLayer = 8, WheelLayer = 9, GroundLayer = 11, PropLayer = 12;
 constexpr float WorldEnd = 120, ViewHeight = 20, ViewDistance = 229;  // 5 degrees from top to bottom
 
 float HillAt(float x) {
@@ -102,7 +102,7 @@ void BuildTank(Object& root) {
 }
 
 void BuildBall(Object& root) {
-  root.SetLayer(DebrisLayer);
+  root.SetLayer(PropLayer);
   root.Add<Body>().SetMass(0.5f);
   Collider& skin = root.Add<Collider>();
   skin.SetCircle(0.48f);
@@ -164,7 +164,7 @@ void BuildGround(Scene& scene) {
   MeshDrawable& dark = below.Add<MeshDrawable>();
   dark.mesh = block;
   dark.order = -12;
-  dark.color = {0.165f, 0.13f, 0.094f, 1};
+  dark.color = {0.09f, 0.07f, 0.05f, 1};
   dark.materials.push_back(std::make_shared<Material>());
 }
 
@@ -182,7 +182,7 @@ void BuildForest(Scene& scene) {
     const float width = WorldEnd * (1 + row.z / ViewDistance);
     for (float x = -width; x < width; x += row.gap * dice.Range(0.7f, 1.4f)) {
       const float scale = row.scale * dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
-      const float ground = row.z < 10 ? HillAt(x) : -2 * (1 + row.z / ViewDistance);
+      const float ground = row.z < 10 ? HillAt(x) : -4.5f * (1 + row.z / ViewDistance);
       Place(scene, dice.Unit() < 0.4f ? "birch" : "pine", {x, ground, row.z}, scale, row.air);
     }
   }

@@ -127,4 +127,3 @@ BENCHMARK_CAPTURE(Layers, Tank, "Tank", Color{}, 1, 0) UNITS;
 BENCHMARK_CAPTURE(Layers, Solid, "Solid", Color{.1f, .1f, .1f, .1f}, 1, 0) UNITS;
 BENCHMARK(Sprites) UNITS;
 BENCHMARK(Smoke) UNITS;
-BENCHMARK_MAIN();
