@@ -1,5 +1,8 @@
 #include "engine/sound_device.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #define AL_ALEXT_PROTOTYPES
 #include <AL/al.h>
 #include <AL/alc.h>
@@ -119,8 +122,36 @@ struct SoundDevice::Stream {
 
 // ---- the device
 
+namespace {
+
+/// Without a sound card the system's sound libraries complain at length; the log has one line for it.
+class Hush {
+ public:
+  Hush() : voice_(dup(STDERR_FILENO)) {
+    const int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
+    if (nowhere < 0) return;
+    dup2(nowhere, STDERR_FILENO);
+    close(nowhere);
+  }
+  Hush(const Hush&) = delete;
+  Hush& operator=(const Hush&) = delete;
+  ~Hush() {
+    if (voice_ < 0) return;
+    dup2(voice_, STDERR_FILENO);
+    close(voice_);
+  }
+
+ private:
+  int voice_;
+};
+
+}  // namespace
+
 std::unique_ptr<SoundDevice> SoundDevice::Open() {
-  ALCdevice* device = alcOpenDevice(nullptr);
+  ALCdevice* device = [] {
+    const Hush hush;
+    return alcOpenDevice(nullptr);
+  }();
   if (!device) return {};
   std::unique_ptr<SoundDevice> opened(new SoundDevice(device, false));
   return opened->voices_.empty() ? nullptr : std::move(opened);
