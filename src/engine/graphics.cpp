@@ -170,10 +170,13 @@ void Graphics::RenderNow(const Camera& camera) {
 }
 
 void Graphics::DrawEverything() {
-  drawn_ = cameras_;
-  std::stable_sort(drawn_.begin(), drawn_.end(), [](const Camera* a, const Camera* b) {
+  const auto isBefore = [](const Camera* a, const Camera* b) {
     return std::make_pair(!a->target, a->order) < std::make_pair(!b->target, b->order);
-  });
+  };
+  drawn_.clear();
+  for (Camera* camera : cameras_) {
+    drawn_.insert(std::upper_bound(drawn_.begin(), drawn_.end(), camera, isBefore), camera);
+  }
   const auto toScreen =
       std::find_if(drawn_.begin(), drawn_.end(), [](const Camera* camera) { return !camera->target; });
   for (auto camera = drawn_.begin(); camera != toScreen; ++camera) RenderNow(**camera);

@@ -118,7 +118,7 @@ class Memory final : public Screen {
     if (!display_) return;
     eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (context_) eglDestroyContext(display_, context_);
-    eglTerminate(display_);
+    // The display belongs to the process and stays: the driver leaks a little each time that it is closed.
   }
   Vec2 size_;
   EGLDisplay display_ = nullptr;

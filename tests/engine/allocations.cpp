@@ -2,24 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <cstdlib>
-#include <new>
 
+#include "allocations.h"
 #include "engine/input.h"
 #include "engine/physics.h"
 #include "engine/ui.h"
-
-namespace {
-size_t allocations = 0;
-}
-
-void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size > 0 ? size : 1)) return memory;
-  throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace engine {
 namespace {
@@ -78,9 +65,9 @@ TEST(WarmFrames, TakeNoMemory) {
     }
   };
   run(600);
-  const size_t before = allocations;
+  const size_t before = AllocationsSoFar();
   run(600);
-  EXPECT_EQ(allocations - before, 0u);
+  EXPECT_EQ(AllocationsSoFar() - before, 0u);
   EXPECT_GT(counter.heard, 1000);
 }
 

@@ -2,10 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <memory>
-#include <new>
 
+#include "allocations.h"
 #include "engine/engine.h"
 #include "engine/scene.h"
 #include "paths.h"
@@ -13,8 +12,6 @@
 using namespace engine;
 
 namespace {
-
-size_t allocations = 0;
 
 /// The sandbox in an engine of its own.
 struct Sandbox {
@@ -33,15 +30,6 @@ struct Sandbox {
 };
 
 }  // namespace
-
-// Every allocation of this program is counted.
-void* operator new(size_t bytes) {
-  ++allocations;
-  if (void* memory = std::malloc(bytes ? bytes : 1)) return memory;
-  throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 TEST(Sandbox, ATankRollsOverTheHills) {
   Sandbox sandbox;
@@ -70,7 +58,7 @@ TEST(Sandbox, TheSameFramesGoTheSameWay) {
 TEST(Sandbox, WarmFramesAllocateNothing) {
   Sandbox sandbox;
   sandbox.Run(2000);
-  const size_t before = allocations;
+  const size_t before = AllocationsSoFar();
   sandbox.Run(600);
-  EXPECT_EQ(allocations - before, 0u);
+  EXPECT_EQ(AllocationsSoFar() - before, 0u);
 }
