@@ -6,6 +6,7 @@
 #include "authoring/entity_initializer.h"
 #include "components/app.h"
 #include "components/saving.h"
+#include "data/database/database_world.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "messages/level.h"
@@ -30,8 +31,8 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   engine.Get<App>().KeepAwake(true);
   engine.SetTargetFrameRate(GetDisplayFrameRate());
 
-  universe_.DatabaseWorld = World("DatabaseWorld");
-  universe_.DatabaseWorld.SetId(0);
+  DatabaseWorld::Initialize();
+  universe_.DatabaseWorld = DatabaseWorld::GetWorld();
   universe_.PlayerWorld = World("PlayerWorld  " + World::WorldSuffix());
   universe_.PlayerWorld.SetId(1);
   universe_.AppWorld = World("AppWorld");

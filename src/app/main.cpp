@@ -3,6 +3,8 @@
 #include <exception>
 
 #include "app/options.h"
+#include "app/schedule.h"
+#include "data/database/database_world.h"
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/graphics.h"
@@ -84,6 +86,15 @@ int main(int count, char** arguments) {
   if (!options.problem.empty()) {
     Complain(options.problem);
     return 2;
+  }
+  if (options.dumpSchedule) {
+    std::fputs(DumpSchedule().c_str(), stdout);
+    return 0;
+  }
+  if (options.dumpDatabase) {
+    DatabaseWorld::Initialize();
+    std::fputs(DatabaseWorld::Dump().c_str(), stdout);
+    return 0;
   }
   std::error_code ignored;
   options.engine.shippedDir = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "data";

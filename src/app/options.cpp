@@ -18,6 +18,8 @@ const char* const HelpText =
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --input FILE            plays a script of timed touches, keys and sticks
+  --dump-database         prints every record of the game's balance and ends
+  --dump-schedule         prints what runs in every frame, and what is still missing, and ends
   --help                  this text
 )";
 
@@ -64,6 +66,10 @@ Options ReadOptions(std::span<const char* const> arguments) {
     const std::string_view name = arguments[i];
     if (name == "--help") {
       options.help = true;
+    } else if (name == "--dump-database") {
+      options.dumpDatabase = true;
+    } else if (name == "--dump-schedule") {
+      options.dumpSchedule = true;
     } else if (name == "--headless") {
       options.engine.headless = true;
     } else if (name == "--offscreen") {

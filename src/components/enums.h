@@ -67,7 +67,7 @@ ENUM_NAMES(SceneTypeEnum, MainMenu, Map, Game, Logo, FirstScene)
 
 /// Bits that can stand together.
 enum class TagEnum : int32_t { Unused = -1, Player = 1, Enemy = 2, Movable = 4, Static = 8, Tank = 16, Cannon = 32 };
-ENUM_NAMES(TagEnum, Unused, Player, Enemy, Movable, Static, Tank, Cannon)
+BIT_NAMES(TagEnum, Unused, Player, Enemy, Movable, Static, Tank, Cannon)
 
 enum class TankTypeEnum : int32_t {
   M24,

@@ -47,12 +47,16 @@ struct EnumNames {
 }  // namespace core
 
 /// Below an enumeration: tells its members' names. NamesOf(BulletTypeEnum()).NameOf(2) is "Smoke".
-#define ENUM_NAMES(Type, ...)                          \
-  constexpr core::EnumNames NamesOf(Type) {            \
-    using enum Type;                                   \
-    constexpr auto valueAt = [](size_t at) constexpr { \
-      constexpr Type members[] = {__VA_ARGS__};        \
-      return static_cast<int32_t>(members[at]);        \
-    };                                                 \
-    return {#__VA_ARGS__, valueAt};                    \
+#define ENUM_NAMES(Type, ...) ENUM_NAMES_OF(Type, false, __VA_ARGS__)
+/// The same for an enumeration of bits that can stand together.
+#define BIT_NAMES(Type, ...) ENUM_NAMES_OF(Type, true, __VA_ARGS__)
+
+#define ENUM_NAMES_OF(Type, IsSet, ...)         \
+  constexpr core::EnumNames NamesOf(Type) {     \
+    using enum Type;                            \
+    constexpr auto valueAt = [](size_t at) {    \
+      constexpr Type members[] = {__VA_ARGS__}; \
+      return static_cast<int32_t>(members[at]); \
+    };                                          \
+    return {#__VA_ARGS__, valueAt, IsSet};      \
   }

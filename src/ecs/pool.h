@@ -231,21 +231,21 @@ class Cells {
   Cells(const Cells&) = delete;
   Cells& operator=(const Cells&) = delete;
   ~Cells() {
-    for (T* page : pages_)
-      if (page) std::allocator<T>().deallocate(page, PageSize);
+    for (void* page : pages_)
+      if (page) ::operator delete(page, std::align_val_t(alignof(T)));
   }
-  T* At(int32_t id) const { return pages_[static_cast<size_t>(id >> Shift)] + (id & (PageSize - 1)); }
+  T* At(int32_t id) const { return static_cast<T*>(pages_[static_cast<size_t>(id >> Shift)]) + (id & (PageSize - 1)); }
   T* Room(int32_t id) {
     const size_t page = static_cast<size_t>(id >> Shift);
     if (page >= pages_.size() || !pages_[page]) [[unlikely]] {
       if (page >= pages_.size()) pages_.resize(page + 1);
-      pages_[page] = std::allocator<T>().allocate(PageSize);
+      pages_[page] = ::operator new(sizeof(T) * PageSize, std::align_val_t(alignof(T)));
     }
     return At(id);
   }
 
  private:
-  std::vector<T*> pages_;
+  std::vector<void*> pages_;  // untyped: a vector for each of 400 types costs minutes of building
 };
 
 template <class T>
@@ -267,7 +267,7 @@ class Pool final : public PoolBase {
     ComponentInfo& info = InfoOf<T>();
     PoolBase* known = world.PoolOf(info.Flag);  // a dead world's pools are in no table
     if (!known) {
-      world.Adopt(std::make_unique<Pool>(world, info));
+      world.Adopt(std::unique_ptr<PoolBase>(new Pool(world, info)));
       known = world.PoolOf(info.Flag);
       if (world.index) pool = static_cast<Pool*>(known);
     }

@@ -54,7 +54,7 @@ struct OpenSceneCommand {
 
 /// The world of the next scene exists; told to the one that goes.
 struct NextSimulationWorldCreated {
-  World* Value;
+  World Value;
 };
 
 /// Told to a scene's world just before it ends.

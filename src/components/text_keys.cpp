@@ -1,0 +1,26 @@
+#include "components/text_keys.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace treadline {
+namespace {
+
+struct Row {
+  std::string_view name;
+  engine::TextKey key;
+};
+constexpr Row rows[] = {
+#define TEXT_KEY(Name, Entry) {#Name, LocalizationKeys::Name},
+#include "components/text_keys.inc"
+#undef TEXT_KEY
+};
+
+}  // namespace
+
+std::optional<engine::TextKey> FindTextKey(std::string_view name) {
+  const Row* found = std::ranges::find(rows, name, &Row::name);
+  return found == std::end(rows) ? std::nullopt : std::optional(found->key);
+}
+
+}  // namespace treadline

@@ -1,0 +1,92 @@
+#include "data/database/build_systems.h"
+
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/upgrade_cache.h"
+#include "ecs/hierarchy.h"
+
+namespace treadline {
+namespace {
+
+using ecs::EntityReactiveSystem;
+using ecs::EntitySet;
+
+/// Puts each upgrade and each loadout under its tank.
+class AssignParentEntitySystem final : public EntityReactiveSystem {
+ public:
+  explicit AssignParentEntitySystem(const World& database)
+      : EntityReactiveSystem(database.GetEntities().WhenAdded<LoadDatabaseComponent>().AsSet()),
+        children_(database.GetEntities().With<ParentGUIDComponent>().AsSet()),
+        records_(database.GetEntities().AsMap<GUIDComponent>()) {}
+
+ private:
+  void OnEntity(Entity) override {
+    for (const Entity child : children_) {
+      Entity parent;
+      if (!records_.TryGetEntity({GetParentGUID(child).Value}, parent)) continue;
+      ecs::SetAsChildOf(child, parent);
+      SetParentEntity(child, {parent});
+    }
+  }
+
+  EntitySet children_;
+  ecs::EntityMap<GUIDComponent> records_;
+};
+
+/// A text of the game by its name. An unknown one shows nothing.
+std::shared_ptr<const LocalizedText> TextOf(const SharedText& name) {
+  return std::make_shared<LocalizedText>(FindTextKey(name.View()).value_or(TextKey()));
+}
+
+/// Gives names and flags of shop items their texts.
+class CreateLocalizationForDBEntitiesSystem final : public EntityReactiveSystem {
+ public:
+  explicit CreateLocalizationForDBEntitiesSystem(const World& database)
+      : EntityReactiveSystem(database.GetEntities().WhenAdded<LoadDatabaseComponent>().AsSet()),
+        named_(database.GetEntities().With<DisplayNameKeyComponent>().AsSet()),
+        saving_(database.GetEntities().With<ShopFlagSaveComponent>().AsSet()),
+        flagged_(database.GetEntities().With<ShopFlagDescriptionComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity) override {
+    for (const Entity item : named_) SetDisplayNameLocalization(item, {TextOf(GetDisplayNameKey(item).Value)});
+    for (const Entity item : saving_) {
+      const ShopFlagSaveComponent& flag = GetShopFlagSave(item);
+      LocalizedText text = *TextOf(flag.Text);
+      text.With("save_percentage", int64_t{flag.Percentage});
+      SetShopItemFlagSaveLocalization(item, {std::make_shared<LocalizedText>(text)});
+    }
+    for (const Entity item : flagged_)
+      SetShopItemFlagDescriptionLocalization(item, {TextOf(GetShopFlagDescription(item).Text)});
+  }
+
+  EntitySet named_, saving_, flagged_;
+};
+
+/// Lists the upgrades of each tank, so that the garage need not look for them.
+class TankUpgradeCacheSystem final : public EntityReactiveSystem {
+ public:
+  explicit TankUpgradeCacheSystem(const World& database)
+      : EntityReactiveSystem(database.GetEntities().WhenAdded<LoadDatabaseComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity) override {
+    for (const Entity tank : world.GetEntities().With<TankComponent>().AsSet()) tank.Set(TankUpgradeCache(tank));
+  }
+};
+
+}  // namespace
+
+std::shared_ptr<ecs::SequentialSystem> GetDatabaseSystems(const World& world) {
+  std::vector<std::unique_ptr<ecs::ISystem>> systems;
+  systems.push_back(std::make_unique<AssignParentEntitySystem>(world));
+  systems.push_back(std::make_unique<CreateLocalizationForDBEntitiesSystem>(world));
+  systems.push_back(std::make_unique<TankUpgradeCacheSystem>(world));
+  return std::make_shared<ecs::SequentialSystem>(std::move(systems));
+}
+
+}  // namespace treadline

@@ -1,0 +1,74 @@
+#include "data/database/database_world.h"
+
+#include <array>
+#include <chrono>
+
+#include "components/combat.h"
+#include "components/records.h"
+#include "components/registration.h"
+#include "data/database/build_systems.h"
+#include "data/database/guids.h"
+#include "data/database/records.h"
+#include "data/serialization/entity_json.h"
+
+namespace treadline {
+namespace {
+
+struct Database {
+  World world;
+  std::array<Entity, GUIDConstants::HighestGUID + 1> records;  // by number; no record comes or goes after the build
+};
+
+/// The static data is the same for everybody and lives as long as the program.
+Database& Current() {
+  static Database database;
+  return database;
+}
+
+/// Runs a part of the start and says how long it took.
+template <class Work>
+void Timed(const std::string& name, Work work) {
+  ecs::Log({}, "Begin " + name + " initialization", ecs::LogKind::Always);
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  const auto taken = std::chrono::steady_clock::now() - start;
+  ecs::Log({},
+           "End " + name + " initialization: " +
+               std::to_string(std::chrono::duration_cast<std::chrono::milliseconds>(taken).count()),
+           ecs::LogKind::Always);
+}
+
+}  // namespace
+
+World CreateDatabaseWorld() {
+  World world("DatabaseWorld");
+  world.SetId(0);
+  world.SetMaxCapacity<TankTowerExplosionSettingsComponent>(1);
+  const std::shared_ptr<ecs::SequentialSystem> systems = GetDatabaseSystems(world);
+  CreateRecords(world);
+  world.SetSystem(systems);
+  world.CreateEntity().Set<LoadDatabaseComponent>();
+  systems->Update();
+  return world;
+}
+
+void DatabaseWorld::Initialize() {
+  Database& database = Current();
+  if (database.world) return;
+  Timed("component", [] { RegisterComponents(); });  // first, so that the busiest types get the best places
+  database.world = CreateDatabaseWorld();
+  database.records.fill(Entity::Dummy);
+  for (const Entity record : database.world)
+    if (HasGUID(record)) database.records[static_cast<size_t>(GetGUID(record).Value)] = record;
+  Timed("text form", [] {
+    if (!CheckTextForms()) ecs::Log({}, "A component does not come back from its text", ecs::LogKind::AlwaysError);
+  });
+}
+
+const World& DatabaseWorld::GetWorld() { return Current().world; }
+
+Entity DatabaseWorld::GetEntityByGUID(int64_t guid) {
+  return guid > 0 && guid <= GUIDConstants::HighestGUID ? Current().records[static_cast<size_t>(guid)] : Entity::Dummy;
+}
+
+}  // namespace treadline

@@ -1,0 +1,52 @@
+#include "components/records.h"
+#include "data/database/database_world.h"
+#include "data/database/records.h"
+#include "data/serialization/entity_json.h"
+#include "data/serialization/saved_types.h"
+
+namespace treadline {
+namespace {
+
+/// The values of a component's text without their names: {"Down":-10,"Up":30} is -10,30.
+std::string ValuesOnly(std::string_view json) {
+  std::string values;
+  while (!json.empty()) {
+    const size_t end =
+        json.front() == '"' ? json.find('"', 1) + 1 : std::min(json.find_first_of("\",{}:"), json.size());
+    const std::string_view token = json.substr(0, std::max<size_t>(end, 1));
+    json.remove_prefix(token.size());
+    if (json.starts_with(':') || std::string_view("{}:").find(token) != std::string_view::npos) continue;
+    values += token.front() == '"' ? token.substr(1, token.size() - 2) : token;
+  }
+  return values;
+}
+
+class LineWriter final : public ecs::ComponentReader {
+ public:
+  std::vector<std::string> Columns;
+  void OnRead(const ecs::ComponentInfo& info, void* value, Entity) override {
+    if (!info.IsSaved || info.Name == "GUIDComponent") return;
+    Columns.push_back(std::string(info.ShortName()) + '=' +
+                      (info.IsFlag ? "1" : ValuesOnly(ComponentJson(info, value))));
+  }
+};
+
+}  // namespace
+
+std::string DatabaseWorld::Dump() {
+  std::string text;
+  for (int64_t guid = 1; GetEntityByGUID(guid) != Entity::Dummy || guid < 1209; ++guid) {
+    const Entity record = GetEntityByGUID(guid);
+    if (record == Entity::Dummy) continue;
+    LineWriter line;
+    record.ReadAllComponents(line);
+    std::ranges::sort(line.Columns);
+    const std::string_view name = NameOfRecord(guid);
+    text += std::to_string(guid) + '\t' + std::string(name.empty() ? "-" : name);
+    for (const std::string& column : line.Columns) text += '\t' + column;
+    text += '\n';
+  }
+  return text;
+}
+
+}  // namespace treadline

@@ -1,0 +1,125 @@
+#include "data/database/records.h"
+
+#include <array>
+#include <stdexcept>
+#include <string>
+
+#include "components/aiming.h"
+#include "components/audio.h"
+#include "components/camera.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/asset_keys.h"
+#include "data/database/guids.h"
+#include "data/database/tables.h"
+
+namespace treadline {
+namespace {
+
+using Names = std::array<std::string_view, GUIDConstants::HighestGUID + 1>;
+
+/// Takes the list of names apart: "HP_0 = 49, HP_1, ...". The build ends here when a number stands there twice.
+constexpr Names ReadNames() {
+  Names read{};
+  for (std::string_view& name : read) name = "";
+  std::string_view rest = GUIDConstants::AllNames;
+  size_t number = 0;
+  while (!rest.empty()) {
+    const std::string_view entry = rest.substr(0, rest.find(','));
+    rest.remove_prefix(entry.size() == rest.size() ? rest.size() : rest.find_first_not_of(' ', entry.size() + 1));
+    const std::string_view name = entry.substr(0, entry.find(' '));
+    ++number;
+    if (name.size() < entry.size()) {
+      number = 0;
+      for (const char digit : entry.substr(name.size() + 3)) number = number * 10 + static_cast<size_t>(digit - '0');
+    }
+    if (!read.at(number).empty()) throw "two records have one number";
+    read[number] = name;
+  }
+  return read;
+}
+constexpr Names names = ReadNames();
+constexpr int CountNames() {
+  int count = 0;
+  for (const std::string_view name : names) count += name.empty() ? 0 : 1;
+  return count;
+}
+static_assert(CountNames() == 990);
+
+/// No type takes more values than it has now: the records are complete.
+template <class... Component>
+void Close(const World& world) {
+  (world.SetMaxCapacity<Component>(world.GetComponentPool<Component>().Count()), ...);
+}
+
+}  // namespace
+
+std::string_view NameOfRecord(int64_t guid) {
+  return guid > 0 && guid <= GUIDConstants::HighestGUID ? names[static_cast<size_t>(guid)] : std::string_view();
+}
+
+Entity AddRecord(World& world, int64_t guid) {
+  const Entity record = world.CreateEntity();
+  SetGUID(record, {guid});
+  if (const char* key = TemplateKeyOf(guid)) SetAssetReferenceGUID(record, {key});
+  return record;
+}
+
+Entity FindRecord(const World& world, int64_t guid) {
+  for (const Entity record : world) {
+    if (GetGUID(record).Value == guid) return record;
+  }
+  throw std::logic_error("there is no record " + std::to_string(guid));
+}
+
+void SetPrice(Entity record, Price price) {
+  SetCurrencyType(record, {price.Currency});
+  SetAmount(record, {price.Amount});
+}
+
+void CreateRecords(World& world) {
+  AddPlayerTanks(world);
+  AddBuddies(world);
+  AddUpgrades(world);
+  AddLoadouts(world);
+  AddEnemies(world);
+  AddThings(world);
+  AddSounds(world);
+  AddCamouflages(world);
+  AddCurrencies(world);
+  AddShop(world);
+  AddRewards(world);
+  Close<AdRefillShotsComponent, AimPrecisionComponent, AimSpeedComponent, AmmoCostComponent, AmountComponent,
+        AssetReferenceGUIDComponent, AttackEffectComponent, AttackObjectComponent, AudioDistanceComponent,
+        AudioLocationComponent, AudioRandomPitchComponent, AudioSettingComponent, AudioSourceIndexComponent,
+        AudioVolumeComponent, BoundsComponent, BulletImageAddressComponent, BulletRewardComponent, BulletTypeComponent,
+        CameraComponent, CamouflageAddrSpriteLocationComponent, CamouflageAddrTextureLocationComponent,
+        CamouflageIdComponent, CampaignTypeComponent, CannonRotationLimitComponent, CaterpillarRepairDurationComponent,
+        ConversionRateComponent, CurrencyRewardComponent, CurrencyTypeComponent, DamageComponent,
+        DamageMultiplierComponent, DamageReductionComponent, DeathEffectComponent, DeathObjectComponent,
+        DisplayNameComponent, DisplayNameKeyComponent, EnemyTypeComponent, ExplosionAccelerationSpeedComponent,
+        FogComponent, FollowComponent, FuelCostComponent, GUIDComponent, HPBarPositionComponent, HealComponent,
+        HullFrontComponent, InGamePlacementNameComponent, KillRewardComponent, LevelComponent, LifetimeComponent,
+        LoginRewardComponent, MaxAmmoComponent, MaxHPComponent, MaxRangeComponent, MaxSpeedComponent,
+        NationalityComponent, ParentGUIDComponent, PickupAmountComponent, PremiumCostComponent, ReloadTimeComponent,
+        RewardPricePredictionComponent, ShootBackForceComponent, ShootForceComponent, ShopOrderComponent,
+        ShopPriceComponent, ShopRewardComponent, SpeedComponent, SpriteAddressComponent, SupplyDropWeightComponent,
+        TankTowerExplosionSettingsComponent, TankTypeComponent, UIRenderDeathTemplateLocationComponent,
+        UIRenderLockedTemplateLocationComponent, UIRenderTemplateLocationComponent, UnlockLevelComponent,
+        UpgradeTypeComponent, VideoPlacementNameComponent, VisibilityOffsetPositionComponent>(world);
+}
+
+}  // namespace treadline

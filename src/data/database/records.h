@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// Fills an empty world with all records. From then on it takes no further component of their types.
+void CreateRecords(World& world);
+
+/// "REPAIR_BOX"; empty for a record without a name.
+std::string_view NameOfRecord(int64_t guid);
+
+}  // namespace treadline

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <algorithm>
+#include <iterator>
+
+#include "components/enums.h"
+#include "components/prelude.h"
+#include "data/database/guids.h"
+
+// The tables of the game's balance. Each file holds rows, and a function that makes records of them.
+namespace treadline {
+
+struct Price {
+  CurrencyTypeEnum Currency;
+  int Amount;
+};
+
+/// Height of the status bar over a tank.
+inline constexpr Vec3 TankBarPosition{0, 4.35f, 0};
+
+/// A new record with this number, and the template that belongs to it.
+Entity AddRecord(World& world, int64_t guid);
+/// One that is there already.
+Entity FindRecord(const World& world, int64_t guid);
+void SetPrice(Entity record, Price price);
+
+void AddPlayerTanks(World& world);
+void AddBuddies(World& world);
+void AddUpgrades(World& world);
+void AddLoadouts(World& world);
+void AddEnemies(World& world);
+void AddThings(World& world);
+void AddSounds(World& world);
+void AddCamouflages(World& world);
+void AddCurrencies(World& world);
+void AddShop(World& world);
+void AddRewards(World& world);
+
+}  // namespace treadline

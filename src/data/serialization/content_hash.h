@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// Tells by one number whether the saved part of a record has changed. The number means something in this run only.
+///   reader.Reset(); record.ReadAllComponents(reader); reader.Finish(); reader.HashCode
+class HashEntityReader final : public ecs::ComponentReader {
+ public:
+  static constexpr int32_t DEFAULT_HASH = 17;
+
+  int32_t HashCode = 0;
+
+  void Reset();
+  void OnRead(const ecs::ComponentInfo& info, void* value, Entity owner) override;
+  void Finish();
+  int ComponentCount() const { return static_cast<int>(hashes_.size()); }
+
+ private:
+  std::vector<std::pair<int, int32_t>> hashes_;  // rank and hash of each component
+};
+
+}  // namespace treadline

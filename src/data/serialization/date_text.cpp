@@ -1,0 +1,133 @@
+#include "data/serialization/date_text.h"
+
+#include <charconv>
+#include <chrono>
+#include <cstdio>
+#include <ctime>
+
+namespace treadline {
+namespace {
+
+using std::chrono::days;
+using std::chrono::sys_days;
+
+constexpr int64_t TicksPerMinute = 60 * DateTime::TicksPerSecond, TicksPerDay = 24 * 60 * TicksPerMinute;
+constexpr int64_t EpochTicks = 621'355'968'000'000'000;  // 1970, where the system's clock begins
+
+/// How far the device's clock is ahead of UTC at this moment of UTC.
+int64_t LocalOffset(int64_t utcTicks) {
+  const time_t seconds = (utcTicks - EpochTicks) / DateTime::TicksPerSecond;
+  std::tm local{};
+  return localtime_r(&seconds, &local) ? local.tm_gmtoff * DateTime::TicksPerSecond : 0;
+}
+
+int64_t OffsetOfLocal(int64_t localTicks) {
+  const int64_t guess = LocalOffset(localTicks);
+  return LocalOffset(localTicks - guess);
+}
+
+/// Takes a number of exactly so many digits off the front.
+std::optional<int> TakeDigits(std::string_view& text, size_t count) {
+  int value = 0;
+  const char* end = text.data() + count;
+  if (text.size() < count || text[0] == '-' || std::from_chars(text.data(), end, value).ptr != end) return std::nullopt;
+  text.remove_prefix(count);
+  return value;
+}
+
+bool TakeMark(std::string_view& text, char mark) {
+  if (!text.starts_with(mark)) return false;
+  text.remove_prefix(1);
+  return true;
+}
+
+std::optional<int64_t> TakeDay(std::string_view& text) {
+  const std::optional<int> year = TakeDigits(text, 4);
+  std::optional<int> month = 1, day = 1;
+  if (year && TakeMark(text, '-')) {
+    month = TakeDigits(text, 2);
+    if (month && TakeMark(text, '-')) day = TakeDigits(text, 2);
+  }
+  if (!year || !month || !day || *year < 1) return std::nullopt;
+  const std::chrono::year_month_day date{std::chrono::year(*year), std::chrono::month(static_cast<unsigned>(*month)),
+                                         std::chrono::day(static_cast<unsigned>(*day))};
+  if (!date.ok()) return std::nullopt;
+  return sys_days(date).time_since_epoch().count() * TicksPerDay + EpochTicks;
+}
+
+/// "18:04:11" and up to seven digits of a fraction; further ones count for nothing.
+std::optional<int64_t> TakeTime(std::string_view& text) {
+  const std::optional<int> hour = TakeDigits(text, 2);
+  if (!hour || !TakeMark(text, ':')) return std::nullopt;
+  const std::optional<int> minute = TakeDigits(text, 2);
+  if (!minute || !TakeMark(text, ':')) return std::nullopt;
+  const std::optional<int> second = TakeDigits(text, 2);
+  if (!second || *hour > 23 || *minute > 59 || *second > 59) return std::nullopt;
+  int64_t ticks = ((*hour * 60 + *minute) * 60 + *second) * DateTime::TicksPerSecond;
+  if (TakeMark(text, '.')) {
+    if (text.empty() || text[0] < '0' || text[0] > '9') return std::nullopt;
+    for (int64_t worth = DateTime::TicksPerSecond / 10; !text.empty() && text[0] >= '0' && text[0] <= '9';
+         worth /= 10) {
+      ticks += (text[0] - '0') * worth;
+      text.remove_prefix(1);
+    }
+  }
+  return ticks;
+}
+
+/// "+02:00", in ticks.
+std::optional<int64_t> TakeOffset(std::string_view& text) {
+  const bool isBehind = text.starts_with('-');
+  if (!isBehind && !text.starts_with('+')) return std::nullopt;
+  text.remove_prefix(1);
+  const std::optional<int> hours = TakeDigits(text, 2);
+  if (!hours || !TakeMark(text, ':')) return std::nullopt;
+  const std::optional<int> minutes = TakeDigits(text, 2);
+  if (!minutes || *hours > 14 || *minutes > 59) return std::nullopt;
+  return (isBehind ? -1 : 1) * (*hours * 60 + *minutes) * TicksPerMinute;
+}
+
+}  // namespace
+
+std::string DateText(const DateTime& date) {
+  const std::chrono::year_month_day day{
+      sys_days(days((date.ticks - EpochTicks) / TicksPerDay - ((date.ticks - EpochTicks) % TicksPerDay < 0 ? 1 : 0)))};
+  const int64_t seconds = date.ticks % TicksPerDay / DateTime::TicksPerSecond;
+  const int64_t fraction = date.ticks % DateTime::TicksPerSecond;
+  char text[64];
+  int length = std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02d", static_cast<int>(day.year()),
+                             static_cast<unsigned>(day.month()), static_cast<unsigned>(day.day()),
+                             static_cast<int>(seconds / 3600), static_cast<int>(seconds / 60 % 60),
+                             static_cast<int>(seconds % 60));
+  std::string result(text, static_cast<size_t>(length));
+  if (fraction != 0) {
+    length = std::snprintf(text, sizeof text, ".%07d", static_cast<int>(fraction));
+    result.append(text, static_cast<size_t>(length));
+  }
+  if (date.kind == DateKind::Utc) result += 'Z';
+  if (date.kind == DateKind::Local) {
+    const int minutes = static_cast<int>(OffsetOfLocal(date.ticks) / TicksPerMinute);
+    length = std::snprintf(text, sizeof text, "%c%02d:%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60,
+                           std::abs(minutes) % 60);
+    result.append(text, static_cast<size_t>(length));
+  }
+  return result;
+}
+
+std::optional<DateTime> ParseDate(std::string_view text) {
+  const std::optional<int64_t> day = TakeDay(text);
+  if (!day) return std::nullopt;
+  if (text.empty()) return DateTime{*day};
+  if (!TakeMark(text, 'T')) return std::nullopt;
+  const std::optional<int64_t> time = TakeTime(text);
+  if (!time) return std::nullopt;
+  const int64_t ticks = *day + *time;
+  if (text.empty()) return DateTime{ticks};
+  if (text == "Z") return DateTime::Utc(ticks);
+  const std::optional<int64_t> offset = TakeOffset(text);
+  if (!offset || !text.empty()) return std::nullopt;
+  const int64_t utc = ticks - *offset;
+  return DateTime{utc + LocalOffset(utc), DateKind::Local};
+}
+
+}  // namespace treadline

@@ -1,0 +1,57 @@
+#include "data/serialization/enum_text.h"
+
+#include <charconv>
+
+namespace treadline {
+namespace {
+
+struct Renamed {
+  std::string_view Before, Now;
+};
+constexpr Renamed renamed[] = {{"Brindlewing", "Spitfire"}, {"PKW_7_VELKOR", "PKW_7_KESTROW"}};
+
+std::string_view Trim(std::string_view text) {
+  const size_t from = text.find_first_not_of(" \t\r\n");
+  return from == text.npos ? std::string_view() : text.substr(from, text.find_last_not_of(" \t\r\n") - from + 1);
+}
+
+std::optional<int32_t> ParseOne(const core::EnumNames& names, std::string_view text) {
+  for (const Renamed& old : renamed)
+    if (text == old.Before) text = old.Now;
+  if (const std::optional<int32_t> member = names.NumberOf(text)) return member;
+  int32_t number = 0;
+  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (text.empty() || problem != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return number;
+}
+
+}  // namespace
+
+std::string EnumText(const core::EnumNames& names, int32_t value) {
+  if (const std::string_view name = names.NameOf(value); !name.empty()) return std::string(name);
+  std::string set;
+  int32_t rest = value;
+  if (names.isSet) {
+    names.Any([&](std::string_view name, int32_t bit) {
+      if (bit <= 0 || (rest & bit) != bit) return false;
+      set += (set.empty() ? "" : ", ") + std::string(name);
+      rest &= ~bit;
+      return false;
+    });
+  }
+  return rest == 0 && !set.empty() ? set : std::to_string(value);
+}
+
+std::optional<int32_t> ParseEnum(const core::EnumNames& names, std::string_view text) {
+  int32_t value = 0;
+  while (true) {
+    const size_t comma = text.find(',');
+    const std::optional<int32_t> one = ParseOne(names, Trim(text.substr(0, comma)));
+    if (!one) return std::nullopt;
+    value |= *one;
+    if (comma == text.npos) return value;
+    text.remove_prefix(comma + 1);
+  }
+}
+
+}  // namespace treadline

@@ -1,0 +1,246 @@
+#include "data/serialization/json_reader.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+
+namespace treadline {
+namespace {
+
+bool IsSpace(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+
+void AppendUtf8(std::string& text, uint32_t code) {
+  const auto add = [&text](uint32_t byte) { text.push_back(static_cast<char>(byte)); };
+  if (code < 0x80) {
+    add(code);
+  } else if (code < 0x800) {
+    add(0xC0 | code >> 6), add(0x80 | (code & 0x3F));
+  } else if (code < 0x10000) {
+    add(0xE0 | code >> 12), add(0x80 | (code >> 6 & 0x3F)), add(0x80 | (code & 0x3F));
+  } else {
+    add(0xF0 | code >> 18), add(0x80 | (code >> 12 & 0x3F)), add(0x80 | (code >> 6 & 0x3F)), add(0x80 | (code & 0x3F));
+  }
+}
+
+/// Four hexadecimal digits; above 0xFFFF when they are none.
+uint32_t HexCode(std::string_view digits) {
+  uint32_t code = 0;
+  const auto end = std::from_chars(digits.data(), digits.data() + digits.size(), code, 16).ptr;
+  return digits.size() == 4 && end == digits.data() + 4 ? code : ~0u;
+}
+
+/// Takes "uXXXX", and the second half of a pair, off the front. A half without its other one becomes U+FFFD.
+bool DecodeUnicode(std::string_view& rest, std::string& text) {
+  uint32_t code = HexCode(rest.substr(1, 4));
+  if (code > 0xFFFF) return false;
+  rest.remove_prefix(5);
+  if (code >= 0xD800 && code < 0xDC00 && rest.starts_with("\\u")) {
+    const uint32_t low = HexCode(rest.substr(2, 4));
+    if (low >= 0xDC00 && low < 0xE000) {
+      code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
+      rest.remove_prefix(6);
+    }
+  }
+  AppendUtf8(text, code >= 0xD800 && code < 0xE000 ? 0xFFFD : code);
+  return true;
+}
+
+bool Decode(std::string_view raw, std::string& text) {
+  constexpr std::string_view escapes = "\"\\/bfnrt", meanings = "\"\\/\b\f\n\r\t";
+  while (!raw.empty()) {
+    const size_t plain = std::min(raw.find('\\'), raw.size());
+    text.append(raw.substr(0, plain));
+    raw.remove_prefix(plain);
+    if (raw.empty()) break;
+    raw.remove_prefix(1);
+    const size_t escape = raw.empty() ? std::string_view::npos : escapes.find(raw.front());
+    if (escape != std::string_view::npos) {
+      text.push_back(meanings[escape]);
+      raw.remove_prefix(1);
+    } else if (!raw.starts_with('u') || !DecodeUnicode(raw, text)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+JsonReader::JsonReader(std::string_view text) : text_(text) {
+  if (text_.starts_with("\xEF\xBB\xBF")) at_ = 3;
+}
+
+void JsonReader::Fail(std::string_view reason) {
+  if (HasFailed()) return;
+  error_ = std::string(reason) + " at byte " + std::to_string(at_);
+}
+
+void JsonReader::FailExpecting(std::string_view what) {
+  const std::string found = at_ < text_.size() ? "'" + std::string(1, text_[at_]) + "'" : "the end";
+  Fail("Expected " + std::string(what) + ", found " + found);
+}
+
+void JsonReader::SkipSpace() {
+  while (at_ < text_.size()) {
+    const std::string_view rest = text_.substr(at_);
+    if (IsSpace(rest.front())) {
+      ++at_;
+    } else if (rest.starts_with("//")) {
+      at_ = std::min(text_.find('\n', at_), text_.size());
+    } else if (rest.starts_with("/*")) {
+      const size_t end = text_.find("*/", at_ + 2);
+      at_ = end == std::string_view::npos ? text_.size() : end + 2;
+    } else {
+      return;
+    }
+  }
+}
+
+char JsonReader::Peek() {
+  if (HasFailed()) return 0;
+  SkipSpace();
+  return at_ < text_.size() ? text_[at_] : '\0';
+}
+
+bool JsonReader::TryTake(char token) {
+  if (Peek() != token || HasFailed() || IsAtEnd()) return false;
+  ++at_;
+  return true;
+}
+
+void JsonReader::Take(char token) {
+  if (!TryTake(token)) FailExpecting("'" + std::string(1, token) + "'");
+}
+
+bool JsonReader::TakeWord(std::string_view word) {
+  Peek();
+  if (HasFailed() || !text_.substr(at_).starts_with(word)) return false;
+  const size_t end = at_ + word.size();
+  if (end < text_.size() && (IsLetter(text_[end]) || IsDigit(text_[end]))) return false;
+  at_ = end;
+  return true;
+}
+
+std::string_view JsonReader::TakeQuoted() {
+  if (Peek() != '"') {
+    FailExpecting("a text");
+    return {};
+  }
+  size_t end = at_ + 1;
+  while (end < text_.size() && text_[end] != '"') end += text_[end] == '\\' ? 2 : 1;
+  if (end >= text_.size()) {
+    at_ = text_.size();
+    FailExpecting("'\"'");
+    return {};
+  }
+  const std::string_view quoted = text_.substr(at_ + 1, end - at_ - 1);
+  at_ = end + 1;
+  return quoted;
+}
+
+std::string_view JsonReader::TakeName() {
+  const std::string_view name = TakeQuoted();
+  Take(':');
+  return name;
+}
+
+std::string JsonReader::TakeText() {
+  std::string text;
+  if (!Decode(TakeQuoted(), text)) Fail("Wrong escape in a text");
+  return text;
+}
+
+bool JsonReader::TryTakeNull() { return TakeWord("null"); }
+
+bool JsonReader::TakeBool() {
+  if (TakeWord("true")) return true;
+  if (!TakeWord("false")) FailExpecting("true or false");
+  return false;
+}
+
+/// A number as JSON has it: no plus, no leading zeros, digits around the point.
+std::string_view JsonReader::TakeNumber() {
+  Peek();
+  size_t end = at_;
+  const auto digits = [&] {
+    const size_t from = end;
+    while (end < text_.size() && IsDigit(text_[end])) ++end;
+    return end > from;
+  };
+  const auto next = [&](std::string_view any) { return end < text_.size() && any.find(text_[end]) != any.npos; };
+  if (next("-")) ++end;
+  bool fits = !HasFailed() && (next("0") ? (++end, true) : digits());
+  if (fits && next(".")) fits = (++end, digits());
+  if (fits && next("eE")) {
+    ++end;
+    if (next("+-")) ++end;
+    fits = digits();
+  }
+  if (!fits) {
+    FailExpecting("a number");
+    return {};
+  }
+  const std::string_view number = text_.substr(at_, end - at_);
+  at_ = end;
+  return number;
+}
+
+int64_t JsonReader::TakeLong() {
+  const size_t start = at_;
+  const std::string_view number = TakeNumber();
+  int64_t value = 0;
+  const auto [end, problem] = std::from_chars(number.data(), number.data() + number.size(), value);
+  if (HasFailed() || (problem == std::errc() && end == number.data() + number.size())) return value;
+  at_ = start;
+  Fail("Not a whole number that fits");
+  return 0;
+}
+
+int32_t JsonReader::TakeInt() {
+  const size_t start = at_;
+  const int64_t value = TakeLong();
+  if (value == static_cast<int32_t>(value)) return static_cast<int32_t>(value);
+  at_ = start;
+  Fail("Not a whole number that fits");
+  return 0;
+}
+
+float JsonReader::TakeFloat() {
+  const std::string_view number = TakeNumber();
+  float value = 0;
+  const auto problem = std::from_chars(number.data(), number.data() + number.size(), value).ec;
+  if (problem != std::errc::result_out_of_range) return value;
+  // Too small for a float, or so large that it stops at the end of the range.
+  const bool isNegative = number.front() == '-';
+  const size_t exponent = number.find_first_of("eE");
+  const bool isSmall =
+      exponent == number.npos ? number.substr(isNegative).starts_with("0.") : number[exponent + 1] == '-';
+  if (isSmall) return 0;
+  return isNegative ? std::numeric_limits<float>::lowest() : std::numeric_limits<float>::max();
+}
+
+void JsonReader::Skip() {
+  std::string open;  // the brackets to close, instead of recursion: nobody knows how deep a damaged text goes
+  do {
+    const char token = Peek();
+    if (token == '{' || token == '[') {
+      ++at_;
+      open.push_back(token == '{' ? '}' : ']');
+    } else if (!open.empty() && token == open.back()) {
+      ++at_;
+      open.pop_back();
+    } else if (!open.empty() && (token == ',' || token == ':')) {
+      ++at_;
+    } else if (token == '"') {
+      TakeQuoted();
+    } else if (token == 't' || token == 'f') {
+      TakeBool();
+    } else if (token != 'n' || !TryTakeNull()) {
+      TakeNumber();
+    }
+  } while (!open.empty() && !HasFailed());
+}
+
+}  // namespace treadline

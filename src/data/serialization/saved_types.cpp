@@ -1,0 +1,57 @@
+#include "data/serialization/saved_types.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "components/registration.h"
+
+namespace treadline {
+namespace {
+
+char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
+
+/// Letter by letter, whatever their case. Full names are compared: "PlayerAimModeComponent" precedes "PlayerComponent".
+bool ComesBefore(const ecs::ComponentInfo* a, const ecs::ComponentInfo* b) {
+  return std::ranges::lexicographical_compare(a->Name, b->Name, {}, Upper, Upper);
+}
+
+struct Table {
+  std::vector<const ecs::ComponentInfo*> types;
+  std::unordered_map<std::string_view, const ecs::ComponentInfo*> byKey;
+  std::vector<int> ranks;  // by the type's flag
+
+  Table() {
+    RegisterComponents();
+    for (const ecs::ComponentInfo* info : ecs::AllComponentInfos())
+      if (info->IsSaved) types.push_back(info);
+    std::ranges::sort(types, ComesBefore);
+    for (const ecs::ComponentInfo* info : types) {
+      const size_t flag = static_cast<size_t>(info->Flag);
+      if (flag >= ranks.size()) ranks.resize(flag + 1, -1);
+      ranks[flag] = static_cast<int>(byKey.size());
+      byKey.emplace(info->ShortName(), info);
+    }
+  }
+};
+
+const Table& Types() {
+  static const Table table;
+  return table;
+}
+
+}  // namespace
+
+std::span<const ecs::ComponentInfo* const> SavedTypes() { return Types().types; }
+
+const ecs::ComponentInfo* FindSavedType(std::string_view key) {
+  const auto found = Types().byKey.find(key);
+  return found == Types().byKey.end() ? nullptr : found->second;
+}
+
+int SavedRank(const ecs::ComponentInfo& type) {
+  const std::vector<int>& ranks = Types().ranks;
+  return static_cast<size_t>(type.Flag) < ranks.size() ? ranks[static_cast<size_t>(type.Flag)] : -1;
+}
+
+}  // namespace treadline

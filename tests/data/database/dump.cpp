@@ -1,0 +1,27 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+
+#include "data/database/database_world.h"
+#include "paths.h"
+
+using namespace treadline;
+
+// The yardstick names every value of every record; whoever tunes the balance changes it there as well.
+TEST(Database, HoldsEveryRecordAsWritten) {
+  DatabaseWorld::Initialize();
+  std::ifstream file(ContentDir() / "../tests/data/database/records.tsv");
+  const std::string dump = DatabaseWorld::Dump();
+  std::string expected;
+  size_t at = 0;
+  int wrong = 0;
+  while (std::getline(file, expected)) {
+    const size_t end = dump.find('\n', at);
+    const std::string line = dump.substr(at, end - at);
+    at = end == std::string::npos ? dump.size() : end + 1;
+    if (line != expected && ++wrong <= 5) ADD_FAILURE() << "is     " << line << "\nshould " << expected;
+  }
+  EXPECT_EQ(wrong, 0);
+  EXPECT_EQ(at, dump.size());
+}
