@@ -65,14 +65,13 @@ Task<> AppController::LoadSceneAsync(std::string scene) {
 
 /// Lets the old world finish what it has to, until nobody sees it any more.
 Task<> AppController::AnnounceEnd(Entity passage, const World& nextWorld) {
-  World next = nextWorld;
   World old = universe_.SimulationWorld;
   const Ref<Scene> loading = co_await Engine::Current().Get<Scenes>().Load("Loading");
   WorldDisposingComponent finishing;
   if (old) {
     EntityInitializer::NotifyDisposeWorld(old);
     old.CreateEntity().Set(finishing);
-    old.Publish(NextSimulationWorldCreated{&next});
+    old.Publish(NextSimulationWorldCreated{nextWorld});
   }
   co_await NextFrame();
   co_await Until([&] { return finishing.Value.IsEmpty(); });
