@@ -1,25 +1,11 @@
 #pragma once
 
-#include "components/enums.h"
-#include "components/prelude.h"
+#include "components/level.h"
 #include "engine/scene.h"
 
 namespace treadline {
 
-/// Says what kind of scene it stands in.
-class SceneAuthoringBehaviour : public Component {
- public:
-  explicit SceneAuthoringBehaviour(SceneTypeEnum value) : Value(value) {}
-  SceneTypeEnum Value;
-};
-
-inline bool HasSceneType(const Scene& scene, SceneTypeEnum type) {
-  for (const Object* root : scene.Roots()) {
-    for (const auto* marker : root->FindAllBelow<SceneAuthoringBehaviour>()) {
-      if (marker->Value == type) return true;
-    }
-  }
-  return false;
-}
+/// Whether something in the scene, however deep and hidden, says that it is of this kind.
+bool HasSceneType(const Scene& scene, SceneTypeEnum type);
 
 }  // namespace treadline

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/app_controller.h"
-#include "authoring/scene_type.h"
+#include "authoring/entity_listener.h"
 #include "components/app.h"
 #include "components/level.h"
 #include "engine/engine.h"
@@ -21,7 +21,7 @@ class Shell : public testing::Test {
     scenes.Register("Loading", nothing, [](Scene& scene) { scene.Create("Loading"); });
     scenes.Register(std::string(MainMenuScene), nothing, [](Scene& scene) { scene.Create("menu"); });
     scenes.Register("level", nothing,
-                    [](Scene& scene) { scene.Create("info").Add<SceneAuthoringBehaviour>(SceneTypeEnum::Game); });
+                    [](Scene& scene) { scene.Create("info").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game}); });
     scenes.Register("broken", nothing, [](Scene&) { throw std::runtime_error("no ground"); });
     Templates& templates = engine.Get<Templates>();
     templates.Register("LoadingGUI", {}, [](Object& root) {

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "authoring/entity_listener.h"
+
+namespace treadline {
+
+/// Somebody who has an entity to be a child of.
+struct IEntityProvider {
+  virtual ~IEntityProvider() = default;
+  virtual ecs::Entity GetEntity() const = 0;
+};
+
+/// Makes an entity for its scene object: a copy of a record, with what the listeners add to it.
+///   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::SHERMAN);
+///   unit.Listen<SpeedAuthoringBehaviour>(SpeedComponent{7});
+class EntityAuthoringBehavior final : public WorldAuthoringBehaviour,
+                                      public IEntityInitializationCompletedListener,
+                                      public IEntityProvider {
+ public:
+  explicit EntityAuthoringBehavior(int64_t guid = 0) : GUID(guid) {}
+
+  Ref<Component> ParentEntity;                  // an IEntityProvider
+  std::vector<Ref<Component>> EntityListeners;  // called in this order, after the record was copied
+  ecs::Entity Entity;
+  int64_t GUID;  // 0: no record
+
+  /// Adds a listener beside it.
+  template <class L, class... A>
+  L& Listen(A&&... arguments) {
+    L& listener = Owner().Add<L>(std::forward<A>(arguments)...);
+    EntityListeners.push_back(listener);
+    return listener;
+  }
+
+  void OnCreate(World simulationWorld) override;
+  void OnEntityInitializationCompleted(World) override;
+  ecs::Entity GetEntity() const override { return Entity; }
+};
+
+/// Kills a tank that lies on its roof.
+class TankFlipOverCheckBehaviour final : public Component, public IEntityListener {
+ public:
+  explicit TankFlipOverCheckBehaviour(Ref<Collider> roof) : TopCollider(roof) {}
+  Ref<Collider> TopCollider;
+  void OnLinkEntity(Entity entity) override { entity_ = entity; }
+  void ContactStay(const Contact& contact) override { CheckValidGroundCollision(contact); }
+
+ private:
+  void CheckValidGroundCollision(const Contact& contact);
+  Entity entity_;
+};
+
+/// Says that the object touches something.
+class CollidingAuthoringBehaviour final : public Component, public IEntityListener {
+ public:
+  void OnLinkEntity(Entity entity) override { entity_ = entity; }
+  void ContactStay(const Contact&) override;
+  void ContactEnd(const Contact&) override;
+
+ private:
+  Entity entity_;
+};
+
+}  // namespace treadline

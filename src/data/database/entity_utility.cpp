@@ -1,0 +1,95 @@
+#include "data/database/entity_utility.h"
+
+#include <stdexcept>
+#include <string>
+
+#include "components/aiming.h"
+#include "components/audio.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_authoring.h"
+#include "ecs/hierarchy.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+
+namespace treadline {
+
+namespace {
+
+class RecordReader final : public ecs::ComponentReader {
+ public:
+  explicit RecordReader(Entity target) : target_(target) {}
+  void OnRead(const ecs::ComponentInfo& info, void* value, Entity) override {
+    if (&info != &ecs::InfoOf<ecs::Children>()) info.Set(target_, value);
+  }
+
+ private:
+  Entity target_;
+};
+
+}  // namespace
+
+void EntityUtility::CopyRecord(Entity record, Entity target) {
+  if (record == Entity::Dummy) return;
+  RecordReader reader(target);
+  record.ReadAllComponents(reader);
+}
+
+EntityUtility::Made EntityUtility::Instantiate(const World& world, int64_t guid, Vec3 position, Quat rotation,
+                                               Entity owner) {
+  const Entity record = DatabaseWorld::GetEntityByGUID(guid);
+  if (!HasAssetReferenceGUID(record))
+    throw std::invalid_argument("record " + std::to_string(guid) + " has no template");
+  const SharedText key = GetAssetReferenceGUID(record).Value;
+  Object& root = Engine::Current().Get<Templates>().Make(key.View(), position, rotation);
+  auto* authoring = root.Find<EntityAuthoringBehavior>();
+  if (!authoring) {
+    Destroy(root);
+    throw std::logic_error("the template " + key.String() + " of record " + std::to_string(guid) + " makes no entity");
+  }
+  authoring->OnCreate(world);
+  const Entity entity = authoring->Entity;
+  if (owner.IsAlive()) SetOwner(entity, {owner});
+  if (!HasPosition(entity)) SetPosition(entity, {position});
+  authoring->OnEntityInitializationCompleted(world);
+  return {entity, root};
+}
+
+namespace {
+
+Entity CreateAudioEntity(const World& world, int64_t audioId) {
+  const Entity record = DatabaseWorld::GetEntityByGUID(audioId);
+  if (!HasAudioVolume(record)) {
+    ecs::Log("EntityUtility", "There is no sound " + std::to_string(audioId), ecs::LogKind::AlwaysError);
+    return Entity::Dummy;
+  }
+  const Entity audio = World(world).CreateEntity();
+  EntityUtility::CopyRecord(record, audio);
+  SetBaseAudioVolume(audio, {GetAudioVolume(audio).Value});
+  return audio;
+}
+
+}  // namespace
+
+Entity EntityUtility::PlayAudio(const World& world, int64_t audioId, Vec3 position) {
+  const Entity audio = CreateAudioEntity(world, audioId);
+  if (audio.IsAlive()) SetPosition(audio, {position});
+  return audio;
+}
+
+Entity EntityUtility::PlayAudio(const World& world, int64_t audioId, Entity source) {
+  const Entity audio = CreateAudioEntity(world, audioId);
+  if (audio.IsAlive()) SetTargetEntity(audio, {source});
+  return audio;
+}
+
+Entity EntityUtility::PlayAudio(const World& world, int64_t audioId) { return CreateAudioEntity(world, audioId); }
+
+void EntityUtility::SetChildParentRelationship(Entity child, Entity parent) {
+  ecs::SetAsChildOf(child, parent);
+  SetParentEntity(child, {parent});
+}
+
+}  // namespace treadline
