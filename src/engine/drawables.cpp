@@ -12,8 +12,6 @@ namespace {
 /// Paint patterns are drawn at the scale of vehicles: so many of their pixels cover one unit.
 constexpr float PatternPixelsPerUnit = 104;
 
-Color operator*(Color a, Color b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
-
 Bounds Placed(const Pose& pose, const Bounds& local) {
   const glm::mat3 reach(glm::abs(pose.axes[0]), glm::abs(pose.axes[1]), glm::abs(pose.axes[2]));
   return {pose.Apply(local.center), reach * local.half};

@@ -16,7 +16,7 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 1;              // raise it when the same drawing comes out differently
+constexpr int Version = 2;              // raise it when the same drawing comes out differently
 constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
 constexpr double SceneryUnits = 52;     // drawing units to a world unit: one pixel at 1080 lines
 constexpr double CamouflageScale = .625;
@@ -46,9 +46,8 @@ Piece Make(const Cache& cache, const Order& order) {
   if (order.cell.size() == 4)
     whole = {pixels(order.cell[0]), pixels(order.cell[1]), pixels(order.cell[0] + order.cell[2]),
              pixels(order.cell[1] + order.cell[3])};
-  if (!order.trim) {
-    picture = Crop(picture, whole);
-  } else {
+  if (!order.trim || !order.cell.empty()) picture = Crop(picture, whole);
+  if (order.trim) {
     // One transparent pixel around it keeps slanted edges smooth.
     const Box ink = InkOf(picture);
     if (!ink.IsEmpty()) picture = Crop(picture, {ink.left - 1, ink.top - 1, ink.right + 1, ink.bottom + 1});

@@ -1,0 +1,107 @@
+#include "engine/text.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "paths.h"
+
+using namespace engine;
+
+namespace {
+
+struct TextTest : testing::Test {
+  Engine engine{{.headless = true, .shippedDir = DataDir()}};
+  std::shared_ptr<Font> FontOf(const char* key) { return AssetRef<Font>(key).Wait(); }
+  TextBlock Block(std::string_view text, const char* font = "Roboto Condensed") {
+    TextBlock block;
+    block.style.font = FontOf(font);
+    block.style.size = 100;
+    block.Set(text);
+    return block;
+  }
+  float Width(std::string_view text) { return Block(text).Preferred().x; }
+};
+
+}  // namespace
+
+TEST_F(TextTest, MeasuresAreRightAsSoonAsItIsSet) {
+  TextBlock block = Block("Tank");
+  const Vec2 one = block.Preferred();
+  EXPECT_NEAR(one.x, 191, 12);
+  EXPECT_NEAR(one.y, 117, 3);
+  block.style.size = 200;
+  EXPECT_NEAR(block.Preferred().x, 2 * one.x, 0.01f);
+  block.Set("Tank\nTank Tank");
+  EXPECT_GT(block.Preferred().x, 4 * one.x);
+  EXPECT_NEAR(block.Preferred().y, 4 * one.y, 0.01f);
+  const Rect ink = Block("x").InkBounds(), tall = Block("l").InkBounds();
+  EXPECT_GT(tall.size.y, ink.size.y * 1.3f);
+  EXPECT_LT(ink.size.x, Width("x") + 1);
+  EXPECT_EQ(Block("").InkBounds().size, Vec2(0));
+}
+
+TEST_F(TextTest, HindiIsJoinedFromTheFallbackFont) {
+  const char* const word = "\u0915\u094D\u0937";  // two letters that become one
+  const float missing = Width(word);
+  engine.Get<Fonts>().Fallbacks().push_back(FontOf("Hind-Bold SDF"));
+  const float joined = Width(word), apart = Width("\u0915") + Width("\u0937");
+  EXPECT_NE(joined, missing);
+  EXPECT_LT(joined, apart * 0.95f);
+  EXPECT_GT(joined, 0);
+}
+
+TEST_F(TextTest, OnlyKnownTagsAreFollowed) {
+  const float plain = Width("ab");
+  EXPECT_NEAR(Width("a<color=#FF8000>b</color>"), plain, 0.5f);
+  EXPECT_NEAR(Width("<color=green>ab"), plain, 0.5f);
+  EXPECT_NEAR(Width("<sprite name=\"star\">ab"), plain + 100, 15);
+  EXPECT_NEAR(Width("x<pos=3em>ab"), plain + 300, 0.5f);
+  for (const char* printed :
+       {"<b>ab", "<color=#12>ab", "<color=plaid>ab", "<sprite name=\"nobody\">ab", "<pos=xem>ab", "<ab"}) {
+    EXPECT_GT(Width(printed), plain + 20) << printed;
+  }
+  EXPECT_GT(Width(Fonts::Escape("<color=green>ab")), plain + 200);
+}
+
+TEST_F(TextTest, LinesBreakAtSpaces) {
+  TextBlock block = Block("one two three");
+  const auto rows = [&](float width) {
+    int count = 0;
+    float last = 1e9f, left = 1e9f;
+    for (const TextBlock::Piece& piece : block.Pieces(width)) {
+      if (piece.where.min.x < left && piece.where.min.y < last - 30) {
+        ++count;
+        last = piece.where.min.y;
+      }
+      left = piece.where.min.x;
+      EXPECT_LE(piece.where.min.x + piece.where.size.x, std::max(width, 300.0f) / 2 + 20);
+    }
+    return count;
+  };
+  EXPECT_EQ(rows(1000), 1);
+  EXPECT_EQ(rows(Width("one two") + 1), 2);
+  EXPECT_EQ(rows(Width("three") + 1), 3);
+}
+
+TEST_F(TextTest, AnyBytesCanBeShown) {
+  Random dice(5);
+  const std::string_view parts[] = {"<color=", "<sprite name=\"", "\">", ">", "</color>", "<pos=", "em>",
+                                    "\n",      "\xE0\xA4",        "a b"};
+  for (int round = 0; round < 2000; ++round) {
+    std::string text;
+    for (int i = dice.Index(0, 20); i > 0; --i) {
+      if (dice.Unit() < 0.5f) {
+        text += parts[static_cast<size_t>(dice.Index(0, 10))];
+      } else {
+        text += static_cast<char>(dice.Index(0, 256));
+      }
+    }
+    const TextBlock block = Block(text);
+    EXPECT_GE(block.Preferred().y, 0);
+    block.InkBounds();
+    block.Pieces(static_cast<float>(dice.Index(0, 500)));
+  }
+}
