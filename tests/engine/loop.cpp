@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -159,7 +160,13 @@ TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
 }
 
 TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
+  const auto residentPages = [] {
+    long all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident;
+  };
   size_t slots = 0;
+  long pages = 0;
   for (int start = 0; start < 10'000; ++start) {
     Engine engine({.headless = true});
     Scene& scene = engine.Get<Scenes>().Open("test");
@@ -167,7 +174,12 @@ TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
     const auto wait = []() -> Task<> { co_await NextFrame(); };
     Detach(wait(), "wait");
     engine.RunFrame();
-    if (start == 100) slots = Slots::Shared().Count();
+    if (start != 1000) continue;
+    slots = Slots::Shared().Count();
+    pages = residentPages();
   }
   EXPECT_EQ(Slots::Shared().Count(), slots);
+#ifndef __SANITIZE_ADDRESS__  // which keeps what was freed for a while
+  EXPECT_LT(residentPages() - pages, 256);
+#endif
 }

@@ -1,0 +1,101 @@
+// What canvases look like in the finished picture.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "engine/text.h"
+#include "engine/ui.h"
+#include "paths.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr Color Red{1, 0, 0, 1}, Green{0, 1, 0, 1}, Blue{0, 0, 1, 1};
+
+struct CanvasPixels : testing::Test {
+  Engine engine{{.offscreen = true, .width = 200, .height = 100, .shippedDir = DataDir()}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+
+  CanvasPixels() {
+    Object& eye = scene.Create("camera");
+    eye.SetPosition({0, 0, -100});
+    eye.Add<Camera>();
+  }
+  Canvas& MakeCanvas(CanvasMode mode, int order) {
+    Canvas& canvas = scene.Create("canvas").Add<Canvas>();
+    canvas.mode = mode;
+    canvas.order = order;
+    return canvas;
+  }
+  Object& Panel(Canvas& canvas, Vec2 position, Vec2 size, Color color) {
+    Object& object = scene.Create("panel", &canvas.Owner());
+    UiRect& rect = object.Add<UiRect>();
+    rect.position = position;
+    rect.sizeDelta = size;
+    object.Add<Image>().color = color;
+    return object;
+  }
+  MeshDrawable& Wall(int order, Color color) {
+    MeshDrawable& wall = scene.Create("wall").Add<MeshDrawable>();
+    wall.mesh = std::make_shared<Mesh>();
+    wall.mesh->vertices = {{-50, -50, 0}, {50, -50, 0}, {50, 50, 0}, {-50, 50, 0}};
+    wall.mesh->triangles = {0, 1, 2, 0, 2, 3};
+    wall.materials.push_back(std::make_shared<Material>());
+    wall.color = color;
+    wall.order = order;
+    return wall;
+  }
+  /// The strongest of red, green and blue at a pixel.
+  char ColorAt(int x, int y) {
+    const Pixels picture = engine.Get<Graphics>().CapturePixels();
+    const uint8_t* pixel = &picture.rgba[static_cast<size_t>(y * picture.width + x) * 4];
+    return "rgb"[std::max_element(pixel, pixel + 3) - pixel];
+  }
+};
+
+}  // namespace
+
+TEST_F(CanvasPixels, OverlaysLieAboveTheWorldAndWorldCanvasesAmongIt) {
+  Wall(0, Green);
+  Canvas& overlay = MakeCanvas(CanvasMode::Overlay, 0);
+  Panel(overlay, {-60, 20}, {60, 40}, Red);  // from the middle of the screen
+  Canvas& world = MakeCanvas(CanvasMode::World, 5);
+  Panel(world, {0, 0}, {2, 2}, Blue);  // 23 pixels
+  engine.RunFrame();
+  EXPECT_EQ(ColorAt(40, 70), 'r');
+  EXPECT_EQ(ColorAt(40, 40), 'g');
+  EXPECT_EQ(ColorAt(100, 50), 'b');
+  Wall(6, Green);
+  engine.RunFrame();
+  EXPECT_EQ(ColorAt(100, 50), 'g');
+  EXPECT_EQ(ColorAt(40, 70), 'r');
+}
+
+TEST_F(CanvasPixels, ALabelShowsItsLettersWhereItLies) {
+  Canvas& overlay = MakeCanvas(CanvasMode::Overlay, 0);
+  Object& object = scene.Create("label", &overlay.Owner());
+  object.Add<UiRect>().sizeDelta = {200, 100};
+  Label& label = object.Add<Label>();
+  label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
+  label.text.style.size = 60;
+  label.text.Set("III");
+  engine.RunFrame();
+  const Rect ink = label.text.InkBounds();
+  const Pixels picture = engine.Get<Graphics>().CapturePixels();
+  int left = picture.width, right = 0, bottom = picture.height, top = 0;
+  for (int y = 0; y < picture.height; ++y) {
+    for (int x = 0; x < picture.width; ++x) {
+      if (picture.rgba[static_cast<size_t>(y * picture.width + x) * 4] < 128) continue;
+      left = std::min(left, x), right = std::max(right, x + 1), bottom = std::min(bottom, y),
+      top = std::max(top, y + 1);
+    }
+  }
+  EXPECT_NEAR(left, 100 + ink.min.x, 1.6);
+  EXPECT_NEAR(right, 100 + ink.Max().x, 1.6);
+  EXPECT_NEAR(bottom, 50 + ink.min.y, 1.6);
+  EXPECT_NEAR(top, 50 + ink.Max().y, 1.6);
+}
