@@ -102,26 +102,31 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   tank.trunnionX = tank.ringX + trunnion[0] * scale;
   tank.trunnionY = tank.ringY + trunnion[1] * scale;
 
-  const Circle idler = CircleOf(look.at("idler")), sprocket = CircleOf(look.at("sprocket"));
-  const std::vector<Circle> wheels = RowOf(look.at("wheels")), rollers = RowOf(look.value("rollers", json::array()));
+  // Guns on carriages and in bunkers have no tracks.
+  const bool tracked = look.contains("idler");
+  const Circle idler = tracked ? CircleOf(look.at("idler")) : Circle{},
+               sprocket = tracked ? CircleOf(look.at("sprocket")) : Circle{};
+  const std::vector<Circle> wheels = RowOf(look.value("wheels", json::array())),
+                            rollers = RowOf(look.value("rollers", json::array()));
   const std::vector<Circle> inner = RowOf(look.value("inner", json::array()));
   const std::vector<double> sag = look.value("sag", std::vector<double>{});
-  tank.middle = (idler.x + sprocket.x) / 2;
-
-  // The far track shows below the hull and never moves.
-  std::vector<Circle> loop{idler};
-  loop.insert(loop.end(), rollers.begin(), rollers.end());
-  loop.push_back(sprocket);
-  std::vector<Circle> road = wheels;
-  road.insert(road.end(), inner.begin(), inner.end());
-  std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
-  loop.insert(loop.end(), road.begin(), road.end());
-  for (Circle& circle : loop) circle.r += 10;
+  tank.middle = tracked ? (idler.x + sprocket.x) / 2 : look.value("middle", tank.ringX);
 
   std::string svg = hull.text;
   const size_t belly = svg.find("<g id=\"belly\"");
   if (belly == std::string::npos) throw std::runtime_error(name + ": the hull has no group \"belly\"");
-  svg.insert(svg.find('>', belly) + 1, "<path d=\"" + PathThrough(Belt(loop, sag)) + "\" fill=\"#12110e\"/>");
+  if (tracked) {
+    // The far track shows below the hull and never moves.
+    std::vector<Circle> loop{idler};
+    loop.insert(loop.end(), rollers.begin(), rollers.end());
+    loop.push_back(sprocket);
+    std::vector<Circle> road = wheels;
+    road.insert(road.end(), inner.begin(), inner.end());
+    std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
+    loop.insert(loop.end(), road.begin(), road.end());
+    for (Circle& circle : loop) circle.r += 10;
+    svg.insert(svg.find('>', belly) + 1, "<path d=\"" + PathThrough(Belt(loop, sag)) + "\" fill=\"#12110e\"/>");
+  }
 
   const json& gun = look.at("gun");
   const double start = gun.at("start"), length = gun.at("length"), thick = gun.at("r").at(0), thin = gun.at("r").at(1);
@@ -152,20 +157,23 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   const auto wheel = [&](const char* kind, const Circle& circle, const std::string& sprite) {
     place(kind, circle.x, circle.y, fmt::format(" {:.4f} {}", circle.r / VehicleUnits, sprite));
   };
-  const std::string tyre = look.at("wheel");
   place("ring", tank.ringX, tank.ringY);
   place("gun", tank.trunnionX, tank.trunnionY);
   place("muzzle", tank.trunnionX + length, tank.trunnionY);
   if (const auto mark = turret.Numbers("data-mark"); mark.size() == 2)
     place("mark", tank.ringX + mark[0] * scale, tank.ringY + mark[1] * scale);  // where a strength's sign is painted
-  wheel("idler", idler, look.value("rear", "idler"));
-  for (const Circle& roller : rollers) wheel("roller", roller, "roller");
-  wheel("sprocket", sprocket, look.value("front", "sprocket"));
-  for (const Circle& circle : wheels) wheel("wheel", circle, tyre);
-  for (const Circle& circle : inner) wheel("inner", circle, tyre);
-  tank.description += "sag";
-  for (const double depth : sag) tank.description += fmt::format(" {:.4f}", depth / VehicleUnits);
-  tank.description += "\npaint " + look.value("paint", "forest") + "\n";
+  if (tracked) {
+    const std::string tyre = look.at("wheel");
+    wheel("idler", idler, look.value("rear", "idler"));
+    for (const Circle& roller : rollers) wheel("roller", roller, "roller");
+    wheel("sprocket", sprocket, look.value("front", "sprocket"));
+    for (const Circle& circle : wheels) wheel("wheel", circle, tyre);
+    for (const Circle& circle : inner) wheel("inner", circle, tyre);
+    tank.description += "sag";
+    for (const double depth : sag) tank.description += fmt::format(" {:.4f}", depth / VehicleUnits);
+    tank.description += "\n";
+  }
+  tank.description += "paint " + look.value("paint", "forest") + "\n";
   return tank;
 }
 
