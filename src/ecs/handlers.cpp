@@ -96,9 +96,10 @@ void HandlerList::Tell(WorldState& world, int32_t entityId) {
   const EntityNotice notice{world, entityId};
   std::exception_ptr failure;
   const size_t count = handlers_.size();
-  for (size_t i = 0; i < count;) {
+  for (size_t i = 0; i < count && world.index;) {
     try {
       while (i < count) {
+        if (!world.index) break;  // a handler has disposed the world
         const Handler handler = handlers_[i++];
         if (handler.reaction != Reaction::Call)
           static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);

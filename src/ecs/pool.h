@@ -176,8 +176,6 @@ class PoolBase {
     uint64_t* row = world_.Row(id);
     row[word_] |= bit_;
     ++holders_;
-    if (!isUsed_) [[unlikely]]
-      Use();
   }
   void CheckRoom() const {
     if (!info_.IsFlag && static_cast<int32_t>(order_.size()) >= maxCapacity_) [[unlikely]]
@@ -338,6 +336,7 @@ class Pool final : public PoolBase {
   void SetWithCare(int32_t id, const T& given) {
     Delivery delivery;  // this pool outlives its handlers
     const bool isNew = !Has(id);
+    if (!isUsed_) Use();
     if (isNew) {
       CheckRoom();
       if constexpr (!IsFlag) {

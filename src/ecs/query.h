@@ -239,8 +239,8 @@ class EntityMapMembers final : public EntityContainer {
     pool_.KeepPrevious();
     Start(&pool_.Handlers(PoolEvent::Changed));
     if (IsReactive()) return;
-    for (const int32_t id : std::vector<int32_t>(pool_.Order().begin(), pool_.Order().end()))
-      if (id != 0 && Accepts(id)) Add(id);
+    for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
+      if (Accepts(id)) Add(id);
   }
 
   void Add(int32_t id) override {

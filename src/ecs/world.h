@@ -485,19 +485,21 @@ void Entity::NotifyChanged() const {
 }
 template <class T>
 void Entity::SetSameAs(Entity reference) const {
-  if (WorldId == 0) ThrowNoWorld();
-  if (reference.WorldId != WorldId) throw InvalidOperation("Reference Entity comes from a different World");
+  auto* pool = PoolToChange<Stored<T>>(*this);
+  if (!pool) return;
+  if (reference.WorldId != WorldId || reference.WorldVersion != WorldVersion)
+    throw InvalidOperation("Reference Entity comes from a different World");
   if (!reference.Has<T>())
     throw InvalidOperation("Reference Entity does not have a component of type " +
                            std::string(core::TypeName<Stored<T>>()));
-  if (auto* pool = PoolToChange<Stored<T>>(*this)) pool->SetSameAs(EntityId, reference.EntityId);
+  pool->SetSameAs(EntityId, reference.EntityId);
 }
 template <class T>
 void Entity::SetSameAsWorld() const {
-  if (WorldId == 0) ThrowNoWorld();
-  auto* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
-  if (!pool || !pool->Has(0)) ThrowWorldMissing(core::TypeName<Stored<T>>());
-  if ((pool = PoolToChange<Stored<T>>(*this))) pool->SetSameAs(EntityId, 0);
+  auto* pool = PoolToChange<Stored<T>>(*this);
+  if (!pool) return;
+  if (!pool->Has(0)) ThrowWorldMissing(core::TypeName<Stored<T>>());
+  pool->SetSameAs(EntityId, 0);
 }
 
 /// Gives the type its place among all components, which its first use does as well.

@@ -1,0 +1,410 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "ecs/component.h"
+#include "ecs/hierarchy.h"
+#include "model.h"
+
+namespace {
+
+using namespace machine;
+using ecs::EntitySet;
+using ecs::Subscription;
+using ecs::World;
+
+struct NumberComponent {
+  int Value;
+};
+COMPONENT(Number, Value)
+struct OtherComponent {
+  int Value;
+};
+COMPONENT(Other, Value)
+/// Too long to live without memory of its own, so that the sanitizers see every slip.
+struct TextComponent {
+  std::string Value;
+};
+COMPONENT(Text, Value)
+FLAG(Red)
+FLAG(Blue)
+
+template <class T>
+T Make(int value) {
+  if constexpr (std::is_empty_v<T>)
+    return {};
+  else if constexpr (std::is_same_v<T, TextComponent>)
+    return {std::string(30, '0') + std::to_string(value)};
+  else
+    return {value};
+}
+template <class T>
+int ValueOf(const T& component) {
+  if constexpr (std::is_empty_v<T>)
+    return 0;
+  else if constexpr (std::is_same_v<T, TextComponent>)
+    return std::stoi(component.Value);
+  else
+    return component.Value;
+}
+
+template <class F>
+void WithType(int type, F f) {
+  switch (type) {
+    case 0:
+      return f.template operator()<NumberComponent>();
+    case 1:
+      return f.template operator()<OtherComponent>();
+    case 2:
+      return f.template operator()<TextComponent>();
+    case 3:
+      return f.template operator()<RedComponent>();
+    default:
+      return f.template operator()<BlueComponent>();
+  }
+}
+
+/// The library, driven like the model.
+class Library final : public Machine {
+ public:
+  int NumberOf(Entity entity) const override {
+    if (entity.WorldId == 0) return -1;
+    for (size_t i = worlds_.size(); i-- > 0;)
+      if (places_[i].first == entity.WorldId && places_[i].second == entity.WorldVersion) return static_cast<int>(i);
+    return -1;
+  }
+  void NewWorld(int capacity) override {
+    worlds_.emplace_back(capacity);
+    places_.push_back({worlds_.back().State().index, worlds_.back().State().version});
+    ++worlds;
+  }
+  void DisposeWorld(int world) override { Of(world).Dispose(); }
+  Entity Create(int world) override {
+    if (!Of(world).WorldId()) return {};
+    // Known before anybody hears of it: a handler may fail, and the entity lives all the same.
+    ecs::WorldState& state = Of(world).State();
+    const int32_t id = state.freeIds.empty() ? state.lastId + 1 : state.freeIds.back();
+    if (id <= state.maxCapacity)
+      known.push_back({id < state.rowCount ? state.Handle(id).Version : int16_t{0}, state.index, id, state.version});
+    return Of(world).CreateEntity();
+  }
+  void Dispose(Entity entity) override { entity.Dispose(); }
+  void Enable(Entity entity, bool enabled) override { enabled ? entity.Enable() : entity.Disable(); }
+  void Set(Entity entity, int type, int value) override {
+    WithType(type, [&]<class T>() { entity.Set(Make<T>(value)); });
+  }
+  void Remove(Entity entity, int type) override {
+    WithType(type, [&]<class T>() { entity.Remove<T>(); });
+  }
+  void Enable(Entity entity, int type, bool enabled) override {
+    WithType(type, [&]<class T>() { enabled ? entity.Enable<T>() : entity.Disable<T>(); });
+  }
+  void NotifyChanged(Entity entity, int type) override {
+    WithType(type, [&]<class T>() { entity.NotifyChanged<T>(); });
+  }
+  void SetSameAs(Entity entity, int type, Entity reference) override {
+    WithType(type, [&]<class T>() { entity.SetSameAs<T>(reference); });
+  }
+  void SetSameAsWorld(Entity entity, int type) override {
+    WithType(type, [&]<class T>() { entity.SetSameAsWorld<T>(); });
+  }
+  void SetWorld(int world, int type, int value) override {
+    WithType(type, [&]<class T>() { Of(world).Set(Make<T>(value)); });
+  }
+  void RemoveWorld(int world, int type) override {
+    WithType(type, [&]<class T>() { Of(world).Remove<T>(); });
+  }
+  void NotifyWorld(int world, int type) override {
+    WithType(type, [&]<class T>() { Of(world).NotifyChanged<T>(); });
+  }
+  void SetMaxCapacity(int world, int type, int capacity) override {
+    if (Of(world).WorldId()) WithType(type, [&]<class T>() { trace.push_back(Of(world).SetMaxCapacity<T>(capacity)); });
+  }
+  void Publish(int world, int value) override { Of(world).Publish(value); }
+
+  void Subscribe(int number, int event, int type) override {
+    const int handler = subscriptions++;
+    subscriptions_.emplace_back();
+    const World world = Of(number);
+    if (!world.WorldId()) return;
+    const Entity own{0, world.State().index, 0, world.State().version};
+    const auto plain = [=, this](Entity entity) { Tell(handler, event, entity, 0, 0); };
+    WithType(type, [&]<class T>() {
+      const auto now = [=, this](Entity entity, const T& value) { Tell(handler, event, entity, 0, ValueOf(value)); };
+      const auto before = [=, this](Entity entity, const T& value) { Tell(handler, event, entity, ValueOf(value), 0); };
+      const auto both = [=, this](Entity entity, const T& oldValue, const T& newValue) {
+        Tell(handler, event, entity, ValueOf(oldValue), ValueOf(newValue));
+      };
+      const auto subscribe = [&]() -> Subscription {
+        switch (event) {
+          case EntityCreated:
+            return world.SubscribeEntityCreated(plain);
+          case EntityEnabled:
+            return world.SubscribeEntityEnabled(plain);
+          case EntityDisabled:
+            return world.SubscribeEntityDisabled(plain);
+          case EntityDisposed:
+            return world.SubscribeEntityDisposed(plain);
+          case WorldDisposed:
+            return world.SubscribeWorldDisposed([=](const World&) { plain(own); });
+          case Message:
+            return world.Subscribe<int>([=, this](int value) { Tell(handler, event, Entity{}, value, 0); });
+          case Added:
+            return world.SubscribeEntityComponentAdded<T>(now);
+          case Changed:
+            return world.SubscribeEntityComponentChanged<T>(both);
+          case Removed:
+            return world.SubscribeEntityComponentRemoved<T>(before);
+          case Enabled:
+            return world.SubscribeEntityComponentEnabled<T>(now);
+          case Disabled:
+            return world.SubscribeEntityComponentDisabled<T>(now);
+          case WorldAdded:
+            return world.SubscribeWorldComponentAdded<T>([=](const World&, const T& value) { now(own, value); });
+          case WorldChanged:
+            return world.SubscribeWorldComponentChanged<T>(
+                [=](const World&, const T& oldValue, const T& newValue) { both(own, oldValue, newValue); });
+          default:
+            return world.SubscribeWorldComponentRemoved<T>([=](const World&, const T& value) { before(own, value); });
+        }
+      };
+      subscriptions_[static_cast<size_t>(handler)] = subscribe();
+    });
+  }
+  void End(int subscription) override { subscriptions_[static_cast<size_t>(subscription)].End(); }
+
+  void Find(int number, const Query& query) override {
+    const size_t mine = sets_.size();
+    sets_.emplace_back();
+    maps_.emplace_back();
+    ++found;
+    const World world = Of(number);
+    if (!world.WorldId()) return;
+    ecs::EntityQueryBuilder builder = query.disabled ? world.GetDisabledEntities() : world.GetEntities();
+    if (query.smallestValue >= 0)
+      builder.With<NumberComponent>(
+          [least = query.smallestValue](const NumberComponent& number_) { return number_.Value >= least; });
+    const auto each = [](const std::vector<int>& types, auto add) {
+      for (const int type : types) WithType(type, add);
+    };
+    each(query.with, [&]<class T>() { builder.With<T>(); });
+    each(query.without, [&]<class T>() { builder.Without<T>(); });
+    each(query.whenAdded, [&]<class T>() { builder.WhenAdded<T>(); });
+    each(query.whenChanged, [&]<class T>() { builder.WhenChanged<T>(); });
+    each(query.whenRemoved, [&]<class T>() { builder.WhenRemoved<T>(); });
+    if (query.eitherKind >= 0) {
+      ecs::EitherBuilder either(builder, static_cast<ecs::EitherBuilder::Kind>(query.eitherKind));
+      each(query.either, [&]<class T>() { either.Or<T>(); });
+      either.Copy();
+    }
+    if (query.key < 0)
+      sets_[mine] = builder.AsSet();
+    else
+      maps_[mine] = builder.AsMap<NumberComponent>();
+  }
+  void EndFind(int number) override {
+    sets_[static_cast<size_t>(number)] = {};
+    maps_[static_cast<size_t>(number)] = {};
+  }
+  void Complete(int number) override {
+    if (sets_[static_cast<size_t>(number)]) sets_[static_cast<size_t>(number)].Complete();
+    if (maps_[static_cast<size_t>(number)]) maps_[static_cast<size_t>(number)].Complete();
+  }
+
+  void Look() override {
+    struct Reader final : ecs::ComponentReader {
+      std::vector<int64_t>* trace;
+      void OnRead(const ecs::ComponentInfo& info, void* value, Entity owner) override {
+        for (int type = 0; type < Types; ++type)
+          if (info.Name == TypeNames[type]) {
+            WithType(type, [&]<class T>() {
+              trace->insert(trace->end(), {type, entity.IsEnabled<T>()});
+              if (type < FirstFlag)
+                trace->insert(trace->end(), {ValueOf(*static_cast<const T*>(value)), owner.EntityId});
+            });
+          }
+      }
+      Entity entity;
+    } reader;
+    reader.trace = &trace;
+    for (size_t i = 0; i < worlds_.size(); ++i) {
+      const World& world = worlds_[i];
+      if (!world.WorldId()) continue;
+      trace.push_back(-100 - static_cast<int>(i));
+      for (const Entity entity : world) {
+        trace.insert(trace.end(), {entity.EntityId, entity.Version, entity.IsEnabled()});
+        reader.entity = entity;
+        entity.ReadAllComponents(reader);
+      }
+      for (int type = 0; type < Types; ++type)
+        WithType(type, [&]<class T>() {
+          auto& pool = ecs::Pool<T>::In(world.State());
+          trace.push_back(pool.Count());
+          if (type < FirstFlag && pool.Count() > 0) trace.push_back(ValueOf(pool.First()));
+          trace.push_back(world.Has<T>());
+        });
+    }
+    for (size_t i = 0; i < sets_.size(); ++i) {
+      if (!sets_[i] && !maps_[i]) continue;
+      trace.push_back(-1);
+      if (sets_[i])
+        for (const Entity member : sets_[i]) trace.insert(trace.end(), {member.EntityId, member.Version});
+      if (!maps_[i]) continue;
+      std::vector<std::pair<int, Entity>> keys;
+      for (const auto& [key, entity] : maps_[i]) keys.push_back({key.Value, entity});
+      std::ranges::sort(keys, {}, &std::pair<int, Entity>::first);
+      for (const auto& [key, entity] : keys) trace.insert(trace.end(), {key, entity.EntityId, entity.Version});
+    }
+  }
+
+ private:
+  World Of(int number) { return worlds_[static_cast<size_t>(number)]; }
+
+  std::vector<World> worlds_;
+  std::vector<std::pair<int16_t, int16_t>> places_;
+  std::vector<Subscription> subscriptions_;
+  std::vector<EntitySet> sets_;
+  std::vector<ecs::EntityMap<NumberComponent>> maps_;
+};
+
+/// One random thing to do. The same dice do the same to both machines.
+void Act(Machine& machine, uint64_t seed) {
+  std::mt19937_64 dice(seed);
+  const auto roll = [&](int below) { return static_cast<int>(dice() % static_cast<uint64_t>(below)); };
+  const auto list = [&](int most) {
+    std::vector<int> types;
+    for (int type = 0; type < Types; ++type)
+      if (roll(Types * 2) < most) types.push_back(type);
+    return types;
+  };
+  const int world = std::max(0, machine.worlds - 1 - roll(3)), type = roll(Types), value = roll(20);
+  const size_t recent = std::min<size_t>(machine.known.size(), 25);
+  const Entity entity = machine.known[machine.known.size() - 1 - dice() % recent];
+  const Entity other = machine.known[machine.known.size() - 1 - dice() % recent];
+  const int what = roll(200);
+  if (what < 22) {
+    machine.Create(world);
+  } else if (what < 36) {
+    machine.Dispose(entity);
+  } else if (what < 42) {
+    machine.Enable(entity, roll(2));
+  } else if (what < 94) {
+    machine.Set(entity, type, value);
+  } else if (what < 124) {
+    machine.Remove(entity, type);
+  } else if (what < 136) {
+    machine.Enable(entity, type, roll(2));
+  } else if (what < 142) {
+    machine.NotifyChanged(entity, type);
+  } else if (what < 146) {
+    machine.SetSameAs(entity, type, other);
+  } else if (what < 148) {
+    machine.SetSameAsWorld(entity, type);
+  } else if (what < 154) {
+    machine.SetWorld(world, type, value);
+  } else if (what < 157) {
+    machine.RemoveWorld(world, type);
+  } else if (what < 158) {
+    machine.NotifyWorld(world, type);
+  } else if (what < 159) {
+    machine.SetMaxCapacity(world, type, 3 + roll(20));
+  } else if (what < 165) {
+    machine.Publish(world, value);
+  } else if (what < 176) {
+    machine.Subscribe(world, roll(Events), type);
+  } else if (what < 184) {
+    if (machine.subscriptions) machine.End(std::max(0, machine.subscriptions - 1 - roll(15)));
+  } else if (what < 190) {
+    Query query;
+    query.disabled = roll(8) == 0;
+    query.with = list(3);
+    query.without = list(2);
+    if (roll(2)) {
+      query.whenAdded = list(2);
+      query.whenChanged = list(2);
+      query.whenRemoved = list(1);
+    }
+    if (roll(3) == 0) {
+      query.eitherKind = roll(5);
+      query.either = list(5);
+      if (query.either.empty()) query.either.push_back(type);
+    }
+    if (roll(6) == 0) query.smallestValue = 10;
+    if (roll(6) == 0) query.key = 0;
+    machine.Find(world, query);
+  } else if (what < 194) {
+    if (machine.found) machine.EndFind(std::max(0, machine.found - 1 - roll(10)));
+  } else if (what < 199) {
+    if (machine.found) machine.Complete(std::max(0, machine.found - 1 - roll(10)));
+  } else if (roll(machine.depth ? 8 : 3) == 0) {
+    if (roll(2)) machine.DisposeWorld(world);
+    machine.NewWorld(roll(3) ? 1000 : 8);
+  }
+}
+
+int64_t Code(const std::string& text) {
+  uint32_t code = 7;
+  for (const char letter : text) code = code * 31 + static_cast<unsigned char>(letter);
+  return 1'000'000'000ll + code;
+}
+
+}  // namespace
+
+void Machine::Tell(int handler, int event, Entity entity, int oldValue, int newValue) {
+  trace.insert(trace.end(),
+               {-5, handler, event, NumberOf(entity), entity.EntityId, entity.Version, oldValue, newValue});
+  std::mt19937_64 dice(seed + ++told);
+  const uint64_t roll = dice() % 100;
+  if (roll < 2) throw std::runtime_error("a handler failed");
+  if (roll >= 14 || depth >= 3) return;
+  struct Deeper {
+    int& depth;
+    explicit Deeper(int& level) : depth(level) { ++depth; }
+    ~Deeper() { --depth; }
+  } deeper(depth);
+  Act(*this, dice());
+}
+
+namespace {
+
+/// One history: the same random things happen to the library and to the model, and both tell the same story.
+void Compare(uint64_t seed, int steps) {
+  Library library;
+  Model model;
+  Machine* const machines[] = {&library, &model};
+  for (Machine* machine : machines) {
+    machine->seed = seed;
+    machine->known = {Entity{}, Entity::Dummy};
+    machine->NewWorld(1000);
+    machine->NewWorld(1000);
+  }
+  std::mt19937_64 dice(seed);
+  for (int step = 0; step < steps; ++step) {
+    const uint64_t act = dice();
+    for (Machine* machine : machines) {
+      machine->trace.clear();
+      try {
+        Act(*machine, act);
+      } catch (const std::exception& error) {
+        machine->lastFailure = error.what();
+        machine->trace.push_back(Code(error.what()));
+      }
+      if (step % 8 == 0 || step + 1 == steps) machine->Look();
+    }
+    ASSERT_EQ(library.trace, model.trace) << "seed " << seed << ", step " << step << "\n"
+                                          << library.lastFailure << "\n"
+                                          << model.lastFailure;
+  }
+}
+
+TEST(Heart, DoesWhatTheRulesSay) {
+  ecs::SetLog([](std::string_view, std::string_view, ecs::LogKind) {});
+  const char* tests = std::getenv("TREADLINE_TESTS");
+  const int histories = tests && std::string_view(tests) == "all" ? 20'000 : 300;
+  for (int history = 0; history < histories && !HasFatalFailure(); ++history)
+    Compare(static_cast<uint64_t>(history) * 1'000'003, 400);
+  ecs::SetLog(nullptr);
+}
+
+}  // namespace

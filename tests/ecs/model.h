@@ -1,0 +1,622 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <stdexcept>
+#include <string>
+
+#include "machine.h"
+
+/// The rules of the heart in the plainest possible form: maps, vectors and linear searches.
+namespace machine {
+
+class Model final : public Machine {
+  struct Handler {
+    std::function<void(int id)> act;
+    bool isContainer, ended = false;
+  };
+  struct Slot {
+    int value;
+    std::vector<int> owners;  // the first keeps the value
+  };
+  struct Pool {
+    std::vector<Slot> slots;  // for a flag: one slot that everybody shares
+    std::map<int, int> previous;
+    std::set<int> disabled;
+    bool keepsPrevious = false;
+    int capacity = 0;
+  };
+  struct Row {
+    bool alive = false, enabled = false, disposing = false;
+    int version = 0;
+  };
+  struct World {
+    int number = 0, version = 0, capacity = 0, last = 0;
+    bool disposed = false, gone = false;
+    std::vector<int> free;
+    std::map<int, Row> rows;
+    std::map<int, Pool> pools;
+    std::vector<int> used;
+    std::map<std::pair<int, int>, std::vector<std::shared_ptr<Handler>>> handlers;
+  };
+  struct Container {
+    std::shared_ptr<World> world;
+    Query query;
+    bool reactive;
+    std::vector<Entity> members;
+    std::vector<std::pair<int, Entity>> keys;
+    std::vector<std::shared_ptr<Handler>> handlers;
+  };
+  using Where = std::shared_ptr<World>;
+
+  [[noreturn]] static void Fail(const std::string& text) { throw std::logic_error(text); }
+
+  std::vector<Where> all_;
+  std::vector<std::vector<std::shared_ptr<Handler>>> listeners_;
+  std::vector<std::shared_ptr<Container>> found_;
+
+  // Worlds are named by their number + 1, which no other world ever gets.
+  Where Of(Entity entity) {
+    if (entity.WorldId == 0) Fail("Entity was not created from a World");
+    return all_[static_cast<size_t>(entity.WorldId - 1)];
+  }
+  Entity Name(const World& world, int id) {
+    const int16_t number = static_cast<int16_t>(world.number + 1);
+    return {static_cast<int16_t>(world.rows.contains(id) ? world.rows.at(id).version : 0), number, id, 0};
+  }
+  static bool Lives(const World& world, Entity entity) {
+    const auto row = world.rows.find(entity.EntityId);
+    return !world.gone && row != world.rows.end() && row->second.alive && row->second.version == entity.Version;
+  }
+
+  void Tell(const Where& world, int event, int type, int id) {
+    const auto told_now = world->handlers[{event, type}];
+    std::exception_ptr failure;
+    for (const auto& handler : told_now) {
+      if (world->gone && event != Message) break;
+      if (handler->ended || (failure && !handler->isContainer)) continue;
+      try {
+        handler->act(id);
+      } catch (...) {
+        if (!failure) failure = std::current_exception();
+      }
+    }
+    if (failure) std::rethrow_exception(failure);
+  }
+  std::shared_ptr<Handler> Follow(World& world, int event, int type, bool isContainer, std::function<void(int)> act) {
+    auto handler = std::make_shared<Handler>(Handler{std::move(act), isContainer});
+    world.handlers[{event, type}].push_back(handler);
+    return handler;
+  }
+
+  // Pools.
+  static Slot* Find(Pool& pool, int id) {
+    for (Slot& slot : pool.slots)
+      if (std::ranges::find(slot.owners, id) != slot.owners.end()) return &slot;
+    return nullptr;
+  }
+  static void Use(World& world, int type) {
+    if (std::ranges::find(world.used, type) == world.used.end()) world.used.push_back(type);
+  }
+  Pool& PoolOf(World& world, int type) {
+    auto [pool, isNew] = world.pools.try_emplace(type);
+    if (isNew) pool->second.capacity = type >= FirstFlag ? 1 : world.capacity;
+    return pool->second;
+  }
+  static void Release(Pool& pool, int id) {
+    for (size_t i = 0; i < pool.slots.size(); ++i) {
+      std::vector<int>& owners = pool.slots[i].owners;
+      const auto own = std::ranges::find(owners, id);
+      if (own == owners.end()) continue;
+      const bool kept = own == owners.begin();
+      owners.erase(own);
+      if (kept && !owners.empty()) std::iter_swap(owners.begin(), std::ranges::min_element(owners));
+      if (owners.empty()) {
+        pool.slots[i] = pool.slots.back();
+        pool.slots.pop_back();
+      }
+      return;
+    }
+  }
+  static void CheckRoom(const Pool& pool, int type) {
+    if (static_cast<int>(pool.slots.size()) >= pool.capacity)
+      Fail("Max number of component of type " + std::string(TypeNames[type]) + " reached");
+  }
+  static bool Store(Pool& pool, int type, int id, int value) {
+    Slot* slot = Find(pool, id);
+    const bool isNew = !slot;
+    if (type >= FirstFlag) {
+      if (isNew && pool.slots.empty()) pool.slots.push_back({0, {}});
+      if (isNew) pool.slots[0].owners.push_back(id);
+    } else if (slot && slot->owners.size() == 1) {
+      slot->value = value;
+    } else {
+      CheckRoom(pool, type);
+      if (slot) Release(pool, id);
+      pool.slots.push_back({value, {id}});
+    }
+    return isNew;
+  }
+  static void Sync(Pool& pool, int id) {
+    if (!pool.keepsPrevious) return;
+    if (const Slot* slot = Find(pool, id))
+      pool.previous[id] = slot->value;
+    else
+      pool.previous.erase(id);
+  }
+  /// Before a change: whoever asks during it finds the value as it was.
+  static void Remember(Pool& pool, int id) {
+    if (pool.keepsPrevious && !pool.previous.contains(id) && Find(pool, id)) pool.previous[id] = Find(pool, id)->value;
+  }
+  template <class F>
+  static void Finally(F last, std::function<void()> first) {
+    try {
+      first();
+    } catch (...) {
+      last();
+      throw;
+    }
+    last();
+  }
+  void Announce(const Where& world, int type, int id, bool isNew) {
+    Pool& pool = PoolOf(*world, type);
+    Finally([&] { Sync(pool, id); },
+            [&] {
+              if (id == 0) return Tell(world, isNew ? WorldAdded : WorldChanged, type, id);
+              if (isNew) return Tell(world, Added, type, id);
+              const int version = world->rows[id].version;
+              Tell(world, Changed, type, id);
+              if (world->rows[id].version == version) EnableComponent(world, type, id);
+            });
+  }
+  void EnableComponent(const Where& world, int type, int id) {
+    Pool& pool = PoolOf(*world, type);
+    if (Find(pool, id) && pool.disabled.erase(id)) Tell(world, Enabled, type, id);
+  }
+  void StoreAndTell(const Where& world, int type, int id, int value) {
+    Pool& pool = PoolOf(*world, type);
+    Use(*world, type);
+    Remember(pool, id);
+    Announce(world, type, id, Store(pool, type, id, value));
+  }
+  void RemoveAndTell(const Where& world, int type, int id) {
+    if (!world->pools.contains(type) || !Find(world->pools[type], id)) return;
+    Pool& pool = world->pools[type];
+    Remember(pool, id);
+    Release(pool, id);
+    pool.disabled.erase(id);
+    Finally([&] { Sync(pool, id); }, [&] { Tell(world, id ? Removed : WorldRemoved, type, id); });
+  }
+
+  // Sets and maps.
+  static bool Holds(World& world, int type, int id) {
+    return world.pools.contains(type) && Find(world.pools[type], id) && !world.pools[type].disabled.contains(id);
+  }
+  bool Passes(Container& set, int id) {
+    World& world = *set.world;
+    const Row& row = world.rows[id];
+    const Query& query = set.query;
+    if (!row.alive || row.disposing || row.enabled == query.disabled) return false;
+    const auto holds = [&](int type) { return Holds(world, type, id); };
+    const auto required = {&query.with, &query.whenAdded, &query.whenChanged};
+    for (const auto* types : required)
+      if (!std::ranges::all_of(*types, holds)) return false;
+    if (query.key >= 0 && !holds(query.key)) return false;
+    if (query.smallestValue >= 0 && !holds(0)) return false;
+    if (std::ranges::any_of(query.without, holds) || std::ranges::any_of(query.whenRemoved, holds)) return false;
+    if (query.eitherKind < 0) return true;
+    return query.eitherKind == 1 || query.eitherKind == 4 ? !std::ranges::all_of(query.either, holds)
+                                                          : std::ranges::any_of(query.either, holds);
+  }
+  bool PassesValue(Container& set, int id) {
+    return set.query.smallestValue < 0 || Find(PoolOf(*set.world, 0), id)->value >= set.query.smallestValue;
+  }
+  void Add(Container& set, int id) {
+    const Entity entity = Name(*set.world, id);
+    const auto same = [&](Entity other) { return other.EntityId == id; };
+    if (std::ranges::any_of(set.members, same)) return;
+    if (set.query.key >= 0) {
+      const int key = Find(PoolOf(*set.world, set.query.key), id)->value;
+      if (std::ranges::find(set.keys, key, &std::pair<int, Entity>::first) != set.keys.end())
+        Fail("An item with the same key has already been added.");
+      set.keys.push_back({key, entity});
+    }
+    set.members.push_back(entity);
+  }
+  static void Drop(Container& set, int id) {
+    const auto member = std::ranges::find(set.members, id, &Entity::EntityId);
+    if (member == set.members.end()) return;
+    *member = set.members.back();
+    set.members.pop_back();
+    std::erase_if(set.keys, [&](const auto& key) { return key.second.EntityId == id; });
+  }
+  void Rekey(Container& map, int id) {
+    const auto filed = std::ranges::find_if(map.keys, [&](const auto& key) { return key.second.EntityId == id; });
+    if (filed == map.keys.end()) return;
+    const int key = Find(PoolOf(*map.world, map.query.key), id)->value;
+    if (key == filed->first) return;
+    if (std::ranges::find(map.keys, key, &std::pair<int, Entity>::first) != map.keys.end())
+      Fail("An item with the same key has already been added.");
+    filed->first = key;
+  }
+
+ public:
+  ~Model() override {
+    for (const Where& world : all_) world->handlers.clear();  // they know their world
+  }
+  int NumberOf(Entity entity) const override { return entity.WorldId - 1; }
+  void NewWorld(int capacity) override {
+    all_.push_back(std::make_shared<World>());
+    all_.back()->number = worlds++;
+    all_.back()->capacity = capacity;
+  }
+  void DisposeWorld(int number) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (world->disposed) return;
+    world->disposed = true;
+    Finally([&] { world->gone = true; }, [&] { Tell(world, WorldDisposed, 0, 0); });
+  }
+  Entity Create(int number) override {
+    World& world = *all_[static_cast<size_t>(number)];
+    if (world.gone) return {};
+    int id;
+    if (world.free.empty()) {
+      id = ++world.last;
+    } else {
+      id = world.free.back();
+      world.free.pop_back();
+    }
+    if (id > world.capacity) Fail("Max number of Entity reached");
+    world.rows[id].alive = world.rows[id].enabled = true;
+    const Entity entity = Name(world, id);
+    known.push_back(entity);
+    Tell(all_[static_cast<size_t>(number)], EntityCreated, 0, id);
+    return entity;
+  }
+  void Dispose(Entity entity) override {
+    if (entity.WorldId == 0) return;
+    const Where world = Of(entity);
+    const int id = entity.EntityId;
+    if (!Lives(*world, entity) || world->rows[id].disposing) return;
+    world->rows[id].disposing = true;
+    Finally(
+        [&] {
+          if (world->gone) return;
+          world->rows[id] = {false, false, false, world->rows[id].version + 1};
+          for (auto& [type, pool] : world->pools) {
+            Release(pool, id);
+            pool.disabled.erase(id);
+            pool.previous.erase(id);
+          }
+          world->free.push_back(id);
+        },
+        [&] { Tell(world, EntityDisposed, 0, id); });
+  }
+  void Enable(Entity entity, bool enabled) override {
+    const Where world = Of(entity);
+    if (!Lives(*world, entity) || world->rows[entity.EntityId].enabled == enabled) return;
+    world->rows[entity.EntityId].enabled = enabled;
+    Tell(world, enabled ? EntityEnabled : EntityDisabled, 0, entity.EntityId);
+  }
+  void Set(Entity entity, int type, int value) override {
+    const Where world = Of(entity);
+    if (Lives(*world, entity)) StoreAndTell(world, type, entity.EntityId, value);
+  }
+  void Remove(Entity entity, int type) override {
+    if (entity.WorldId && Lives(*Of(entity), entity)) RemoveAndTell(Of(entity), type, entity.EntityId);
+  }
+  void Enable(Entity entity, int type, bool enabled) override {
+    const Where world = Of(entity);
+    if (!Lives(*world, entity)) return;
+    if (enabled) return EnableComponent(world, type, entity.EntityId);
+    if (!Holds(*world, type, entity.EntityId)) return;
+    PoolOf(*world, type).disabled.insert(entity.EntityId);
+    Tell(world, Disabled, type, entity.EntityId);
+  }
+  void NotifyChanged(Entity entity, int type) override {
+    const Where world = Of(entity);
+    if (!Lives(*world, entity) || !Find(PoolOf(*world, type), entity.EntityId))
+      Fail("Entity does not have a component of type " + std::string(TypeNames[type]));
+    Pool& pool = PoolOf(*world, type);
+    Finally([&] { Sync(pool, entity.EntityId); }, [&] { Tell(world, Changed, type, entity.EntityId); });
+  }
+  void SetSameAs(Entity entity, int type, Entity reference) override {
+    const Where world = Of(entity);
+    if (!Lives(*world, entity)) return;
+    if (entity.WorldId != reference.WorldId) Fail("Reference Entity comes from a different World");
+    if (!Lives(*world, reference) || !Find(PoolOf(*world, type), reference.EntityId))
+      Fail("Reference Entity does not have a component of type " + std::string(TypeNames[type]));
+    Share(world, type, entity.EntityId, reference.EntityId);
+  }
+  void SetSameAsWorld(Entity entity, int type) override {
+    const Where world = Of(entity);
+    if (!Lives(*world, entity)) return;
+    if (!Find(PoolOf(*world, type), 0)) Fail("World does not have a component of type " + std::string(TypeNames[type]));
+    Share(world, type, entity.EntityId, 0);
+  }
+  void Share(const Where& world, int type, int id, int reference) {
+    Pool& pool = PoolOf(*world, type);
+    const bool isNew = !Find(pool, id);
+    Remember(pool, id);
+    if (id != reference && type < FirstFlag) {
+      Release(pool, id);
+      Find(pool, reference)->owners.push_back(id);
+    } else if (isNew) {
+      pool.slots[0].owners.push_back(id);
+    }
+    Announce(world, type, id, isNew);
+  }
+  void SetWorld(int number, int type, int value) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (!world->gone) StoreAndTell(world, type, 0, value);
+  }
+  void RemoveWorld(int number, int type) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (!world->gone) RemoveAndTell(world, type, 0);
+  }
+  void NotifyWorld(int number, int type) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (world->gone || !Find(PoolOf(*world, type), 0))
+      Fail("World does not have a component of type " + std::string(TypeNames[type]));
+    Pool& pool = PoolOf(*world, type);
+    Finally([&] { Sync(pool, 0); }, [&] { Tell(world, WorldChanged, type, 0); });
+  }
+  void SetMaxCapacity(int number, int type, int capacity) override {
+    World& world = *all_[static_cast<size_t>(number)];
+    if (world.gone) return;
+    Use(world, type);
+    Pool& pool = PoolOf(world, type);
+    const int limit = std::min(capacity, type >= FirstFlag ? 1 : world.capacity + 1);
+    if (static_cast<int>(pool.slots.size()) <= limit) pool.capacity = limit;
+    trace.push_back(pool.capacity == capacity);
+  }
+  void Publish(int number, int value) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (!world->gone) Tell(world, Message, 0, value);
+  }
+
+  void Subscribe(int number, int event, int type) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    const int handler = subscriptions++;
+    std::vector<std::shared_ptr<Handler>>& mine = listeners_.emplace_back();
+    if (world->gone) return;
+    Pool* pool = event >= Added ? &PoolOf(*world, type) : nullptr;
+    const auto tell = [=, this](int id, int oldValue, int newValue) {
+      Machine::Tell(handler, event, Name(*world, id), oldValue, newValue);
+    };
+    const auto value = [=](int id) { return type >= FirstFlag ? 0 : Find(*pool, id)->value; };
+    const auto previous = [=](int id) { return type >= FirstFlag ? 0 : pool->previous[id]; };
+    const bool wantsPrevious = event == Changed || event == Removed || event == WorldChanged || event == WorldRemoved;
+    if (wantsPrevious && type < FirstFlag && !pool->keepsPrevious) {
+      pool->keepsPrevious = true;
+      for (const Slot& slot : pool->slots)
+        for (const int id : slot.owners) pool->previous[id] = slot.value;
+    }
+    const auto everyone = [=] {
+      std::vector<int> ids;
+      for (const auto& [id, row] : world->rows)
+        if (row.alive) ids.push_back(id);
+      return ids;
+    };
+    switch (event) {
+      case Message:
+        mine.push_back(Follow(*world, event, 0, false,
+                              [=, this](int value_) { Machine::Tell(handler, event, Entity{}, value_, 0); }));
+        break;
+      case EntityCreated:
+      case EntityEnabled:
+      case EntityDisabled:
+        mine.push_back(Follow(*world, event, 0, false, [=](int id) {
+          if (world->rows[id].alive) tell(id, 0, 0);
+        }));
+        break;
+      case WorldDisposed:
+        mine.push_back(Follow(*world, event, 0, false, [=](int) { tell(0, 0, 0); }));
+        break;
+      case EntityDisposed:
+        mine.push_back(Follow(*world, event, 0, false, [=](int id) {
+          if (world->rows[id].alive) tell(id, 0, 0);
+        }));
+        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
+          const int last = world->last;
+          for (int id = 1; id <= last; ++id)
+            if (world->rows[id].alive) tell(id, 0, 0);
+        }));
+        break;
+      case Removed:
+        mine.push_back(Follow(*world, event, type, false, [=](int id) {
+          if (type >= FirstFlag || pool->previous.contains(id)) tell(id, previous(id), 0);
+        }));
+        mine.push_back(Follow(*world, EntityDisposed, 0, false, [=](int id) {
+          if (world->rows[id].alive && Find(*pool, id)) tell(id, value(id), 0);
+        }));
+        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
+          const int last = world->last;
+          for (int id = 1; id <= last; ++id)
+            if (world->rows[id].alive && Find(*pool, id)) tell(id, value(id), 0);
+        }));
+        break;
+      case WorldRemoved:
+        mine.push_back(Follow(*world, event, type, false, [=](int id) {
+          if (type >= FirstFlag || pool->previous.contains(id)) tell(id, previous(id), 0);
+        }));
+        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
+          if (Find(*pool, 0)) tell(0, value(0), 0);
+        }));
+        break;
+      case Changed:
+      case WorldChanged:
+        mine.push_back(Follow(*world, event, type, false, [=](int id) {
+          if (Find(*pool, id)) tell(id, pool->previous.contains(id) ? previous(id) : value(id), value(id));
+        }));
+        break;
+      default:
+        mine.push_back(Follow(*world, event, type, false, [=](int id) {
+          if (Find(*pool, id)) tell(id, 0, value(id));
+        }));
+    }
+  }
+  void End(int subscription) override {
+    for (const auto& handler : listeners_[static_cast<size_t>(subscription)]) handler->ended = true;
+    listeners_[static_cast<size_t>(subscription)].clear();
+    Sweep();
+  }
+
+  void Find(int number, const Query& query) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    ++found;
+    const auto set = found_.emplace_back(std::make_shared<Container>());
+    if (world->gone) return;
+    set->world = world;
+    set->query = query;
+    const bool eitherMissing = query.eitherKind == 1 || query.eitherKind == 4;
+    set->reactive =
+        !query.whenAdded.empty() || !query.whenChanged.empty() || !query.whenRemoved.empty() || query.eitherKind >= 2;
+
+    Container* of = set.get();
+    const auto checkedAdd = [this, of](int id) {
+      if (Passes(*of, id) && PassesValue(*of, id)) Add(*of, id);
+    };
+    const auto drop = [of](int id) { Drop(*of, id); };
+    const auto checkedDrop = [this, of](int id) {
+      if (!Passes(*of, id)) Drop(*of, id);
+    };
+    std::vector<std::tuple<int, int, std::function<void(int)>>> always, plain;
+    const int on = query.disabled ? EntityDisabled : EntityEnabled,
+              off = query.disabled ? EntityEnabled : EntityDisabled;
+    always = {{EntityDisposed, 0, drop}, {off, 0, drop}};
+    plain = {{on, 0, checkedAdd}};
+    bool addCreated = !query.disabled;
+    std::set<int> with, without;
+    const auto require = [&](int type) {
+      addCreated = false;
+      if (!with.insert(type).second) return;
+      for (const int event : {Added, Enabled}) plain.push_back({event, type, checkedAdd});
+      for (const int event : {Removed, Disabled}) always.push_back({event, type, drop});
+    };
+    const auto exclude = [&](int type) {
+      if (!without.insert(type).second) return;
+      for (const int event : {Removed, Disabled}) plain.push_back({event, type, checkedAdd});
+      for (const int event : {Added, Enabled}) always.push_back({event, type, drop});
+    };
+    if (query.smallestValue >= 0) {
+      always.push_back({Changed, 0, [this, of, drop](int id) {
+                          if (!Passes(*of, id)) return;
+                          if (PassesValue(*of, id))
+                            Add(*of, id);
+                          else
+                            drop(id);
+                        }});
+      require(0);
+    }
+    for (const int type : query.with) require(type);
+    for (const int type : query.without) exclude(type);
+    for (const int type : query.whenAdded) {
+      for (const int event : {Added, Enabled}) always.push_back({event, type, checkedAdd});
+      require(type);
+    }
+    for (const int type : query.whenChanged) {
+      if (type != 0 || query.smallestValue < 0) always.push_back({Changed, type, checkedAdd});
+      require(type);
+    }
+    for (const int type : query.whenRemoved) {
+      for (const int event : {Removed, Disabled}) always.push_back({event, type, checkedAdd});
+      exclude(type);
+    }
+    if (query.eitherKind >= 0)
+      for (const int type : query.either) {
+        if (query.eitherKind == 2 && !std::ranges::count(query.whenAdded, type))
+          for (const int event : {Added, Enabled}) always.push_back({event, type, checkedAdd});
+        if (query.eitherKind == 3 && !std::ranges::count(query.whenChanged, type) &&
+            (type != 0 || query.smallestValue < 0))
+          always.push_back({Changed, type, checkedAdd});
+        if (query.eitherKind == 4 && !std::ranges::count(query.whenRemoved, type))
+          for (const int event : {Removed, Disabled}) always.push_back({event, type, checkedAdd});
+        if (!eitherMissing) addCreated = false;
+        const std::vector<int> comes = {Added, Enabled}, goes = {Removed, Disabled};
+        for (const int event : eitherMissing ? goes : comes) plain.push_back({event, type, checkedAdd});
+        for (const int event : eitherMissing ? comes : goes) always.push_back({event, type, checkedDrop});
+      }
+    if (query.key >= 0) {
+      require(query.key);
+      Pool& pool = PoolOf(*world, query.key);
+      Use(*world, query.key);
+      if (!pool.keepsPrevious) {
+        pool.keepsPrevious = true;
+        for (const Slot& slot : pool.slots)
+          for (const int id : slot.owners) pool.previous[id] = slot.value;
+      }
+      set->handlers.push_back(Follow(*world, Changed, query.key, true, [this, of](int id) { Rekey(*of, id); }));
+    }
+    if (!set->reactive) {
+      always.insert(always.end(), plain.begin(), plain.end());
+      if (addCreated) always.push_back({EntityCreated, 0, checkedAdd});
+    }
+    for (const auto& [event, type, act] : always) set->handlers.push_back(Follow(*world, event, type, true, act));
+    if (set->reactive) return;
+    try {
+      for (int id = 1; id <= world->last; ++id) checkedAdd(id);
+    } catch (...) {
+      EndFind(found - 1);
+      throw;
+    }
+  }
+  void EndFind(int number) override {
+    std::shared_ptr<Container>& set = found_[static_cast<size_t>(number)];
+    for (const auto& handler : set->handlers) handler->ended = true;
+    graves_.push_back(set);  // it may be at work right now
+    set = std::make_shared<Container>();
+    Sweep();
+  }
+  void Complete(int number) override {
+    Container& set = *found_[static_cast<size_t>(number)];
+    if (!set.world || !set.reactive) return;
+    set.members.clear();
+    set.keys.clear();
+  }
+
+  void Look() override {
+    graves_.clear();
+    for (const Where& world : all_) {
+      if (world->gone) continue;
+      trace.push_back(-100 - world->number);
+      for (const auto& [id, row] : world->rows) {
+        if (!row.alive) continue;
+        trace.insert(trace.end(), {id, static_cast<int16_t>(row.version), row.enabled});
+        for (const int type : world->used)
+          if (const Slot* slot = Find(world->pools[type], id)) {
+            trace.insert(trace.end(), {type, Holds(*world, type, id)});
+            if (type < FirstFlag) trace.insert(trace.end(), {slot->value, slot->owners.front()});
+          }
+      }
+      for (int type = 0; type < Types; ++type) {
+        Pool& pool = PoolOf(*world, type);
+        trace.push_back(static_cast<int64_t>(pool.slots.size()));
+        if (type < FirstFlag && !pool.slots.empty()) trace.push_back(pool.slots.front().value);
+        trace.push_back(Find(pool, 0) != nullptr);
+      }
+    }
+    for (const auto& set : found_) {
+      if (!set->world) continue;
+      trace.push_back(-1);
+      if (set->query.key < 0) {
+        for (const Entity member : set->members) trace.insert(trace.end(), {member.EntityId, member.Version});
+      } else {
+        std::ranges::sort(set->keys, {}, &std::pair<int, Entity>::first);
+        for (const auto& [key, entity] : set->keys) trace.insert(trace.end(), {key, entity.EntityId, entity.Version});
+      }
+    }
+  }
+
+ private:
+  void Sweep() {
+    for (const Where& world : all_)
+      for (auto& [of, list] : world->handlers) std::erase_if(list, [](const auto& handler) { return handler->ended; });
+  }
+  std::vector<std::shared_ptr<Container>> graves_;
+};
+
+}  // namespace machine
