@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <exception>
 
-#include "ecs/query.h"
+#include "ecs/containers.h"
 
 namespace ecs {
 
@@ -50,9 +50,10 @@ uint32_t HandlerList::Add(Handler handler) {
 void HandlerList::End(uint32_t token) {
   const auto found = std::ranges::lower_bound(handlers_, token, {}, &Handler::token);
   if (found == handlers_.end() || found->token != token) return;
-  if (found->reaction != Reaction::Call) found->receiver = nullptr;  // the set or map goes now, a listener later
-  found->reaction = Reaction::Call;
-  found->call = &Silence;
+  // A set or a map goes now, a listener when nobody can be calling it.
+  *found = {.call = &Silence,
+            .receiver = found->reaction == Reaction::Call ? found->receiver : nullptr,
+            .token = found->token};
   Untidy();
 }
 
@@ -75,7 +76,7 @@ void HandlerList::Sweep() {
   untidy_ = false;
   std::vector<Handler> ended;
   std::erase_if(handlers_, [&](const Handler& handler) {
-    if (!closed_ && handler.call != &Silence) return false;
+    if (!closed_ && (handler.reaction != Reaction::Call || handler.call != &Silence)) return false;
     ended.push_back(handler);
     return true;
   });
@@ -91,26 +92,58 @@ void HandlerList::Release() {
 }
 
 void HandlerList::Tell(WorldState& world, int32_t entityId) {
-  if (handlers_.empty()) return;
-  Delivery delivery;
-  const EntityNotice notice{world, entityId};
-  std::exception_ptr failure;
   const size_t count = handlers_.size();
-  for (size_t i = 0; i < count && world.index;) {
+  if (count == 0) return;
+  const Delivery delivery;
+  const int calling = deliveries.calling;
+  std::exception_ptr failure;
+  size_t next = 0;
+  while (next < count) {
     try {
-      while (i < count) {
-        if (!world.index) break;  // a handler has disposed the world
-        const Handler handler = handlers_[i++];
-        if (handler.reaction != Reaction::Call)
-          static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);
-        else if (!failure)
-          handler.call(handler.receiver, &notice);
-      }
+      TellFrom(next, count, world, entityId, failure != nullptr);
     } catch (...) {
+      deliveries.calling = calling;
       if (!failure) failure = std::current_exception();
     }
   }
   if (failure) std::rethrow_exception(failure);
+}
+
+void HandlerList::TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers) {
+  // Until somebody's function runs, every set is in step with the rows: who fails its test is no member.
+  bool inStep = deliveries.calling == 0;
+  const uint64_t* row = world.Row(entityId);
+  const Entity entity = world.Handle(entityId);
+  while (next < count) {
+    const Handler handler = handlers_[next++];
+    if (handler.reaction == Reaction::Call) {
+      if (onlyContainers) continue;
+      const EntityNotice notice{world, entityId};
+      ++deliveries.calling;
+      handler.call(handler.receiver, &notice);
+      --deliveries.calling;
+      inStep = false;
+      if (!world.index) next = count;  // it has disposed the world
+      row = world.Row(entityId);
+      continue;
+    }
+    if ((row[handler.word] & handler.mask) != handler.expected &&
+        (inStep || handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove))
+      continue;
+    if (handler.isSet && handler.isExact) {
+      auto& set = *static_cast<EntitySetMembers*>(static_cast<EntityContainer*>(handler.receiver));
+      if (handler.reaction == Reaction::CheckedAdd)
+        set.Insert(entity);
+      else
+        set.Take(entityId);
+      if (!set.HasListeners()) continue;
+    } else {
+      static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);
+    }
+    inStep = false;
+    if (!world.index) next = count;
+    row = world.Row(entityId);
+  }
 }
 
 void Subscription::End() {

@@ -12,6 +12,7 @@ struct WorldState;
 /// How deep we are in deliveries, and whether something waits to be taken out of memory when the last one ends.
 struct Deliveries {
   int depth = 0;
+  int calling = 0;  // how many handlers of entity events are at work, each inside the one before
   bool untidy = false;
   void Tidy();
   /// A disposed world: what it held goes when the last delivery has ended.
@@ -38,13 +39,23 @@ struct EntityNotice {
 };
 
 /// What a handler does: call somebody, or keep a set or a map up to date.
-enum class Reaction : uint8_t { Call, Add, CheckedAdd, Remove, CheckedRemove, AddOrRemove, Rekey };
+enum class Reaction : uint8_t { Call, CheckedAdd, Remove, CheckedRemove, AddOrRemove, Rekey };
 
+/// One entry of a list. For a set or a map it holds a first test of the entity's row, so that most sets that have
+/// nothing to do with an event are passed without a look at them.
 struct Handler {
-  void (*call)(void* receiver, const void* notice);
-  void* receiver;
-  uint32_t token;
-  Reaction reaction;
+  using Function = void (*)(void* receiver, const void* notice);
+  union {
+    Function call = nullptr;
+    uint64_t mask;
+  };
+  uint64_t expected = 0;
+  void* receiver = nullptr;
+  uint32_t token = 0;
+  uint8_t word = 0;
+  Reaction reaction = Reaction::Call;
+  bool isSet = false;    // rather than a map
+  bool isExact = false;  // the first test says it all
 };
 
 /// Somebody's function, kept by the list that calls it.
@@ -93,6 +104,7 @@ class HandlerList {
   friend Deliveries;
   void Untidy();
   void Sweep();
+  void TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers);
 
   std::vector<Handler> handlers_;
   uint32_t lastToken_ = 0;
@@ -139,7 +151,7 @@ template <class Notice, class F>
 Subscription Listen(HandlerList& list, F function) {
   using Own = ListenerFor<Notice, F>;
   Listener* listener = new Own(std::move(function));
-  return Subscription(list, list.Add({&Own::Call, listener, 0, Reaction::Call}));
+  return Subscription(list, list.Add({.call = &Own::Call, .receiver = listener}));
 }
 
 }  // namespace ecs

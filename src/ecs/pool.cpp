@@ -37,7 +37,7 @@ int NextFlag(ComponentInfo& info) {
   return static_cast<int>(Infos().size()) - 1;
 }
 
-PoolBase::PoolBase(WorldState& world, ComponentInfo& info) : world_(world), info_(info) {
+PoolBase::PoolBase(WorldState& world, ComponentInfo& info) : isFlag_(info.IsFlag), world_(world), info_(info) {
   const BitPlace place = BitPlace::Of(info.Flag);
   word_ = place.word;
   bit_ = place.bit;
@@ -73,78 +73,74 @@ bool PoolBase::SetMaxCapacity(int32_t capacity) {
   return maxCapacity_ == capacity;
 }
 
-void PoolBase::EnterOrder(int32_t id) {
-  if (static_cast<size_t>(id) >= place_.size()) place_.resize(static_cast<size_t>(rowCount_), -1);
-  place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
-  order_.push_back(id);
-}
-
-void PoolBase::LeaveOrder(int32_t id) {
-  const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
-  const int32_t last = order_.back();
-  order_.pop_back();
-  if (last == id) return;
-  order_[static_cast<size_t>(place)] = last;
-  place_[static_cast<size_t>(last)] = place;
-}
-
-int32_t PoolBase::Home(int32_t id) const {
-  const auto found = std::ranges::find(shared_, id, &Sharing::id);
-  return found == shared_.end() ? id : found->home;
+void PoolBase::Grow(int32_t id) {
+  // By a quarter: worlds hold hundreds of these.
+  const auto more = [](size_t needed, size_t now) { return std::max({needed, now + now / 4, size_t{16}}); };
+  if (order_.size() == order_.capacity()) order_.reserve(more(order_.size() + 1, order_.size()));
+  if (static_cast<size_t>(id) < place_.size()) return;
+  const size_t places = more(static_cast<size_t>(id) + 1, place_.size());
+  place_.reserve(places);
+  place_.resize(places, -1);
 }
 
 void PoolBase::ReleaseValue(int32_t id) {
-  if (info_.IsFlag) return;
+  if (isFlag_) {
+    --holders_;
+    return;
+  }
+  const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
   if (isShared_) {
-    const auto own = std::ranges::find(shared_, id, &Sharing::id);
-    if (own != shared_.end()) {
-      shared_.erase(own);
+    if (std::erase_if(shared_, [&](const Sharing& sharing) { return sharing.id == id; })) {
       isShared_ = !shared_.empty();
       return;
     }
     int32_t heir = std::numeric_limits<int32_t>::max();
     for (const Sharing& sharing : shared_)
-      if (sharing.home == id) heir = std::min(heir, sharing.id);
+      if (sharing.owner == id) heir = std::min(heir, sharing.id);
     if (heir != std::numeric_limits<int32_t>::max()) {
-      MoveValue(id, heir);
       std::erase_if(shared_, [&](const Sharing& sharing) { return sharing.id == heir; });
       for (Sharing& sharing : shared_)
-        if (sharing.home == id) sharing.home = heir;
+        if (sharing.owner == id) sharing.owner = heir;
       isShared_ = !shared_.empty();
-      const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
-      if (static_cast<size_t>(heir) >= place_.size()) place_.resize(static_cast<size_t>(rowCount_), -1);
-      place_[static_cast<size_t>(heir)] = place;
       order_[static_cast<size_t>(place)] = heir;
       return;
     }
   }
-  LeaveOrder(id);
-  DestroyValue(id);
+  const int32_t last = order_.back();
+  FillPlace(place, static_cast<int32_t>(order_.size()) - 1);
+  order_.pop_back();
+  if (last == id) return;
+  order_[static_cast<size_t>(place)] = last;
+  place_[static_cast<size_t>(last)] = place;
+  for (const Sharing& sharing : shared_)
+    if (sharing.owner == last) place_[static_cast<size_t>(sharing.id)] = place;
 }
 
 bool PoolBase::Unshare(int32_t id) {
-  if (std::ranges::none_of(shared_, [&](const Sharing& sharing) { return sharing.id == id || sharing.home == id; }))
+  if (std::ranges::none_of(shared_, [&](const Sharing& sharing) { return sharing.id == id || sharing.owner == id; }))
     return false;
   CheckRoom();
   ReleaseValue(id);
-  EnterOrder(id);
   return true;
 }
 
-bool PoolBase::SetSameAs(int32_t id, int32_t reference) {
-  Delivery delivery;
+void PoolBase::SetSameAs(int32_t id, int32_t reference) {
+  const Delivery delivery;
   const bool isNew = !Has(id);
-  if (id != reference && !info_.IsFlag) {
+  if (isFlag_) {
+    holders_ += isNew;
+  } else if (id != reference) {
     if (!isNew) {
       if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
       ReleaseValue(id);
     }
-    shared_.push_back({id, Home(reference)});
+    if (static_cast<size_t>(id) >= place_.size()) Grow(id);
+    place_[static_cast<size_t>(id)] = Place(reference);
+    shared_.push_back({id, order_[static_cast<size_t>(Place(reference))]});
     isShared_ = true;
   }
-  if (isNew) Enter(id);
+  if (isNew) world_.Row(id)[word_] |= bit_;
   Announce(id, isNew);
-  return isNew;
 }
 
 void PoolBase::Announce(int32_t id, bool isNew) {
@@ -181,23 +177,30 @@ void PoolBase::Disable(int32_t id) {
   uint64_t* row = world_.Row(id);
   *row |= bits::HoldsDisabled;
   row[word_] &= ~bit_;
+  ++world_.losses;
   Tell(PoolEvent::Disabled, id);
 }
 
 void PoolBase::Remove(int32_t id) {
-  if (!Has(id)) return;
-  Delivery delivery;
-  if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+  uint64_t* row = world_.Row(id);
+  const bool isEnabled = row[word_] & bit_;
+  if (!isEnabled && !std::erase(disabled_, id)) return;
+  row[word_] &= ~bit_;
+  ++world_.losses;
+  const PoolEvent event = id ? PoolEvent::Removed : PoolEvent::WorldRemoved;
+  if (!keepsPrevious_) {
+    ReleaseValue(id);
+    return Tell(event, id);
+  }
+  const Delivery delivery;
+  if (!HasPrevious(id)) StorePrevious(id);
   ReleaseValue(id);
-  if (!IsEnabled(id)) std::erase(disabled_, id);
-  world_.Row(id)[word_] &= ~bit_;
-  --holders_;
   struct Sync {
     PoolBase& pool;
     int32_t id;
     ~Sync() { pool.SyncPrevious(id); }
   } sync{*this, id};
-  Tell(id ? PoolEvent::Removed : PoolEvent::WorldRemoved, id);
+  Tell(event, id);
 }
 
 void PoolBase::NotifyChanged(int32_t id) {
@@ -212,7 +215,6 @@ void PoolBase::NotifyChanged(int32_t id) {
 
 void PoolBase::Forget(int32_t id, uint64_t held) {
   if (!(held & bit_) && !std::erase(disabled_, id)) return;
-  --holders_;
   ReleaseValue(id);
   if (keepsPrevious_) ForgetPrevious(id);
 }

@@ -135,7 +135,7 @@ class PoolBase {
   void Disable(int32_t id);
   void Remove(int32_t id);
   void NotifyChanged(int32_t id);
-  bool SetSameAs(int32_t id, int32_t reference);
+  void SetSameAs(int32_t id, int32_t reference);
 
   /// The entity is gone: what it held goes without a word. `held` is the word of its row that has our bit.
   void Forget(int32_t id, uint64_t held);
@@ -149,12 +149,19 @@ class PoolBase {
 
   const ComponentInfo& Info() const { return info_; }
   WorldState& World() const { return world_; }
-  BitPlace Place() const { return {word_, bit_}; }
+  BitPlace Bit() const { return {word_, bit_}; }
 
   /// How many values there are. However many hold a flag, it has one.
-  int Count() const { return info_.IsFlag ? (holders_ > 0) : static_cast<int>(order_.size()); }
+  int Count() const { return isFlag_ ? (holders_ > 0) : static_cast<int>(order_.size()); }
   /// Who holds a value, in the order in which the values came, except that the last fills the place of one that goes.
   std::span<const int32_t> Order() const { return order_; }
+  /// Nobody holds it disabled, and the world has none of its own.
+  bool IsPlain() const { return disabled_.empty() && !isShared_ && !IsEnabled(0); }
+  /// Whether these entities hold their values from `start` on, in this order, and nothing is special about them.
+  bool LiesLike(const int32_t* ids, int32_t start, int32_t count) const {
+    return IsPlain() && static_cast<int32_t>(order_.size()) >= start + count &&
+           std::equal(ids, ids + count, order_.data() + start);
+  }
 
   bool IsUsed() const { return isUsed_; }
   void Use();
@@ -162,7 +169,8 @@ class PoolBase {
   bool SetMaxCapacity(int32_t capacity);
 
   /// Who keeps the value that the entity sees: itself unless it shares another's.
-  int32_t Owner(int32_t id) const { return isShared_ ? Home(id) : id; }
+  int32_t Owner(int32_t id) const { return isShared_ ? order_[static_cast<size_t>(Place(id))] : id; }
+
   virtual void* Value(int32_t id) = 0;
   virtual void LeaveTable(int16_t index) = 0;
 
@@ -172,34 +180,36 @@ class PoolBase {
   void Tell(PoolEvent event, int32_t id) {
     if (HandlerList* list = handlers_[static_cast<size_t>(event)]) list->Tell(world_, id);
   }
-  void Enter(int32_t id) {
-    uint64_t* row = world_.Row(id);
-    row[word_] |= bit_;
-    ++holders_;
-  }
+  /// Where among the values the entity's value lies.
+  int32_t Place(int32_t id) const { return place_[static_cast<size_t>(id)]; }
   void CheckRoom() const {
-    if (!info_.IsFlag && static_cast<int32_t>(order_.size()) >= maxCapacity_) [[unlikely]]
+    if (static_cast<int32_t>(order_.size()) >= maxCapacity_) [[unlikely]]
       ThrowFull(info_.Name);
   }
-  void EnterOrder(int32_t id);
-  void LeaveOrder(int32_t id);
-  int32_t Home(int32_t id) const;
-  /// Gives the entity a cell of its own when it shares one. True when the cell holds no value yet.
-  bool Unshare(int32_t id);
+  /// The value that was just put behind the last one is the entity's.
+  void Enter(int32_t id) {
+    if (static_cast<size_t>(id) >= place_.size() || order_.size() == order_.capacity()) [[unlikely]]
+      Grow(id);
+    place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
+    order_.push_back(id);
+  }
+  void Grow(int32_t id);
   /// Takes the entity's value away; others that share it keep it.
   void ReleaseValue(int32_t id);
+  /// Whether the entity shares its value with others. Then it gives it up, if there is room for one of its own.
+  bool Unshare(int32_t id);
   /// Tells of a value that was stored, and brings the previous one up to date after that.
   void Announce(int32_t id, bool isNew);
   void SyncPrevious(int32_t id);
 
-  virtual void MoveValue(int32_t from, int32_t to) = 0;
-  virtual void DestroyValue(int32_t id) = 0;
+  /// The value at `last` moves to `place`, and its old place is free.
+  virtual void FillPlace(int32_t place, int32_t last) = 0;
   virtual void StorePrevious(int32_t id) = 0;
   virtual bool HasPrevious(int32_t id) const = 0;
   virtual void ForgetPrevious(int32_t id) = 0;
 
   struct Sharing {
-    int32_t id, home;
+    int32_t id, owner;
   };
 
   uint64_t* rows_ = nullptr;
@@ -209,20 +219,22 @@ class PoolBase {
   uint16_t word_ = 0;
   uint8_t shift_ = 0;
   bool keepsPrevious_ = false, isShared_ = false, isUsed_ = false;
+  const bool isFlag_;
+  std::vector<int32_t> place_, order_;  // by entity: where its value lies; by place: whose value
   std::array<HandlerList*, static_cast<size_t>(PoolEvent::Count)> handlers_{};
   WorldState& world_;
   ComponentInfo& info_;
-  int32_t holders_ = 0, maxCapacity_;
-  std::vector<int32_t> order_, place_;
+  int32_t holders_ = 0;  // of a flag
+  int32_t maxCapacity_;
   std::vector<int32_t> disabled_;
   std::vector<Sharing> shared_;
 };
 
-/// Room for one value per entity, in pages: a value never moves while it lives.
+/// Room for values in pages, so that none moves when there are more.
 template <class T>
 class Cells {
  public:
-  static constexpr int Shift = std::clamp(static_cast<int>(std::bit_width(2048 / sizeof(T))) - 1, 4, 9);
+  static constexpr int Shift = sizeof(T) <= 4 ? 7 : 6;
   static constexpr int32_t PageSize = 1 << Shift;
 
   Cells() = default;
@@ -232,14 +244,16 @@ class Cells {
     for (void* page : pages_)
       if (page) ::operator delete(page, std::align_val_t(alignof(T)));
   }
-  T* At(int32_t id) const { return static_cast<T*>(pages_[static_cast<size_t>(id >> Shift)]) + (id & (PageSize - 1)); }
-  T* Room(int32_t id) {
-    const size_t page = static_cast<size_t>(id >> Shift);
+  T* At(int32_t place) const {
+    return static_cast<T*>(pages_[static_cast<size_t>(place >> Shift)]) + (place & (PageSize - 1));
+  }
+  T* Room(int32_t place) {
+    const size_t page = static_cast<size_t>(place >> Shift);
     if (page >= pages_.size() || !pages_[page]) [[unlikely]] {
       if (page >= pages_.size()) pages_.resize(page + 1);
       pages_[page] = ::operator new(sizeof(T) * PageSize, std::align_val_t(alignof(T)));
     }
-    return At(id);
+    return At(place);
   }
 
  private:
@@ -275,24 +289,31 @@ class Pool final : public PoolBase {
   using PoolBase::PoolBase;
   ~Pool() override {
     if constexpr (!IsFlag && !std::is_trivially_destructible_v<T>) {
-      for (const int32_t id : order_) std::destroy_at(values_.At(id));
+      for (size_t place = 0; place < order_.size(); ++place) std::destroy_at(values_.At(static_cast<int32_t>(place)));
       if (previous_)
         for (size_t id = 0; id < previous_->held.size(); ++id)
           if (previous_->held[id]) std::destroy_at(previous_->values.At(static_cast<int32_t>(id)));
     }
   }
 
+  /// 64 values from a place on, which must be a multiple of 64.
+  T* Block(int32_t place) const {
+    if constexpr (IsFlag)
+      return &flag_;
+    else
+      return values_.At(place);
+  }
+
   T& At(int32_t id) const {
     if constexpr (IsFlag)
       return flag_;
     else
-      return *values_.At(isShared_ ? Home(id) : id);
+      return *values_.At(Place(id));
   }
-  T* Find(const Entity& entity) const { return Lives(entity) && Has(entity.EntityId) ? &At(entity.EntityId) : nullptr; }
 
   void Set(int32_t id, const T& value) {
-    if (!IsEnabled(id) || keepsPrevious_ || isShared_) return SetWithCare(id, value);
-    if constexpr (!IsFlag) *values_.At(id) = value;
+    if (!IsEnabled(id) || keepsPrevious_ || isShared_) return Store(id, value);
+    if constexpr (!IsFlag) *values_.At(Place(id)) = value;
     Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
   }
 
@@ -321,7 +342,7 @@ class Pool final : public PoolBase {
   T& First() const {
     if constexpr (IsFlag) return flag_;
     if (order_.empty()) ThrowMissing(info_.Name);
-    return *values_.At(order_.front());
+    return *values_.At(0);
   }
 
   void* Value(int32_t id) override { return &At(id); }
@@ -333,40 +354,52 @@ class Pool final : public PoolBase {
     std::vector<bool> held;
   };
 
-  void SetWithCare(int32_t id, const T& given) {
-    Delivery delivery;  // this pool outlives its handlers
-    const bool isNew = !Has(id);
+  [[gnu::noinline]] void Store(int32_t id, const T& value) {
     if (!isUsed_) Use();
-    if (isNew) {
+    const uint64_t* row = Row(id);
+    if ((row[word_] & bit_) || keepsPrevious_ || (*row & bits::HoldsDisabled)) return StoreWithCare(id, value);
+    Add(id, value);
+    Tell(id ? PoolEvent::Added : PoolEvent::WorldAdded, id);
+  }
+
+  void Add(int32_t id, const T& value) {
+    if constexpr (IsFlag) {
+      ++holders_;
+    } else {
       CheckRoom();
-      if constexpr (!IsFlag) {
-        std::construct_at(values_.Room(id), given);
-        EnterOrder(id);
-      }
+      std::construct_at(values_.Room(static_cast<int32_t>(order_.size())), value);
       Enter(id);
+    }
+    world_.Row(id)[word_] |= bit_;
+  }
+
+  void StoreWithCare(int32_t id, const T& given) {
+    const Delivery delivery;  // this pool outlives its handlers
+    const bool isNew = !Has(id);
+    if (isNew) {
+      Add(id, given);
     } else if constexpr (!IsFlag) {
       if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
       if (isShared_) {
-        const T value = given;  // it may lie in the cell that is given up
-        if (Unshare(id))
-          std::construct_at(values_.Room(id), value);
-        else
+        const T value = given;  // it may be the one that is given up
+        if (Unshare(id)) {
+          std::construct_at(values_.Room(static_cast<int32_t>(order_.size())), value);
+          Enter(id);
+        } else {
           At(id) = value;
+        }
       } else {
-        *values_.At(id) = given;
+        At(id) = given;
       }
     }
     Announce(id, isNew);
   }
 
-  void MoveValue(int32_t from, int32_t to) override {
+  void FillPlace(int32_t place, int32_t last) override {
     if constexpr (!IsFlag) {
-      std::construct_at(values_.Room(to), std::move(*values_.At(from)));
-      std::destroy_at(values_.At(from));
+      if (place != last) *values_.At(place) = std::move(*values_.At(last));
+      std::destroy_at(values_.At(last));
     }
-  }
-  void DestroyValue(int32_t id) override {
-    if constexpr (!IsFlag) std::destroy_at(values_.At(id));
   }
   void StorePrevious(int32_t id) override {
     if constexpr (!IsFlag) {

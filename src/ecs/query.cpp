@@ -1,161 +1,10 @@
 #include "ecs/query.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "ecs/world.h"
 
 namespace ecs {
-
-void Filter::Want(BitPlace place, uint64_t expected) {
-  auto condition = std::ranges::find(conditions_, place.word, &Condition::word);
-  if (condition == conditions_.end()) {
-    conditions_.push_back({place.bit, expected, place.word});
-  } else if (condition->mask & place.bit && (condition->expected & place.bit) != expected) {
-    conditions_.push_back({0, 1, 0});  // wanted and unwanted: nobody will do
-  } else {
-    condition->mask |= place.bit;
-    condition->expected |= expected;
-  }
-}
-
-bool Filter::MatchesGroups(const uint64_t* row) const {
-  return std::ranges::all_of(groups_, [&](const Group& group) {
-    return std::ranges::any_of(group.members,
-                               [&](BitPlace place) { return !(row[place.word] & place.bit) == group.missing; });
-  });
-}
-
-EntityContainer::EntityContainer(Plan plan)
-    : world_(plan.world),
-      filter_(std::move(plan.filter)),
-      predicates_(std::move(plan.predicates)),
-      follows_(std::move(plan.follows)),
-      isReactive_(plan.isReactive) {
-  world_->Retain();
-}
-
-EntityContainer::~EntityContainer() {
-  while (!subscriptions_.empty()) subscriptions_.pop_back();
-  for (HandlerList* list : {added_, removed_})
-    if (list) {
-      list->Close();
-      list->Release();
-    }
-  world_->Release();
-}
-
-void EntityContainer::Start(HandlerList* rekeyFirst) {
-  const auto follow = [this](HandlerList& list, Reaction reaction) {
-    subscriptions_.emplace_back(list, list.Add({nullptr, this, 0, reaction}));
-  };
-  subscriptions_.reserve(follows_.size() + 1);
-  if (rekeyFirst) follow(*rekeyFirst, Reaction::Rekey);
-  for (const Follow& step : follows_)
-    follow(step.pool ? step.pool->Handlers(static_cast<PoolEvent>(step.event))
-                     : world_->Handlers(static_cast<WorldEvent>(step.event)),
-           step.reaction);
-  follows_ = {};
-}
-
-void EntityContainer::React(Reaction reaction, int32_t id) {
-  switch (reaction) {
-    case Reaction::Add:
-    case Reaction::CheckedAdd:
-      if (Accepts(id)) Add(id);
-      break;
-    case Reaction::Remove:
-      Remove(id);
-      break;
-    case Reaction::CheckedRemove:
-      if (!filter_.Matches(world_->Row(id))) Remove(id);
-      break;
-    case Reaction::AddOrRemove:
-      if (!filter_.Matches(world_->Row(id))) break;
-      if (PassesPredicates(id))
-        Add(id);
-      else
-        Remove(id);
-      break;
-    case Reaction::Rekey:
-      Rekey(id);
-      break;
-    case Reaction::Call:
-      break;
-  }
-}
-
-bool EntityContainer::PassesPredicates(int32_t id) const {
-  return std::ranges::all_of(predicates_, [&](const IdPredicate& predicate) { return predicate(id); });
-}
-
-EntitySetMembers::EntitySetMembers(Plan plan) : EntityContainer(std::move(plan)) {
-  Start();
-  if (IsReactive()) return;
-  for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
-    if (Accepts(id)) Add(id);
-}
-
-void EntitySetMembers::Add(int32_t id) {
-  if (Contains(id)) return;
-  if (static_cast<size_t>(id) >= place.size()) place.resize(static_cast<size_t>(world_->rowCount), -1);
-  place[static_cast<size_t>(id)] = count;
-  if (static_cast<size_t>(count) == entities.size())
-    entities.push_back(world_->Handle(id));
-  else
-    entities[static_cast<size_t>(count)] = world_->Handle(id);
-  ++count;
-  TellAdded(id);
-}
-
-void EntitySetMembers::Remove(int32_t id) {
-  if (!Contains(id)) return;
-  const int32_t hole = std::exchange(place[static_cast<size_t>(id)], -1);
-  if (hole != --count) {
-    const Entity last = entities[static_cast<size_t>(count)];
-    entities[static_cast<size_t>(hole)] = last;
-    place[static_cast<size_t>(last.EntityId)] = hole;
-  }
-  TellRemoved(id);
-}
-
-void EntitySetMembers::Complete() {
-  if (!IsReactive()) return;
-  while (count > 0) place[static_cast<size_t>(entities[static_cast<size_t>(--count)].EntityId)] = -1;
-}
-
-void EntitySetMembers::Forget(std::span<const Entity> handled) {
-  if (!IsReactive()) return;
-  for (const Entity entity : handled) Remove(entity.EntityId);
-}
-
-void EntitySetMembers::Return(std::span<const Entity> unhandled) {
-  if (!IsReactive()) return;
-  for (const Entity entity : unhandled)
-    if (world_->Lives(entity) && Accepts(entity.EntityId)) Add(entity.EntityId);
-}
-
-World EntitySet::GetWorld() const { return World(&members_->World()); }
-
-namespace {
-std::vector<std::vector<Entity>>& SpareBuffers() {
-  static std::vector<std::vector<Entity>> buffers;
-  return buffers;
-}
-}  // namespace
-
-EntityBuffer::EntityBuffer(std::span<const Entity> entities) {
-  if (!SpareBuffers().empty()) {
-    entities_ = std::move(SpareBuffers().back());
-    SpareBuffers().pop_back();
-  }
-  entities_.assign(entities.begin(), entities.end());
-}
-EntityBuffer::~EntityBuffer() {
-  if (entities_.capacity() == 0) return;
-  entities_.clear();
-  SpareBuffers().push_back(std::move(entities_));
-}
 
 bool EntityPredicate::Accepts(int32_t id) const {
   return id < plan_.world->rowCount && plan_.filter.Matches(plan_.world->Row(id)) &&
@@ -240,17 +89,17 @@ EntityContainer::Plan EntityQueryBuilder::MakePlan() const {
     plan.filter.Require({0, bits::Enabled});
   else
     plan.filter.Exclude({0, bits::Enabled});
-  for (const PoolBase* pool : with_) plan.filter.Require(pool->Place());
-  for (const PoolBase* pool : without_) plan.filter.Exclude(pool->Place());
+  for (const PoolBase* pool : with_) plan.filter.Require(pool->Bit());
+  for (const PoolBase* pool : without_) plan.filter.Exclude(pool->Bit());
   for (const Group& group : groups_) {
     std::vector<BitPlace> members;
-    for (const PoolBase* pool : group.members) members.push_back(pool->Place());
+    for (const PoolBase* pool : group.members) members.push_back(pool->Bit());
     plan.filter.AddGroup(std::move(members), group.missing);
   }
   plan.isReactive = !whenAdded_.empty() || !whenChanged_.empty() || !whenRemoved_.empty();
   if (!plan.isReactive) {
     plan.follows.insert(plan.follows.end(), plain_.begin(), plain_.end());
-    if (addCreated_) plan.follows.push_back({nullptr, Code(WorldEvent::EntityCreated), Reaction::Add});
+    if (addCreated_) plan.follows.push_back({nullptr, Code(WorldEvent::EntityCreated), Reaction::CheckedAdd});
   }
   return plan;
 }

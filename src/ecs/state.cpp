@@ -81,7 +81,7 @@ void WorldState::Adopt(std::unique_ptr<PoolBase> pool) {
   const size_t flag = static_cast<size_t>(pool->Info().Flag);
   if (flag >= poolByFlag.size()) poolByFlag.resize(flag + 1);
   poolByFlag[flag] = pool.get();
-  const int word = pool->Place().word;
+  const int word = pool->Bit().word;
   pools.push_back(std::move(pool));
   Widen(word);
   UpdatePools();
@@ -123,10 +123,12 @@ void WorldState::Dispose(int32_t id) {
     const int words = 1 << shift;
     std::copy_n(Row(id), words, held);
     std::fill_n(Row(id), words, 0);
+    ++losses;
+    inactive -= !(held[0] & bits::Enabled);
     *Row(id) = (held[0] & bits::VersionMask) + (1ull << bits::VersionShift);
     // Values may go in any order and run code of their own, so the id is free only after the last.
     if (held[0] & bits::HoldsDisabled) {
-      for (size_t i = 0; i < pools.size(); ++i) pools[i]->Forget(id, held[pools[i]->Place().word]);
+      for (size_t i = 0; i < pools.size(); ++i) pools[i]->Forget(id, held[pools[i]->Bit().word]);
     } else {
       held[0] &= ~bits::VersionMask & ~((1ull << bits::FirstFlag) - 1);
       for (int word = 0; word < words; ++word)
@@ -152,6 +154,7 @@ void WorldState::Dispose() {
   } catch (...) {
     failure = std::current_exception();
   }
+  ++losses;
   for (const auto& pool : pools) pool->LeaveTable(index);
   for (HandlerList** list : messageLists) {
     (*list)->Close();

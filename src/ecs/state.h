@@ -76,6 +76,8 @@ struct WorldState {
   int16_t index = 0, version = 0;
   int references = 0;
   int32_t maxCapacity, lastId = 0;
+  uint64_t losses = 0;   // how often anything was removed or disabled: walks look again when it moves
+  int32_t inactive = 0;  // how many entities are disabled
   std::vector<int32_t> freeIds;
   std::array<HandlerList*, static_cast<size_t>(WorldEvent::Count)> handlers{};
   std::vector<std::unique_ptr<PoolBase>> pools;

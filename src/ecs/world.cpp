@@ -62,6 +62,7 @@ void Entity::Enable() const {
   WorldState* world = WorldToChange(*this, "state");
   if (!world || *world->Row(EntityId) & bits::Enabled) return;
   *world->Row(EntityId) |= bits::Enabled;
+  --world->inactive;
   world->Tell(WorldEvent::EntityEnabled, EntityId);
 }
 
@@ -69,6 +70,8 @@ void Entity::Disable() const {
   WorldState* world = WorldToChange(*this, "state");
   if (!world || !(*world->Row(EntityId) & bits::Enabled)) return;
   *world->Row(EntityId) &= ~bits::Enabled;
+  ++world->inactive;
+  ++world->losses;
   world->Tell(WorldEvent::EntityDisabled, EntityId);
 }
 

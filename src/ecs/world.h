@@ -108,6 +108,13 @@ class World {
   EntityQueryBuilder GetEntities() const { return {*state_, true}; }
   EntityQueryBuilder GetDisabledEntities() const { return {*state_, false}; }
 
+  /// The fast way through everybody who is enabled and has all these components, in no particular order:
+  /// `world.Each<PositionComponent, VelocityComponent>([](PositionComponent& position, VelocityComponent& velocity)
+  /// ...)`. The function may take the entity before them, and may change anything. Who joins meanwhile may be seen or
+  /// not.
+  template <class... T, class F>
+  void Each(F function) const;
+
   /// Every living entity by ascending id.
   class Iterator {
    public:
@@ -275,6 +282,13 @@ class World {
   Pool<Stored<T>>* PoolOrNone() const {
     return Pool<Stored<T>>::of[static_cast<size_t>(state_->index)];
   }
+  template <class V>
+  static V& ValueAt(V* block, int i) {
+    if constexpr (std::is_empty_v<V>)
+      return *block;
+    else
+      return block[i];
+  }
   template <class F>
   static bool IsNull(const F& handler) {
     if constexpr (std::is_pointer_v<F> || requires { handler.target_type(); })
@@ -302,6 +316,49 @@ class World {
 struct Universe {
   World PlayerWorld, SimulationWorld, DatabaseWorld, AppWorld;
 };
+
+template <class... T, class F>
+void World::Each(F function) const {
+  const auto call = [&](int32_t id, Stored<T>&... values) {
+    if constexpr (std::is_invocable_v<F, Entity, Stored<T>&...>)
+      function(state_->Handle(id), values...);
+    else
+      function(values...);
+  };
+  const auto walk = [&](auto* first, auto*... others) {
+    static_assert(!std::remove_pointer_t<decltype(first)>::IsFlag, "Name a component with a value first.");
+    if (!first || !(others && ... && true)) return;
+    const Delivery delivery;  // pools outlive the walk
+    const WorldState& world = *state_;
+    constexpr int32_t size = 64;
+    // From the back, so that whoever fills the place of one that goes was seen already.
+    for (int32_t start = (first->Count() - 1) / size * size; start >= 0 && world.index; start -= size) {
+      if (start >= first->Count()) continue;
+      const int32_t count = std::min(size, first->Count() - start);
+      int32_t ids[size];
+      std::copy_n(first->Order().data() + start, count, ids);
+      int32_t i = 0;
+      // Where nothing is special and the values of all components lie side by side, this is a loop over plain arrays.
+      if (world.inactive == 0 && first->IsPlain() && (others->LiesLike(ids, start, count) && ... && true)) {
+        const uint64_t losses = world.losses;
+        const auto run = [&](auto*... blocks) {
+          if (count == size)
+            for (; i < size && losses == world.losses; ++i) call(ids[i], ValueAt(blocks, i)...);
+          else
+            for (; i < count && losses == world.losses; ++i) call(ids[i], ValueAt(blocks, i)...);
+        };
+        run(first->Block(start), others->Block(start)...);
+      }
+      for (; i < count && world.index; ++i) {
+        const int32_t id = ids[i];
+        if (id != 0 && (first->Row(id)[0] & bits::Enabled) && first->IsEnabled(id) &&
+            (others->IsEnabled(id) && ... && true))
+          call(id, first->At(id), others->At(id)...);
+      }
+    }
+  };
+  walk(PoolOrNone<T>()...);
+}
 
 // Handlers get copies of values, since what they do may remove the component or dispose its world.
 

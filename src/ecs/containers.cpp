@@ -1,0 +1,161 @@
+#include "ecs/containers.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+#include "ecs/world.h"
+
+namespace ecs {
+
+void Filter::Want(BitPlace place, uint64_t expected) {
+  auto condition = std::ranges::find(conditions_, place.word, &Condition::word);
+  if (condition == conditions_.end()) {
+    conditions_.push_back({place.bit, expected, place.word});
+  } else if (condition->mask & place.bit && (condition->expected & place.bit) != expected) {
+    conditions_.push_back({0, 1, 0});  // wanted and unwanted: nobody will do
+  } else {
+    condition->mask |= place.bit;
+    condition->expected |= expected;
+  }
+}
+
+bool Filter::MatchesGroups(const uint64_t* row) const {
+  return std::ranges::all_of(groups_, [&](const Group& group) {
+    return std::ranges::any_of(group.members,
+                               [&](BitPlace place) { return !(row[place.word] & place.bit) == group.missing; });
+  });
+}
+
+EntityContainer::EntityContainer(Plan plan)
+    : world_(plan.world),
+      filter_(std::move(plan.filter)),
+      predicates_(std::move(plan.predicates)),
+      follows_(std::move(plan.follows)),
+      isReactive_(plan.isReactive) {
+  world_->Retain();
+}
+
+EntityContainer::~EntityContainer() {
+  while (!subscriptions_.empty()) subscriptions_.pop_back();
+  for (HandlerList* list : {added_, removed_})
+    if (list) {
+      list->Close();
+      list->Release();
+    }
+  world_->Release();
+}
+
+Filter::Condition Filter::First() const {
+  return *std::ranges::max_element(conditions_, {}, [](const Condition& condition) {
+    const uint64_t states = condition.word == 0 ? (1ull << bits::FirstFlag) - 1 : 0;
+    return std::popcount(condition.mask & ~states) + (condition.mask == 0 ? 99 : 0);
+  });
+}
+
+void EntityContainer::Start(HandlerList* rekeyFirst) {
+  const Filter::Condition first = filter_.First();
+  const auto follow = [&](HandlerList& list, Reaction reaction, BitPlace changed) {
+    Handler handler{.mask = first.mask,
+                    .expected = first.expected,
+                    .receiver = this,
+                    .word = static_cast<uint8_t>(first.word),
+                    .reaction = reaction,
+                    .isSet = IsSet()};
+    handler.isExact =
+        (reaction == Reaction::CheckedAdd && filter_.IsSimple() && predicates_.empty()) || reaction == Reaction::Remove;
+    if (reaction == Reaction::CheckedRemove) handler.mask = handler.expected = 0;
+    if (reaction == Reaction::Remove && first.word == changed.word) {  // members passed before this bit changed
+      handler.mask &= ~changed.bit;
+      handler.expected &= ~changed.bit;
+    }
+    subscriptions_.emplace_back(list, list.Add(handler));
+  };
+  subscriptions_.reserve(follows_.size() + 1);
+  if (rekeyFirst) follow(*rekeyFirst, Reaction::Rekey, {});
+  constexpr uint64_t changedStates[] = {0, bits::Enabled, bits::Enabled, bits::Disposing};  // by WorldEvent
+  for (const Follow& step : follows_) {
+    if (step.pool)
+      follow(step.pool->Handlers(static_cast<PoolEvent>(step.event)), step.reaction, step.pool->Bit());
+    else
+      follow(world_->Handlers(static_cast<WorldEvent>(step.event)), step.reaction, {0, changedStates[step.event]});
+  }
+  follows_ = {};
+}
+
+void EntityContainer::React(Reaction reaction, int32_t id) {
+  switch (reaction) {
+    case Reaction::CheckedAdd:
+      if (Accepts(id)) Add(id);
+      break;
+    case Reaction::Remove:
+      Remove(id);
+      break;
+    case Reaction::CheckedRemove:
+      if (!filter_.Matches(world_->Row(id))) Remove(id);
+      break;
+    case Reaction::AddOrRemove:
+      if (!filter_.Matches(world_->Row(id))) break;
+      if (PassesPredicates(id))
+        Add(id);
+      else
+        Remove(id);
+      break;
+    case Reaction::Rekey:
+      Rekey(id);
+      break;
+    case Reaction::Call:
+      break;
+  }
+}
+
+bool EntityContainer::PassesPredicates(int32_t id) const {
+  return std::ranges::all_of(predicates_, [&](const IdPredicate& predicate) { return predicate(id); });
+}
+
+EntitySetMembers::EntitySetMembers(Plan plan) : EntityContainer(std::move(plan)) {
+  Start();
+  if (IsReactive()) return;
+  for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
+    if (Accepts(id)) Add(id);
+}
+
+void EntitySetMembers::Complete() {
+  if (!IsReactive()) return;
+  while (count > 0) place[static_cast<size_t>(entities[static_cast<size_t>(--count)].EntityId)] = -1;
+}
+
+void EntitySetMembers::Forget(std::span<const Entity> handled) {
+  if (!IsReactive()) return;
+  for (const Entity entity : handled) Remove(entity.EntityId);
+}
+
+void EntitySetMembers::Return(std::span<const Entity> unhandled) {
+  if (!IsReactive()) return;
+  for (const Entity entity : unhandled)
+    if (world_->Lives(entity) && Accepts(entity.EntityId)) Add(entity.EntityId);
+}
+
+World EntitySet::GetWorld() const { return World(&members_->World()); }
+
+namespace {
+std::vector<std::vector<Entity>>& SpareBuffers() {
+  static std::vector<std::vector<Entity>> buffers;
+  return buffers;
+}
+}  // namespace
+
+EntityBuffer::EntityBuffer(std::span<const Entity> entities) {
+  if (!SpareBuffers().empty()) {
+    entities_ = std::move(SpareBuffers().back());
+    SpareBuffers().pop_back();
+  }
+  entities_.assign(entities.begin(), entities.end());
+}
+EntityBuffer::~EntityBuffer() {
+  if (entities_.capacity() == 0) return;
+  entities_.clear();
+  SpareBuffers().push_back(std::move(entities_));
+}
+
+}  // namespace ecs

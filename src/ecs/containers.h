@@ -1,0 +1,355 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "ecs/pool.h"
+
+namespace ecs {
+
+/// A test of an entity's row: which components it must and must not have.
+class Filter {
+ public:
+  void Require(BitPlace place) { Want(place, place.bit); }
+  void Exclude(BitPlace place) { Want(place, 0); }
+  /// At least one of them must be there, or at least one must be missing.
+  void AddGroup(std::vector<BitPlace> members, bool missing) { groups_.push_back({std::move(members), missing}); }
+
+  struct Condition {
+    uint64_t mask, expected;
+    uint16_t word;
+  };
+  /// The test that turns away most entities; it is the only one when the filter `IsSimple`.
+  Condition First() const;
+  bool IsSimple() const { return conditions_.size() == 1 && groups_.empty(); }
+
+  bool Matches(const uint64_t* row) const {
+    for (const Condition& condition : conditions_)
+      if ((row[condition.word] & condition.mask) != condition.expected) return false;
+    return groups_.empty() || MatchesGroups(row);
+  }
+
+ private:
+  struct Group {
+    std::vector<BitPlace> members;
+    bool missing;
+  };
+  void Want(BitPlace place, uint64_t expected);
+  bool MatchesGroups(const uint64_t* row) const;
+
+  std::vector<Condition> conditions_;
+  std::vector<Group> groups_;
+};
+
+using IdPredicate = std::function<bool(int32_t entityId)>;
+
+/// What sets and maps have in common: who may be in, and how they hear of it.
+class EntityContainer {
+ public:
+  struct Follow {
+    PoolBase* pool;  // none: an event of the world
+    uint8_t event;
+    Reaction reaction;
+  };
+  struct Plan {
+    WorldState* world;
+    Filter filter;
+    std::vector<IdPredicate> predicates;
+    std::vector<Follow> follows;
+    bool isReactive;
+  };
+
+  explicit EntityContainer(Plan plan);
+  virtual ~EntityContainer();
+  EntityContainer(const EntityContainer&) = delete;
+  EntityContainer& operator=(const EntityContainer&) = delete;
+
+  virtual void Add(int32_t id) = 0;
+  virtual void Remove(int32_t id) = 0;
+  virtual void Rekey(int32_t) {}
+
+  void React(Reaction reaction, int32_t id);
+  bool Accepts(int32_t id) const {
+    return filter_.Matches(world_->Row(id)) && (predicates_.empty() || PassesPredicates(id));
+  }
+  WorldState& World() const { return *world_; }
+  bool IsReactive() const { return isReactive_; }
+  virtual bool IsSet() const { return false; }
+
+  bool HasListeners() const { return added_ || removed_; }
+  HandlerList& Added() { return *(added_ ? added_ : added_ = new HandlerList); }
+  HandlerList& Removed() { return *(removed_ ? removed_ : removed_ = new HandlerList); }
+
+ protected:
+  /// Begins to listen. Comes last in the construction of a container.
+  void Start(HandlerList* rekeyFirst = nullptr);
+  void TellAdded(int32_t id) {
+    if (added_) added_->Tell(*world_, id);
+  }
+  void TellRemoved(int32_t id) {
+    if (removed_) removed_->Tell(*world_, id);
+  }
+
+  WorldState* world_;
+  Filter filter_;
+
+ private:
+  bool PassesPredicates(int32_t id) const;
+
+  std::vector<IdPredicate> predicates_;
+  std::vector<Follow> follows_;
+  std::vector<Subscription> subscriptions_;
+  HandlerList* added_ = nullptr;
+  HandlerList* removed_ = nullptr;
+  bool isReactive_;
+};
+
+class EntitySetMembers final : public EntityContainer {
+ public:
+  explicit EntitySetMembers(Plan plan);
+  bool IsSet() const override { return true; }
+
+  void Add(int32_t id) override { Insert(world_->Handle(id)); }
+  void Remove(int32_t id) override { Take(id); }
+  void Insert(Entity entity) {
+    const int32_t id = entity.EntityId;
+    if (static_cast<size_t>(id) >= place.size()) [[unlikely]]
+      place.resize(static_cast<size_t>(world_->rowCount), -1);
+    if (place[static_cast<size_t>(id)] >= 0) return;
+    if (static_cast<size_t>(count) == entities.size()) [[unlikely]]
+      entities.resize(std::max<size_t>(8, entities.size() * 2));
+    entities[static_cast<size_t>(count)] = entity;
+    place[static_cast<size_t>(id)] = count++;
+    TellAdded(id);
+  }
+  void Take(int32_t id) {
+    if (!Contains(id)) return;
+    const int32_t hole = std::exchange(place[static_cast<size_t>(id)], -1);
+    if (hole != --count) {
+      const Entity last = entities[static_cast<size_t>(count)];
+      entities[static_cast<size_t>(hole)] = last;
+      place[static_cast<size_t>(last.EntityId)] = hole;
+    }
+    TellRemoved(id);
+  }
+  void Complete();
+  /// Of a reactive set: these were handled; those were not, and come back if they still match.
+  void Forget(std::span<const Entity> handled);
+  void Return(std::span<const Entity> unhandled);
+  bool Contains(int32_t id) const {
+    return static_cast<size_t>(id) < place.size() && place[static_cast<size_t>(id)] >= 0;
+  }
+
+  std::vector<Entity> entities;  // never shrinks: who walks it while it changes reads old names at worst
+  std::vector<int32_t> place;
+  int32_t count = 0;
+};
+
+/// The members of a set as they are while you look. Safe to walk while the set changes; to see everybody exactly once
+/// then, walk a `Buffered` copy.
+class EntityView {
+ public:
+  class Iterator {
+   public:
+    using value_type = Entity;
+    using difference_type = ptrdiff_t;
+    Iterator() = default;
+    Iterator(const EntitySetMembers* members, int32_t index) : members_(members), index_(index) {}
+    Entity operator*() const { return members_->entities[static_cast<size_t>(index_)]; }
+    Iterator& operator++() {
+      ++index_;
+      return *this;
+    }
+    Iterator operator++(int) { return {members_, index_++}; }
+    friend bool operator==(Iterator a, Iterator b) { return a.index_ == b.index_; }
+
+   private:
+    const EntitySetMembers* members_ = nullptr;
+    int32_t index_ = 0;
+  };
+
+  explicit EntityView(const EntitySetMembers& members) : members_(&members), count_(members.count) {}
+  Iterator begin() const { return {members_, 0}; }
+  Iterator end() const { return {members_, count_}; }
+  size_t size() const { return static_cast<size_t>(count_); }
+  bool empty() const { return count_ == 0; }
+  Entity operator[](size_t index) const { return members_->entities[index]; }
+
+ private:
+  const EntitySetMembers* members_;
+  int32_t count_;
+};
+
+/// A copy of a set's members, in memory that is used again afterwards.
+class EntityBuffer {
+ public:
+  explicit EntityBuffer(std::span<const Entity> entities);
+  EntityBuffer(EntityBuffer&& other) noexcept = default;
+  EntityBuffer& operator=(EntityBuffer&&) = delete;
+  ~EntityBuffer();
+
+  std::span<const Entity> AsSpan() const { return entities_; }
+  auto begin() const { return entities_.begin(); }
+  auto end() const { return entities_.end(); }
+  size_t size() const { return entities_.size(); }
+
+ private:
+  std::vector<Entity> entities_;
+};
+
+/// The entities of a world that match a query, at every moment. A reactive one (WhenAdded, WhenChanged, WhenRemoved)
+/// collects until `Complete` empties it.
+class EntitySet {
+ public:
+  EntitySet() = default;
+  explicit EntitySet(std::unique_ptr<EntitySetMembers> members) : members_(std::move(members)) {}
+
+  int Count() const { return members_->count; }
+  bool IsEmpty() const { return members_->count == 0; }
+  EntityView GetEntities() const { return EntityView(*members_); }
+  EntityView::Iterator begin() const { return GetEntities().begin(); }
+  EntityView::Iterator end() const { return GetEntities().end(); }
+  EntityBuffer Buffered() const {
+    return EntityBuffer({members_->entities.data(), static_cast<size_t>(members_->count)});
+  }
+
+  /// Ask `Count` first.
+  Entity GetFirstEntity() const { return members_->entities.at(0); }
+  Entity GetSingleton() const { return members_->entities.at(0); }
+  template <class Random>
+  Entity GetRandomEntity(Random& random) const {
+    return members_->entities.at(static_cast<size_t>(random.Index(0, members_->count)));
+  }
+
+  bool Contains(Entity entity) const {
+    return entity.WorldId == members_->World().index && members_->Contains(entity.EntityId);
+  }
+  void Complete() { members_->Complete(); }
+  World GetWorld() const;
+
+  template <class F>
+  [[nodiscard]] Subscription OnEntityAdded(F handler) {
+    return Listen<EntityNotice>(
+        members_->Added(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+  }
+  template <class F>
+  [[nodiscard]] Subscription OnEntityRemoved(F handler) {
+    return Listen<EntityNotice>(
+        members_->Removed(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+  }
+
+  explicit operator bool() const { return members_ != nullptr; }
+  EntitySetMembers& Members() const { return *members_; }
+
+ private:
+  std::unique_ptr<EntitySetMembers> members_;
+};
+
+/// Compares and hashes a key component by its fields; numbers, texts and the like as themselves.
+struct KeyHash {
+  template <class T>
+  size_t operator()(const T& key) const;
+};
+struct KeyEqual {
+  template <class T>
+  bool operator()(const T& a, const T& b) const;
+};
+
+template <class Key>
+class EntityMapMembers final : public EntityContainer {
+ public:
+  explicit EntityMapMembers(Plan plan) : EntityContainer(std::move(plan)), pool_(Pool<Key>::In(*world_)) {
+    pool_.Use();
+    pool_.KeepPrevious();
+    Start(&pool_.Handlers(PoolEvent::Changed));
+    if (IsReactive()) return;
+    for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
+      if (Accepts(id)) Add(id);
+  }
+
+  void Add(int32_t id) override {
+    if (keys.contains(id)) return;
+    const Key& key = pool_.At(id);
+    if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
+    keys.emplace(id, key);
+    TellAdded(id);
+  }
+  void Remove(int32_t id) override {
+    const auto filed = keys.find(id);
+    if (filed == keys.end()) return;
+    entities.erase(filed->second);
+    keys.erase(filed);
+    TellRemoved(id);
+  }
+  void Rekey(int32_t id) override {
+    const auto filed = keys.find(id);
+    if (filed == keys.end()) return;
+    const Key& key = pool_.At(id);
+    if (KeyEqual()(key, filed->second)) return;
+    if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
+    entities.erase(filed->second);
+    filed->second = key;
+  }
+  void Complete() {
+    if (!IsReactive()) return;
+    entities.clear();
+    keys.clear();
+  }
+
+  std::unordered_map<Key, Entity, KeyHash, KeyEqual> entities;
+  std::unordered_map<int32_t, Key> keys;  // what each member is filed under
+
+ private:
+  [[noreturn]] static void ThrowTaken() { throw DuplicateKey("An item with the same key has already been added."); }
+  Pool<Key>& pool_;
+};
+
+/// Finds the one entity of a query that holds a certain value of a component.
+template <class Key>
+class EntityMap {
+ public:
+  EntityMap() = default;
+  explicit EntityMap(std::unique_ptr<EntityMapMembers<Key>> members) : members_(std::move(members)) {}
+
+  int Count() const { return static_cast<int>(members_->entities.size()); }
+  bool ContainsKey(const Key& key) const { return members_->entities.contains(key); }
+  /// The all-zero entity, which is dead, when there is none.
+  Entity Find(const Key& key) const {
+    const auto found = members_->entities.find(key);
+    return found == members_->entities.end() ? Entity{} : found->second;
+  }
+  bool TryGetEntity(const Key& key, Entity& entity) const {
+    entity = Find(key);
+    return entity.WorldId != 0;
+  }
+  Entity operator[](const Key& key) const {
+    const auto found = members_->entities.find(key);
+    if (found == members_->entities.end()) throw KeyNotFound("The given key was not present in the map.");
+    return found->second;
+  }
+  /// Keys with their entities, in no order.
+  auto begin() const { return members_->entities.cbegin(); }
+  auto end() const { return members_->entities.cend(); }
+  bool Contains(Entity entity) const { return members_->keys.contains(entity.EntityId); }
+  void Complete() { members_->Complete(); }
+
+  template <class F>
+  [[nodiscard]] Subscription OnEntityAdded(F handler) {
+    return Listen<EntityNotice>(
+        members_->Added(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+  }
+  template <class F>
+  [[nodiscard]] Subscription OnEntityRemoved(F handler) {
+    return Listen<EntityNotice>(
+        members_->Removed(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+  }
+  explicit operator bool() const { return members_ != nullptr; }
+
+ private:
+  std::unique_ptr<EntityMapMembers<Key>> members_;
+};
+
+}  // namespace ecs
