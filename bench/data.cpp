@@ -1,0 +1,113 @@
+// Budgets: the database stands in 5 ms; a unit is made from its record in 20 microseconds, drawing apart.
+#include <benchmark/benchmark.h>
+
+#include "components/driving.h"
+#include "components/motion.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "data/serialization/content_hash.h"
+#include "data/serialization/entity_json.h"
+#include "data/serialization/json_reader.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+
+using namespace treadline;
+
+namespace {
+
+void BuildDatabase(benchmark::State& state) {
+  DatabaseWorld::Initialize();  // types get known once in a run
+  for (auto _ : state) benchmark::DoNotOptimize(CreateDatabaseWorld());
+}
+BENCHMARK(BuildDatabase)->Unit(benchmark::kMillisecond);
+
+void FindRecord(benchmark::State& state) {
+  DatabaseWorld::Initialize();
+  int64_t guid = 0;
+  for (auto _ : state) benchmark::DoNotOptimize(DatabaseWorld::GetEntityByGUID(guid = guid % 1208 + 1));
+}
+BENCHMARK(FindRecord);
+
+/// Makes and destroys a hundred enemy tanks in each turn; the time is that of one.
+void MakeUnit(benchmark::State& state) {
+  DatabaseWorld::Initialize();
+  Engine engine({.headless = true});
+  const int64_t tank = GUIDConstants::GERMAN_PKW_4;
+  const std::string key = GetAssetReferenceGUID(DatabaseWorld::GetEntityByGUID(tank)).Value.String();
+  engine.Get<Templates>().Register(key, {}, [tank](Object& root) {
+    auto& unit = root.Add<EntityAuthoringBehavior>(tank);
+    unit.Listen<SpeedAuthoringBehaviour>();
+  });
+  World world("SimulationWorld");
+  for (auto _ : state) {
+    std::vector<EntityUtility::Made> made;
+    for (int i = 0; i < 100; ++i) made.push_back(EntityUtility::Instantiate(world, tank, {}));
+    state.PauseTiming();
+    for (const auto& [entity, object] : made) {
+      entity.Dispose();
+      Destroy(*object.Get());
+    }
+    engine.RunFrame();
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(state.iterations() * 100);
+  state.counters["per unit"] = benchmark::Counter(static_cast<double>(state.iterations()) * 100,
+                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+BENCHMARK(MakeUnit)->Unit(benchmark::kMicrosecond);
+
+Entity MakePlayer(World& world) {
+  const Entity player = world.CreateEntity();
+  SetGUID(player, {1});
+  SetPlayTime(player, {812.5f});
+  SetPlayerXp(player, {2, 40});
+  SetPlayerAimMode(player, {PlayerAimModeEnum::Instant});
+  SetInstallDate(player, {DateTime::Utc(638'449'130'515'270'000)});
+  SetLanguage(player, {"en"});
+  return player;
+}
+
+std::string Text(Entity entity) {
+  SortedEntityJsonConverter converter;
+  converter.BeginEntitySerialization();
+  entity.ReadAllComponents(converter);
+  converter.EndEntitySerialization();
+  return converter.ToJsonString();
+}
+
+void WriteRecord(benchmark::State& state) {
+  World world("PlayerWorld");
+  const Entity player = MakePlayer(world);
+  for (auto _ : state) benchmark::DoNotOptimize(Text(player));
+}
+BENCHMARK(WriteRecord);
+
+void ReadRecord(benchmark::State& state) {
+  World world("PlayerWorld");
+  const std::string text = Text(MakePlayer(world));
+  const Entity copy = world.CreateEntity();
+  for (auto _ : state) {
+    JsonReader json(text);
+    Deserialize(copy, json);
+  }
+}
+BENCHMARK(ReadRecord);
+
+void HashRecord(benchmark::State& state) {
+  World world("PlayerWorld");
+  const Entity player = MakePlayer(world);
+  HashEntityReader reader;
+  for (auto _ : state) {
+    reader.Reset();
+    player.ReadAllComponents(reader);
+    reader.Finish();
+    benchmark::DoNotOptimize(reader.HashCode);
+  }
+}
+BENCHMARK(HashRecord);
+
+}  // namespace

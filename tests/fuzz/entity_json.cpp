@@ -1,0 +1,38 @@
+// Throws anything at the reader of saves. Whatever it accepts must come back from its own text.
+// What it finds belongs into tests/data/serialization as a case. Not part of ./check; run it after a change there:
+//   CXX=clang++ CXXFLAGS="-fsanitize=fuzzer-no-link,address,undefined -fno-sanitize=function" ...
+//   cmake -S . -B build/fuzz -G Ninja -DFUZZ=ON
+//   ninja -C build/fuzz fuzz-entity_json
+//   build/fuzz/tests/fuzz-entity_json -max_total_time=180 -dict=tests/fuzz/entity_json.dict
+#include <cstdlib>
+#include <string>
+
+#include "data/serialization/entity_json.h"
+#include "data/serialization/json_reader.h"
+
+using namespace treadline;
+
+namespace {
+
+/// The text of what was read; empty when the reader refused.
+std::string ReadAndWrite(std::string_view text) {
+  World world("Fuzz");
+  const Entity entity = world.CreateEntity();
+  JsonReader json(text);
+  Deserialize(entity, json);
+  json.Take('}');
+  if (json.HasFailed()) return {};
+  SortedEntityJsonConverter converter;
+  converter.BeginEntitySerialization();
+  entity.ReadAllComponents(converter);
+  converter.EndEntitySerialization();
+  return converter.ToJsonString();
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const std::string written = ReadAndWrite({reinterpret_cast<const char*>(data), size});
+  if (!written.empty() && ReadAndWrite(written) != written) std::abort();
+  return 0;
+}
