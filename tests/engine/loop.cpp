@@ -179,7 +179,10 @@ TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
     pages = residentPages();
   }
   EXPECT_EQ(Slots::Shared().Count(), slots);
-#ifndef __SANITIZE_ADDRESS__  // which keeps what was freed for a while
-  EXPECT_LT(residentPages() - pages, 256);
+#ifdef __SANITIZE_ADDRESS__
+  constexpr long Spare = 1 << 20;  // it keeps what was freed for a while
+#else
+  constexpr long Spare = 256;
 #endif
+  EXPECT_LT(residentPages() - pages, Spare);
 }
