@@ -58,5 +58,24 @@ void SpawnAndDestroy100(benchmark::State& state) {
 }
 BENCHMARK(SpawnAndDestroy100)->Unit(benchmark::kMicrosecond);
 
+template <int N>
+struct Part : Component {};
+struct Interface {
+  virtual ~Interface() = default;
+};
+struct Sought : Component, Interface {};
+
+/// Looking for the last of eight components, by its own type or by an interface.
+template <class T>
+void Find(benchmark::State& state) {
+  Engine engine({.headless = true});
+  Object& object = engine.Get<Scenes>().Open("bench").Create("object");
+  object.Add<Part<0>>(), object.Add<Part<1>>(), object.Add<Part<2>>(), object.Add<Part<3>>();
+  object.Add<Part<4>>(), object.Add<Part<5>>(), object.Add<Part<6>>(), object.Add<Sought>();
+  for (auto _ : state) benchmark::DoNotOptimize(object.Find<T>());
+}
+BENCHMARK(Find<Sought>);
+BENCHMARK(Find<Interface>);
+
 }  // namespace
 }  // namespace engine
