@@ -7,6 +7,8 @@
 #include "components/app.h"
 #include "components/saving.h"
 #include "data/database/database_world.h"
+#include "data/database/medals.h"
+#include "data/database/reference_resolver.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "messages/level.h"
@@ -31,6 +33,9 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   engine.Get<App>().KeepAwake(true);
   engine.SetTargetFrameRate(GetDisplayFrameRate());
 
+  RegisterMedals();
+  RegisterTankPaints();
+  ReferenceResolver::Instance().LoadMaterials();
   DatabaseWorld::Initialize();
   universe_.DatabaseWorld = DatabaseWorld::GetWorld();
   universe_.PlayerWorld = World("PlayerWorld  " + World::WorldSuffix());
@@ -94,6 +99,7 @@ void AppController::OnApplicationPauseChanged(bool paused) {
 
 void AppController::Destroyed() {
   pauseListener_.End();
+  ReferenceResolver::Instance().ReleaseMaterials();
   simulationWorld_.reset();
 }
 

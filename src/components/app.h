@@ -58,4 +58,9 @@ struct ConsentStateComponent {
 WORLD_COMPONENT(ConsentState, Gathered, ConsentStatus, LastError, GdprApplies, Purpose1Consent, AdditionalConsent,
                 IronSourceConsent, TapjoyConsent)
 
+/// Stands on the simulation's world while the credits run: how far they are.
+struct CreditsStateMachine {
+  int Step;
+};
+
 }  // namespace treadline

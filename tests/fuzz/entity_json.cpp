@@ -1,6 +1,6 @@
 // Throws anything at the reader of saves. Whatever it accepts must come back from its own text.
 // What it finds belongs into tests/data/serialization as a case. Not part of ./check; run it after a change there:
-//   CXX=clang++ CXXFLAGS="-fsanitize=fuzzer-no-link,address,undefined -fno-sanitize=function" ...
+//   export CXX=clang++ CXXFLAGS="-fsized-deallocation -fsanitize=fuzzer-no-link,address -fno-sanitize-recover=all"
 //   cmake -S . -B build/fuzz -G Ninja -DFUZZ=ON
 //   ninja -C build/fuzz fuzz-entity_json
 //   build/fuzz/tests/fuzz-entity_json -max_total_time=180 -dict=tests/fuzz/entity_json.dict

@@ -1,0 +1,67 @@
+#include "data/database/reference_resolver.h"
+
+#include <algorithm>
+
+#include "ecs/errors.h"
+#include "engine/draw_list.h"
+#include "engine/engine.h"
+#include "engine/texture.h"
+
+namespace treadline {
+
+using namespace engine;
+
+ReferenceResolver& ReferenceResolver::Instance() {
+  return Engine::Current().Get<Assets>().Settings<ReferenceResolver>();
+}
+
+void ReferenceResolver::LoadMaterials() {
+  for (MaterialReferencePerSetting& setting : CampaignTankMaterials) {
+    (*materials_)[setting.CampaignType];
+    for (AssetRef<Material>& reference : setting.MaterialReferences) {
+      reference.Load();
+      reference.OnDone([materials = materials_, campaign = setting.CampaignType](const AssetRef<Material>& loaded) {
+        if (const std::shared_ptr<Material> material = loaded.Get())
+          (*materials)[campaign].push_back(material);
+        else
+          ecs::Log("ReferenceResolver", "No material " + loaded.Key(), ecs::LogKind::AlwaysError);
+      });
+    }
+  }
+}
+
+bool ReferenceResolver::AreMaterialsLoaded() const {
+  return std::ranges::all_of(CampaignTankMaterials, [](const MaterialReferencePerSetting& setting) {
+    return std::ranges::all_of(setting.MaterialReferences, [](const AssetRef<Material>& material) {
+      return material.IsValid() && material.IsDone();
+    });
+  });
+}
+
+void ReferenceResolver::ReleaseMaterials() {
+  for (MaterialReferencePerSetting& setting : CampaignTankMaterials)
+    for (AssetRef<Material>& material : setting.MaterialReferences) material.Release();
+}
+
+std::string TankPaintKey(CampaignTypeEnum campaign) {
+  return "paint-" + std::string(NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)));
+}
+
+void RegisterTankPaints() {
+  ReferenceResolver resolver;
+  for (const CampaignTypeEnum campaign :
+       {CampaignTypeEnum::Ardennek, CampaignTypeEnum::RussianWinter, CampaignTypeEnum::Desert,
+        CampaignTypeEnum::RussianSummer, CampaignTypeEnum::Pacific}) {
+    const std::string key = TankPaintKey(campaign);
+    Engine::Current().Get<Assets>().Provide<Material>(key, [key] {
+      const auto paint = std::make_shared<Material>();
+      paint->name = key;
+      paint->shader = "Tank";
+      return paint;
+    });
+    resolver.CampaignTankMaterials.push_back({campaign, {AssetRef<Material>(key)}});
+  }
+  Engine::Current().Get<Assets>().RegisterSettings<ReferenceResolver>([resolver] { return resolver; });
+}
+
+}  // namespace treadline

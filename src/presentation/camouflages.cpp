@@ -1,0 +1,120 @@
+#include <algorithm>
+#include <map>
+
+#include "components/app.h"
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/tanks.h"
+#include "data/database/reference_resolver.h"
+#include "ecs/system.h"
+#include "engine/texture.h"
+#include "messages/purchases.h"
+
+namespace treadline {
+
+using Paints = std::vector<std::shared_ptr<Material>>;
+
+/// Shows the paints of all campaigns on the application's world, as soon as they are there.
+class LoadCamouflageMaterialsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit LoadCamouflageMaterialsSystem(Universe& universe) : ExecuteSystem(universe.AppWorld) { OnUpdate(); }
+
+ private:
+  void OnUpdate() override {
+    const ReferenceResolver& resolver = ReferenceResolver::Instance();
+    if (!resolver.AreMaterialsLoaded()) return;
+    SetMaterialMap(CreateSystemEntity(), {resolver.MaterialMap()});
+    StopExecution();
+  }
+};
+SYSTEM(LoadCamouflageMaterialsSystem)
+
+/// Puts the pattern of a camouflage on the paint that all tanks of its campaign share.
+class ProcessChangeCamouflageMessageSystem final : public ecs::ProcessCommandSystem<ChangeCamouflage> {
+ public:
+  explicit ProcessChangeCamouflageMessageSystem(Universe& universe)
+      : ProcessCommandSystem(universe.AppWorld),
+        camouflages_(universe.DatabaseWorld.GetEntities().AsMap<CamouflageIdComponent>()),
+        maps_(universe.AppWorld.GetEntities().With<MaterialMapComponent>().AsSet()) {}
+
+ private:
+  void OnUpdate() override {
+    if (!maps_.IsEmpty()) ProcessCommandSystem::OnUpdate();  // until then the commands wait
+  }
+
+  void OnMessage(const ChangeCamouflage& wanted) override {
+    Entity camouflage;
+    if (!camouflages_.TryGetEntity({wanted.Value}, camouflage)) return;
+    const CampaignTypeEnum campaign = GetCampaignType(camouflage).Value;
+    const auto& map = *GetMaterialMap(maps_.GetFirstEntity()).Value;
+    const auto paints = map.find(campaign);
+    if (paints == map.end()) return;
+
+    // Each campaign holds one pattern; the one before it goes.
+    AssetRef<Texture>& pattern = patterns_[campaign];
+    const std::string key = GetCamouflageAddrTextureLocation(camouflage).GUID.String();
+    if (pattern.Key() == key) return;
+    Log("Fetching pattern " + key + " in place of " + pattern.Key());
+    pattern = AssetRef<Texture>(key);
+    pattern.Load();
+    pattern.OnDone([this, materials = paints->second](const AssetRef<Texture>& loaded) { Paint(materials, loaded); });
+  }
+
+  void Paint(const Paints& paints, const AssetRef<Texture>& pattern) {
+    const std::shared_ptr<Texture> texture = pattern.Get();
+    if (!texture) return LogErrorAlways("No pattern " + pattern.Key() + ": the tanks keep the one that they have");
+    for (const std::shared_ptr<Material>& paint : paints) paint->Set(parameters::BaseMap, texture);
+    world.Publish(CamouflageTextureChanged{paints, texture});
+  }
+
+  ecs::EntityMap<CamouflageIdComponent> camouflages_;
+  ecs::EntitySet maps_;
+  std::map<CampaignTypeEnum, AssetRef<Texture>> patterns_;
+};
+SYSTEM(ProcessChangeCamouflageMessageSystem)
+
+/// Shows the camouflages that the player has chosen, and repaints tanks that have a paint of their own.
+class ChangeCamouflageSystem final : public ecs::LoggedSystem {
+ public:
+  explicit ChangeCamouflageSystem(Universe& universe)
+      : LoggedSystem(universe.SimulationWorld),
+        app_(universe.AppWorld),
+        chosen_(universe.PlayerWorld.GetEntities().With<SelectedComponent>().With<CamouflageIdComponent>().AsSet()),
+        painted_(world.GetEntities().With<RuntimeMaterialsComponent>().AsSet()) {
+    IsEnabled = false;  // it only listens
+    Keep(world.SubscribeWorldComponentAdded<InGameComponent>([this](const World&, const auto&) { ShowChosen(); }));
+    Keep(world.SubscribeEntityComponentAdded<SceneComponent>([this](Entity, const auto&) { ShowChosen(); }));
+    Keep(world.SubscribeWorldComponentChanged<CreditsStateMachine>(
+        [this](const World&, const auto&, const CreditsStateMachine& credits) {
+          if (credits.Step == 2) ShowChosen();
+        }));
+    Keep(universe.PlayerWorld.SubscribeEntityComponentAdded<SelectedComponent>([this](Entity record, const auto&) {
+      if (HasCamouflageId(record)) app_.Publish(ChangeCamouflage{GetCamouflageId(record).Value});
+    }));
+    Keep(app_.Subscribe<CamouflageTextureChanged>(
+        [this](const CamouflageTextureChanged& changed) { Repaint(changed); }));
+  }
+  void Update() override {}
+
+ private:
+  void ShowChosen() {
+    for (const Entity record : chosen_) app_.Publish(ChangeCamouflage{GetCamouflageId(record).Value});
+  }
+
+  /// A copy is known by its name, which begins with that of its source.
+  void Repaint(const CamouflageTextureChanged& changed) {
+    const auto isCopyOfOne = [&](const std::shared_ptr<Material>& copy) {
+      return std::ranges::any_of(changed.Material,
+                                 [&](const auto& source) { return copy->name.starts_with(source->name); });
+    };
+    for (const Entity tank : painted_)
+      for (const std::shared_ptr<Material>& copy : GetRuntimeMaterials(tank).Materials)
+        if (copy && isCopyOfOne(copy)) copy->Set(parameters::BaseMap, changed.Texture);
+  }
+
+  World app_;
+  ecs::EntitySet chosen_, painted_;
+};
+SYSTEM(ChangeCamouflageSystem)
+
+}  // namespace treadline
