@@ -1,5 +1,6 @@
 #pragma once
 
+#include "components/enums.h"
 #include "components/prelude.h"
 #include "engine/ref.h"
 
@@ -28,6 +29,17 @@ FLAG(Clicked)
 
 /// The canvas of a screen.
 FLAG(Canvas)
+
+enum class IngameNotificationKindEnum : int32_t { Damage, Repair, Ammo, Fuel, Radio };
+
+/// A number that floats up over a unit.
+struct DisplayIngameNotification {
+  int Amount = 0;
+  IngameNotificationKindEnum Kind{};
+  HitZoneEnum Zone{};
+  BulletTypeEnum BulletType{};
+  Entity Target;
+};
 
 /// From the unit to its status bar.
 struct HPBarPositionComponent {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "components/enums.h"
 #include "components/prelude.h"
 
@@ -31,6 +33,15 @@ class IReloadUI {
   /// From 1, just fired, down to 0.
   virtual void UpdateUI(float percentage) = 0;
   virtual void Hide() = 0;
+};
+
+/// The dotted line along which a shot would fly.
+class ITrajectoryLine {
+ public:
+  virtual ~ITrajectoryLine() = default;
+  virtual void SetReloading(bool reloading) = 0;
+  /// Fewer than two points draw nothing; the last one is where it lands.
+  virtual void Draw(std::span<const Vec3> points) = 0;
 };
 
 /// Something that comes and goes on the screen.

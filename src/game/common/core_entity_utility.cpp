@@ -1,0 +1,92 @@
+#include "game/common/core_entity_utility.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/combat.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/player.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "components/widgets.h"
+#include "engine/scene.h"
+
+namespace treadline {
+
+std::optional<TeamEnum> CoreEntityUtility::TryGetTeam(Entity entity) {
+  if (HasPlayer(entity) || HasBuddy(entity)) return TeamEnum::Player;
+  if (HasEnemy(entity)) return TeamEnum::Enemy;
+  return {};
+}
+
+ecs::EntitySet CoreEntityUtility::GetSceneInfoSet(const World& world) {
+  return world.GetEntities().With<SceneComponent>().AsSet();
+}
+
+void CoreEntityUtility::CopyDependentComponents(Entity source, Entity target) {
+  if (HasDamage(source)) SetDamage(target, GetDamage(source));
+  if (HasTargetsHit(source)) {
+    const auto& hit = GetTargetsHit(source).Value;
+    SetTargetsHit(target, {hit ? std::make_shared<std::vector<Entity>>(*hit) : nullptr});
+  }
+  if (HasHitZone(source)) SetHitZone(target, GetHitZone(source));
+  if (HasShotTeam(source)) SetShotTeam(target, GetShotTeam(source));
+  if (HasPlayerMaxHPScaledDamage(source)) SetPlayerMaxHPScaledDamage(target, true);
+  if (HasTargetMaxHPDamageFraction(source)) SetTargetMaxHPDamageFraction(target, GetTargetMaxHPDamageFraction(source));
+}
+
+bool CoreEntityUtility::IsProtectedAgainstHarrowhawk(Entity player) {
+  return HasProtectAgainstBombs(player) || HasInFog(player);
+}
+
+namespace {
+
+void Notify(World world, const DisplayIngameNotification& notice) {
+  if (notice.Amount == 0 || !HasHPBarPosition(notice.Target)) return;
+  const Entity entity = world.CreateEntity();
+  entity.Set(notice);
+  CoreEntityUtility::SetPositionAboveHPBar(world, entity, notice.Target);
+}
+
+}  // namespace
+
+void CoreEntityUtility::CreateDamageNotification(const World& world, int damage, Entity target, HitZoneEnum zone) {
+  if (damage > 0) Notify(world, {-damage, IngameNotificationKindEnum::Damage, zone, {}, target});
+}
+void CoreEntityUtility::CreateHealNotification(const World& world, int healed, Entity target) {
+  if (healed > 0) Notify(world, {healed, IngameNotificationKindEnum::Repair, {}, {}, target});
+}
+void CoreEntityUtility::CreateAmmoNotification(const World& world, int shots, BulletTypeEnum type, Entity target) {
+  if (shots > 0) Notify(world, {shots, IngameNotificationKindEnum::Ammo, {}, type, target});
+}
+void CoreEntityUtility::CreateFuelNotification(const World& world, int amount, Entity target) {
+  if (amount > 0) Notify(world, {amount, IngameNotificationKindEnum::Fuel, {}, {}, target});
+}
+void CoreEntityUtility::CreateRadioNotification(const World& world, int amount, Entity target) {
+  if (amount > 0) Notify(world, {amount, IngameNotificationKindEnum::Radio, {}, {}, target});
+}
+
+void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notification, Entity target) {
+  constexpr float AdditionalPositionAboveHPBar = 0.5f, BehaviourIconsHeight = 0.85f, TrackedMessageMargin = 0.45f;
+  float height = GetHPBarPosition(target).Value.y + AdditionalPositionAboveHPBar;
+  if (target.Has<IStatusBar>() && target.Get<IStatusBar>() && target.Get<IStatusBar>()->HasBehaviourIcons())
+    height += BehaviourIconsHeight;
+  const Object* object = HasTransform(target) ? GetTransform(target).Value.Get() : nullptr;
+  float bubble = 0;
+  if (object && world.HasSingleton<ITrackedMessagePool>() &&
+      world.GetSingleton<ITrackedMessagePool>()->TryGetWorldHeight(*object, bubble))
+    height += bubble + TrackedMessageMargin;
+  const Vec3 up = object ? object->Up() : Vec3(0, 1, 0);
+  notification.Get<DisplayIngameNotification>().Target = target;
+  SetPosition(notification, {GetPosition(target).Value + up * height});
+}
+
+int CoreEntityUtility::GetMissingRepairUnits(float hp, float maxHP) {
+  constexpr float Allowance = 0.001f;
+  const float missing = (maxHP - hp) / (maxHP / 100) - Allowance;
+  return std::isfinite(missing) ? std::max(0, static_cast<int>(std::ceil(std::min(missing, 1e6f)))) : 0;
+}
+
+}  // namespace treadline

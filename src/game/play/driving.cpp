@@ -1,0 +1,269 @@
+#include <array>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/buddies.h"
+#include "game/common/outward_velocity.h"
+
+// How a push of the stick moves a tank: the input is restricted, pushes the wheels while they stand on the ground, and
+// what comes of it is written down for everybody else.
+
+namespace treadline {
+
+using ecs::EntityReactiveSystem;
+using ecs::ExecuteSystem;
+
+/// Tanks that drive without a player get their input anew every frame.
+class ConstantMoveInputSystem final : public ExecuteSystem {
+ public:
+  explicit ConstantMoveInputSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<ConstantMoveInputComponent>(), &ConstantMoveInputSystem::OnTank);
+  }
+
+ private:
+  void OnTank(Entity tank) { SetMoveInput(tank, {GetConstantMoveInput(tank).Value}); }
+};
+SYSTEM(ConstantMoveInputSystem)
+
+/// Broken tracks, a lesson or a stuck friend keep the tank from driving.
+class PlayerInputRestrictionSystem final : public ExecuteSystem {
+ public:
+  explicit PlayerInputRestrictionSystem(World& owner)
+      : ExecuteSystem(owner), activeBuddies_(BuddyUtility::CreateActiveBuddySet(owner)) {
+    Steps()
+        .Each(world.GetEntities().With<MoveInputComponent>().With<CaterpillarDamageComponent>(),
+              &PlayerInputRestrictionSystem::Hold)
+        .Each(world.GetEntities().With<PlayerComponent>().With<MoveInputComponent>(),
+              &PlayerInputRestrictionSystem::StayNearBuddies)
+        .Each(world.GetEntities().With<MoveInputComponent>().With<RestrictMoveComponent>(),
+              &PlayerInputRestrictionSystem::Hold);
+  }
+
+ private:
+  static constexpr float LeashLength = 11;
+
+  // In place and unannounced: the drive reads it later in this frame.
+  void Hold(Entity tank) { GetMoveInput(tank).Value.x = 0; }
+
+  void StayNearBuddies(Entity player) {
+    for (const Entity buddy : activeBuddies_) {
+      const float away = GetPosition(player).Value.x - GetPosition(buddy).Value.x;
+      const float side = away > 0 ? 1.0f : -1.0f;
+      if (std::abs(away) < LeashLength || GetMoveInput(player).Value.x * side <= 0) continue;
+      GetMoveInput(player).Value.x = 0;
+      OutwardVelocityUtility::Stop(player, side);
+    }
+  }
+
+  ecs::EntitySet activeBuddies_;
+};
+SYSTEM(PlayerInputRestrictionSystem)
+
+/// Drives what has no wheels.
+class PlayerMoveInputSystem final : public EntityReactiveSystem {
+ public:
+  explicit PlayerMoveInputSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenChanged<MoveInputComponent>().Without<WheelsComponent>().AsSet()) {
+  }
+
+ private:
+  static constexpr float DriveForce = 100;
+
+  void OnEntity(Entity tank) override {
+    if (!HasSpeed(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
+    Body& body = *GetRigidbody2D(tank).Value.Get();
+    const float input = GetMoveInput(tank).Value.x;
+    const float modifier = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1;
+    const float wanted = GetSpeed(tank).Value * modifier * input;
+    if (std::abs(wanted) <= std::abs(body.Velocity().x)) return;
+    body.AddForce(Vec2(body.Owner().Right()) * DriveForce * (input >= 0 ? 1.0f : -1.0f));
+  }
+};
+SYSTEM(PlayerMoveInputSystem)
+
+/// Pushes the wheels until the tank is as fast as the stick asks. Above that it coasts.
+class MoveWheelsSystem final : public EntityReactiveSystem {
+ public:
+  explicit MoveWheelsSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenChanged<MoveInputComponent>().With<WheelsComponent>().AsSet()) {
+    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>([this](const World&, const InPauseComponent&) {
+      IsEnabled = false;
+    }));
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>([this](const World&, const InPauseComponent&) {
+      IsEnabled = true;
+    }));
+  }
+
+ private:
+  static constexpr float WheelForce = 20, ReferenceFrameRate = 60;
+
+  void OnEntity(Entity tank) override {
+    if (!HasSpeed(tank) || !HasWheelsOnGround(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
+    const Body& hull = *GetRigidbody2D(tank).Value.Get();
+    const float speed = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : GetSpeed(tank).Value;
+    const float input = GetMoveInput(tank).Value.x;
+    if (std::abs(speed * input) <= std::abs(hull.Velocity().x)) return;
+    const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
+    const Vec2 push = Vec2(hull.Owner().Right()) * WheelForce * (input >= 0 ? frames : -frames);
+    for (const Ref<Body>& wheel : GetWheels(tank).Value) {
+      if (wheel) wheel->AddForce(push);
+    }
+  }
+};
+SYSTEM(MoveWheelsSystem)
+
+/// Feels for the ground under the wheels.
+class WheelsOnGroundSystem final : public ExecuteSystem {
+ public:
+  explicit WheelsOnGroundSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<WheelsComponent>(), &WheelsOnGroundSystem::OnTank);
+    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>([this](const World&, const InPauseComponent&) {
+      IsEnabled = false;
+    }));
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>([this](const World&, const InPauseComponent&) {
+      IsEnabled = true;
+    }));
+  }
+
+ private:
+  void OnTank(Entity tank) {
+    bool onGround = false;
+    for (const Ref<Body>& wheel : GetWheels(tank).Value) {
+      if (wheel && (onGround = Touches(*wheel.Get()))) break;
+    }
+    SetWheelsOnGround(tank, onGround);
+  }
+
+  bool Touches(const Body& wheel) const {
+    const Collider* tire = wheel.Owner().Find<Collider>();
+    std::array<Ref<Collider>, 16> found;
+    constexpr LayerMask Ground = LayerBit(10) | LayerBit(11);
+    return tire && Engine::Current().Get<Physics>().OverlapCircle(wheel.Owner().Position(), tire->Radius(), {Ground},
+                                                                  found) > 0;
+  }
+};
+SYSTEM(WheelsOnGroundSystem)
+
+/// Draws the wheels where they roll.
+class WheelUpdaterSystem final : public EntityReactiveSystem {
+ public:
+  explicit WheelUpdaterSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().With<WheelUpdaterComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity tank) override {
+    const WheelUpdaterComponent& wheels = GetWheelUpdater(tank);
+    for (size_t i = 0; i < wheels.Simulation.size() && i < wheels.Visual.size(); ++i) {
+      if (wheels.Simulation[i] && wheels.Visual[i]) wheels.Visual[i]->SetPosition(wheels.Simulation[i]->Position());
+    }
+  }
+};
+SYSTEM(WheelUpdaterSystem)
+
+/// Tells units that roll from those that stand.
+class TankMovingStateSystem final : public ExecuteSystem {
+ public:
+  explicit TankMovingStateSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<Rigidbody2DComponent>(), &TankMovingStateSystem::OnUnit);
+  }
+
+ private:
+  void OnUnit(Entity unit) {
+    constexpr float Threshold = 0.2f;
+    const Ref<Body>& body = GetRigidbody2D(unit).Value;
+    if (!body) return;
+    const bool moving = std::abs(body->Velocity().x) > Threshold;
+    SetMoving(unit, moving);
+    SetStationary(unit, !moving);
+  }
+};
+SYSTEM(TankMovingStateSystem)
+
+/// Decides whether the player drives or stands; who stands may repair.
+class PlayerDrivingSystem final : public ExecuteSystem {
+ public:
+  explicit PlayerDrivingSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<PlayerComponent>().With<Rigidbody2DComponent>(),
+                 &PlayerDrivingSystem::OnPlayer);
+  }
+
+ private:
+  static constexpr float StartDrivingMoveInput = 0.15f, StopDrivingMoveInput = 0.1f;
+  static constexpr float StartDrivingSpeed = 1, StopDrivingSpeed = 0.5f, StartDrivingMovingSeconds = 0.5f;
+
+  void OnPlayer(Entity player) {
+    const Ref<Body>& body = GetRigidbody2D(player).Value;
+    if (!body) return;
+    const bool driving = HasDriving(player);
+    const float input = HasMoveInput(player) ? std::abs(GetMoveInput(player).Value.x) : 0;
+    const bool pushes = input > (driving ? StopDrivingMoveInput : StartDrivingMoveInput);
+    if (std::abs(body->Velocity().x) > (driving ? StopDrivingSpeed : StartDrivingSpeed)) {
+      movingSeconds_ += GetDeltaTime(world).Scaled;
+      SetDriving(player, driving || movingSeconds_ >= StartDrivingMovingSeconds || pushes);
+    } else {
+      movingSeconds_ = 0;
+      SetDriving(player, pushes);
+    }
+  }
+
+  float movingSeconds_ = 0;
+};
+SYSTEM(PlayerDrivingSystem)
+
+class ConstantVelocitySystem final : public EntityReactiveSystem {
+ public:
+  explicit ConstantVelocitySystem(World& owner)
+      : EntityReactiveSystem(
+            owner.GetEntities().With<ConstantVelocityComponent>().With<Rigidbody2DComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    if (const Ref<Body>& body = GetRigidbody2D(entity).Value) body->SetVelocity(GetConstantVelocity(entity).Value);
+  }
+};
+SYSTEM(ConstantVelocitySystem)
+
+/// In every fixed step: the velocity of bodies, for those who have no time to ask.
+class VelocityUpdaterSystem final : public EntityReactiveSystem {
+ public:
+  explicit VelocityUpdaterSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().With<Rigidbody2DComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    if (const Ref<Body>& body = GetRigidbody2D(entity).Value) SetVelocity(entity, {body->Velocity()});
+  }
+};
+SYSTEM(VelocityUpdaterSystem)
+
+class PositionUpdaterSystem final : public EntityReactiveSystem {
+ public:
+  explicit PositionUpdaterSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().With<TransformComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    if (const Ref<Object>& object = GetTransform(entity).Value) SetPosition(entity, {object->Position()});
+  }
+};
+SYSTEM(PositionUpdaterSystem)
+
+class PreviousPositionUpdaterSystem final : public EntityReactiveSystem {
+ public:
+  explicit PreviousPositionUpdaterSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenChanged<PositionComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override { SetPreviousPosition(entity, {GetPosition(entity).Value}); }
+};
+SYSTEM(PreviousPositionUpdaterSystem)
+
+}  // namespace treadline

@@ -1,0 +1,119 @@
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/entity_utility.h"
+#include "ecs/system.h"
+#include "game/common/asset_preload.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/player_tank.h"
+#include "messages/level.h"
+#include "messages/purchases.h"
+
+// The way of the player's tank into a level: a spawn point asks for the tank that is chosen, and gets it.
+
+namespace treadline {
+
+namespace {
+
+constexpr float PlayerDepth = 0.1f;
+
+SpawnPlayerCommand SpawnAt(Entity point) {
+  const Vec3 place = GetPosition(point).Value + GetSpawnPosition(point).Value;
+  return {{place.x, place.y, PlayerDepth}};
+}
+
+}  // namespace
+
+class SpawnPositionAddedSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit SpawnPositionAddedSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<SpawnPositionComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity point) override { world.Publish(SpawnAt(point)); }
+};
+SYSTEM(SpawnPositionAddedSystem)
+
+/// Another tank was chosen in the garage: it takes the place of the old one.
+class SelectedTankChangedSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SelectedTankChangedSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        points_(world.GetEntities().With<SpawnPositionComponent>().With<PositionComponent>().AsSet()) {
+    Steps().Signal<SelectTank>(&SelectedTankChangedSystem::OnSelected);
+  }
+
+ private:
+  void OnSelected() {
+    if (!points_.IsEmpty() && !HasInGame(world)) world.Publish(SpawnAt(points_.GetFirstEntity()));
+  }
+  ecs::EntitySet points_;
+};
+SYSTEM(SelectedTankChangedSystem)
+
+class SpawnPlayerSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SpawnPlayerSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps().Drain<SpawnPlayerCommand>(&SpawnPlayerSystem::OnSpawn);
+  }
+
+ private:
+  void OnSpawn(const SpawnPlayerCommand& command) {
+    if (sceneInfo_.IsEmpty() || !HasCampaignType(sceneInfo_.GetFirstEntity())) return;
+    const Entity model = SelectedTankModel(playerWorld_, GetCampaignType(sceneInfo_.GetFirstEntity()).Value);
+    world.Publish(SpawnPlayerTankCommand{command.Value, GetGUID(model).Value});
+  }
+  World playerWorld_;
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(SpawnPlayerSystem)
+
+class SpawnPlayerTankSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SpawnPlayerTankSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        whileNothingLoads_(*this, world) {
+    Steps().Drain<SpawnPlayerTankCommand>(&SpawnPlayerTankSystem::OnSpawn);
+  }
+
+ private:
+  void OnSpawn(const SpawnPlayerTankCommand& command) {
+    const ecs::EntityBuffer old = players_.Buffered();
+    // The new one first: if it can't be made, the player keeps the old one.
+    const Entity tank = EntityUtility::Instantiate(world, command.GUID, command.Position).first;
+    for (const Entity player : old.AsSpan()) SetDestroy(player, true);
+    const Ref<EntityAuthoringBehavior> authoring = tank.Get<EntityAuthoringBehavior>();
+    SetPlayer(tank, true);
+    SetVisible(tank, true);
+    SetPosition(tank, {command.Position});
+    SetTransform(tank, {authoring->Owner()});
+    SetDatabaseEntity(tank, {DatabaseWorld::GetEntityByGUID(command.GUID)});
+    SetPlayerRecord(tank, {FindRecord(command.GUID)});
+    SetLowLifeThreshold(tank, {0.95f});
+  }
+
+  Entity FindRecord(int64_t guid) const {
+    for (const Entity record : playerWorld_.GetEntities().With<DatabaseGUIDComponent>().With<TankComponent>().AsSet()) {
+      if (GetDatabaseGUID(record).GUID == guid) return record;
+    }
+    return Entity::Dummy;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet players_;
+  RequiresAssetPreloadCondition whileNothingLoads_;
+};
+SYSTEM(SpawnPlayerTankSystem)
+
+}  // namespace treadline

@@ -1,0 +1,83 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/upgrade_cache.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/player_tank.h"
+
+namespace treadline {
+
+/// When a run begins, the tank gets what the player has bought for it: speed, reload, force and armour.
+class ApplyPlayerUpgradesSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ApplyPlayerUpgradesSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        inGame_(world.GetTrigger<InGameComponent>().WhenAdded()),
+        tanks_(world.GetEntities().With<HumanComponent>().With<TankComponent>().Without<DestroyComponent>().AsSet()),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {}
+
+ private:
+  void OnUpdate() override {
+    // A hitch may deliver the choice of a tank and the start of the run at once; then this waits for the new tank.
+    if (!inGame_.IsTriggered() || tanks_.Count() != 1 || sceneInfo_.IsEmpty()) return;
+    inGame_.Clear();
+    const Entity tank = tanks_.GetFirstEntity(), scene = sceneInfo_.GetFirstEntity();
+    const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
+    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}", EnumName(campaign), GetLevelIndex(scene).Value,
+                          HasGUID(tank) ? GetGUID(tank).Value : -1,
+                          HasDisplayName(tank) ? GetDisplayName(tank).Value.View() : ""));
+    for (const Entity upgrade : SelectedUpgrades(playerWorld_, campaign)) Apply(tank, upgrade);
+    ApplyCamouflage(tank, campaign);
+
+    float best = 0;
+    const Entity model = SelectedTankModel(playerWorld_, campaign);
+    for (const Entity level : *model.Get<TankUpgradeCache>().GetEntityListByUpgradeType(UpgradeTypeEnum::Speed))
+      best = std::max(best, GetSpeed(level).Value);
+    SetMaxSpeed(tank, {best});
+  }
+
+  static void Apply(Entity tank, Entity upgrade) {
+    switch (GetUpgradeType(upgrade).Value) {
+      case UpgradeTypeEnum::Speed:
+        SetSpeed(tank, GetSpeed(upgrade));
+        break;
+      case UpgradeTypeEnum::ReloadTime:
+        SetReloadTime(tank, GetReloadTime(upgrade));
+        SetShootForce(tank, GetShootForce(upgrade));
+        break;
+      case UpgradeTypeEnum::HP:
+        SetMaxHP(tank, GetMaxHP(upgrade));
+        if (HasDamageReduction(upgrade)) SetDamageReduction(tank, GetDamageReduction(upgrade));
+        break;
+      case UpgradeTypeEnum::Camouflage:
+        break;
+    }
+  }
+
+  void ApplyCamouflage(Entity tank, CampaignTypeEnum campaign) {
+    for (const Entity paint : playerWorld_.GetEntities().With<CamouflageIdComponent>().With<SelectedComponent>().AsSet())
+      if (HasCampaignType(paint) && GetCampaignType(paint).Value == campaign)
+        SetProtectAgainstBombs(tank, HasProtectAgainstBombs(paint));
+  }
+
+  World playerWorld_;
+  ecs::WorldComponentTrigger<InGameComponent> inGame_;
+  ecs::EntitySet tanks_, sceneInfo_;
+};
+SYSTEM(ApplyPlayerUpgradesSystem)
+
+}  // namespace treadline

@@ -1,0 +1,167 @@
+#include "presentation/camera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "components/aiming.h"
+#include "components/camera.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "game/common/core_entity_utility.h"
+
+// The camera stands beside the tank in the garage and glides after it in a level, in fixed steps as the bodies do.
+
+namespace treadline {
+
+void CameraSpawnPoint::Place(Object& cameraRoot) {
+  cameraRoot_ = cameraRoot;
+  cameraRoot.SetPosition(Owner().Position());
+}
+
+void CameraSpawnPoint::OnLate() {
+  if (cameraRoot_ && FollowWhileAnimating && FollowWhileAnimating->IsEnabled())
+    cameraRoot_->SetPosition(Owner().Position());
+}
+
+void CameraAspectRatioFixer::Created() {
+  camera_ = Owner().Find<Camera>();
+  authoredView_ = camera_->fieldOfView;
+  resized_ = Engine::Current().Get<Graphics>().resized.Add([this](Vec2) { Fit(); });
+  Fit();
+}
+
+void CameraAspectRatioFixer::Fit() {
+  const float aspect = camera_ ? camera_->Aspect() : 0;
+  if (aspect > 0) camera_->fieldOfView = authoredView_ * ReferenceAspect / aspect;
+}
+
+/// A run lets the camera follow, the garage lets it stand.
+class GameCameraStateSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GameCameraStateSystem(World& owner)
+      : ExecuteSystem(owner), cameras_(world.GetEntities().With<CameraComponent>().AsSet()) {
+    Steps()
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &GameCameraStateSystem::OnInGame)
+        .When(world.GetTrigger<InGarageComponent>().WhenAdded(), &GameCameraStateSystem::OnInGarage);
+  }
+
+ private:
+  void OnInGame() { Become(CameraTypeEnum::Follow); }
+  void OnInGarage() { Become(CameraTypeEnum::Static); }
+  void Become(CameraTypeEnum type) {
+    if (!cameras_.IsEmpty()) SetCameraType(cameras_.GetFirstEntity(), {type});
+  }
+  ecs::EntitySet cameras_;
+};
+SYSTEM(GameCameraStateSystem)
+
+/// Stands on a camera that follows: from the tank to where the camera wants to be.
+struct FollowOffset {
+  Vec3 Value;
+};
+
+class CameraSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CameraSystem(World& owner)
+      : ExecuteSystem(owner),
+        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)),
+        activeBuddies_(world.GetEntities()
+                           .With<BuddyComponent>()
+                           .With<VisibleComponent>()
+                           .With<CaterpillarDamageComponent>()
+                           .With<TransformComponent>()
+                           .Without<DeadComponent>()
+                           .AsSet()) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<CameraDistanceComponent>(), &CameraSystem::SetGarageHeight)
+        .Each(world.GetEntities().WhenAdded<CameraTypeComponent>().WhenChanged<CameraTypeComponent>(),
+              &CameraSystem::PlaceCamera)
+        .Each(world.GetEntities().With<CameraComponent>().With<TargetEntityComponent>().With<FollowOffset>(),
+              &CameraSystem::Follow);
+  }
+
+ private:
+  static constexpr float OffsetX = 6, OffsetY = 3, PacificGarageHeight = 1;
+
+  void SetGarageHeight(Entity camera) {
+    if (sceneInfo_.IsEmpty() || !HasCampaignType(sceneInfo_.GetFirstEntity())) return;
+    if (GetCampaignType(sceneInfo_.GetFirstEntity()).Value != CampaignTypeEnum::Pacific) return;
+    CameraDistanceComponent distance = GetCameraDistance(camera);
+    distance.GaragePosition.y = PacificGarageHeight;
+    SetCameraDistance(camera, distance);
+  }
+
+  void PlaceCamera(Entity camera) {
+    const Entity player = players_.IsEmpty() ? Entity::Dummy : players_.GetFirstEntity();
+    if (!HasTransform(camera) || !HasTransform(player) || !GetTransform(player).Value) return;
+    const CameraDistanceComponent& distance = GetCameraDistance(camera);
+    if (GetCameraType(camera).Value == CameraTypeEnum::Follow) {
+      SetTargetEntity(camera, {player});
+      camera.Set(FollowOffset{{OffsetX, OffsetY, distance.InGamePosition.z}});
+    } else {
+      Object& root = *GetTransform(camera).Value.Get();
+      root.SetPosition(
+          {GetTransform(player).Value->Position().x, distance.GaragePosition.y, distance.GaragePosition.z});
+      root.ShowAtOnce();
+    }
+  }
+
+  void Follow(Entity camera) {
+    const Entity target = GetTargetEntity(camera).Value;
+    if (!target.IsAlive() || !HasTransform(camera) || !GetTransform(camera).Value) return;
+    const Entity followed = activeBuddies_.IsEmpty() ? target : activeBuddies_.GetFirstEntity();
+    if (!HasTransform(followed) || !GetTransform(followed).Value) return;
+    Object& root = *GetTransform(camera).Value.Get();
+    const Vec3 goal = GetTransform(followed).Value->Position() + camera.Get<FollowOffset>().Value;
+    const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);
+    root.SetPosition(root.Position() + (goal - root.Position()) * share);
+  }
+
+  ecs::EntitySet players_, sceneInfo_, activeBuddies_;
+};
+SYSTEM(CameraSystem)
+
+/// Measures how much of the world the camera shows.
+class CameraFrustumSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CameraFrustumSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<CameraComponent>().With<CameraObjectComponent>(),
+                 &CameraFrustumSystem::Measure);
+  }
+
+ private:
+  static constexpr float Distance = 240;
+  void Measure(Entity entity) {
+    const Ref<Camera>& camera = GetCameraObject(entity).Value;
+    if (!camera) return;
+    const float view = camera->fieldOfView * std::numbers::pi_v<float> / 180;
+    const float width = camera->Aspect() * std::tan(view / 2) * 2 * Distance;
+    if (!HasCameraFrustum(entity) || GetCameraFrustum(entity).Value != width) SetCameraFrustum(entity, {width});
+  }
+};
+SYSTEM(CameraFrustumSystem)
+
+class CameraEdgeSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CameraEdgeSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<PositionComponent>().With<CameraFrustumComponent>(),
+                 &CameraEdgeSystem::SetEdge);
+  }
+
+ private:
+  void SetEdge(Entity camera) {
+    SetCameraRightEdge(camera, {GetPosition(camera).Value.x + GetCameraFrustum(camera).Value / 2});
+  }
+};
+SYSTEM(CameraEdgeSystem)
+
+}  // namespace treadline

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/animation.h"
+#include "engine/camera.h"
+
+namespace treadline {
+
+/// Where a level's camera begins. With an animation it carries the camera until that is over.
+class CameraSpawnPoint final : public Component {
+ public:
+  Ref<Animator> FollowWhileAnimating;
+  void Place(Object& cameraRoot);
+
+ private:
+  void OnLate() override;
+  Ref<Object> cameraRoot_;
+};
+
+/// Shows the same width of the world on every screen.
+class CameraAspectRatioFixer final : public Component {
+ public:
+  static constexpr float ReferenceAspect = 2;  // width by height for which the field of view was chosen
+
+ private:
+  void Created() override;
+  void Fit();
+  Ref<Camera> camera_;
+  float authoredView_ = 0;
+  Signal<Vec2>::Connection resized_;
+};
+
+}  // namespace treadline
