@@ -41,7 +41,7 @@ void CopyTexts(const Path& content, Output& output) {
     const Path path = std::filesystem::relative(entry.path(), content);
     const std::string folder = path.begin()->string();
     const bool isText = entry.is_regular_file() && path != path.filename() && path.extension() != ".md";
-    if (!isText || folder == "art" || folder == "sounds") continue;
+    if (!isText || folder == "sounds" || (folder == "art" && path.extension() != ".txt")) continue;
     output.Write(path.string(), ReadFile(entry.path()));
     output.Add((path.parent_path() / path.stem()).string(), "text", path.string(), folder);
   }

@@ -37,7 +37,7 @@ class ApplyPlayerUpgradesSystem final : public ecs::ExecuteSystem {
     inGame_.Clear();
     const Entity tank = tanks_.GetFirstEntity(), scene = sceneInfo_.GetFirstEntity();
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
-    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}", EnumName(campaign), GetLevelIndex(scene).Value,
+    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}", NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)), GetLevelIndex(scene).Value,
                           HasGUID(tank) ? GetGUID(tank).Value : -1,
                           HasDisplayName(tank) ? GetDisplayName(tank).Value.View() : ""));
     for (const Entity upgrade : SelectedUpgrades(playerWorld_, campaign)) Apply(tank, upgrade);
