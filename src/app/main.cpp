@@ -4,13 +4,16 @@
 
 #include "app/options.h"
 #include "app/schedule.h"
+#include "app/start.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/scene.h"
-#include "stage/sandbox.h"
+#include "game/common/scene_request.h"
+#include "stage/level_scene.h"
+#include "stage/stage.h"
 
 namespace treadline {
 namespace {
@@ -59,9 +62,17 @@ void AfterFrame(const Options& options) {
 int Play(const Options& options) {
   Engine engine(options.engine);
   App::ListenToSignals();
-  RegisterSandbox();
+  RegisterStage();
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
-  Detach(Begin(options.scene.empty() ? "sandbox" : options.scene), "start");
+  std::string scene = options.scene.empty() ? std::string(MainMenuScene) : options.scene;
+  if (!options.level.empty() && (scene = SceneOfLevel(options.level)).empty()) {
+    Complain("there is no level " + options.level);
+    return 1;
+  }
+  if (scene == "sandbox")
+    Detach(Begin(scene), "start");
+  else
+    StartGame(scene);
   const double start = WallClock::Steady();
   const int code = engine.Run([&] { AfterFrame(options); });
   if (options.engine.headless) {

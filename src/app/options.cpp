@@ -14,6 +14,7 @@ const char* const HelpText =
   --frames N              ends after N frames
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene
+  --level ardennek/1      starts this level of a campaign, ready to play
   --save-dir DIR          keeps the save, settings and log there
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
@@ -57,6 +58,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
       {"--frames", [&](std::string_view text) { return ReadNumber(text, options.frames); }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
+      {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
       {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},
       {"--size", [&](std::string_view text) { return ReadSize(text, options.engine.width, options.engine.height); }},
       {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},

@@ -19,7 +19,7 @@ struct Options {
   engine::EngineConfig engine;
   bool help = false, dumpDatabase = false, dumpSchedule = false;
   int64_t frames = -1;  // endless
-  std::string scene;
+  std::string scene, level;
   std::filesystem::path inputScript;
   std::vector<Screenshot> screenshots;
   std::string problem;  // why these options make no sense; empty when they do

@@ -93,7 +93,7 @@ void BuildTank(Object& root) {
     object.Add<WheelJoint>().Connect(hull, wheel, {0, 1}, 900, 90);
     driver.wheels.push_back(wheel);
   }
-  AddTankPicture(root, Look, "camo-forest", wheels).order = -10;
+  AddTankPicture(root, Look, "camo-forest", wheels).model.order = -10;
   SoundSource& motor = root.Add<SoundSource>();
   motor.clip = AssetRef<SoundClip>(MotorSound).Wait();
   motor.loop = motor.playOnEnable = true;

@@ -140,8 +140,8 @@ void TrackBelt::Draw() {
   mesh_->Changed();
 }
 
-ModelDrawable& AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
-                              const std::vector<Object*>& wheels) {
+TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
+                           const std::vector<Object*>& wheels) {
   const std::string sheet = "tank-" + std::string(name), gear = "running-gear";
   const auto text = AssetRef<TextFile>("look-" + std::string(name)).Wait();
   const TankLook look = ReadTankLook(text ? text->text : std::string());
@@ -178,11 +178,13 @@ ModelDrawable& AddTankPicture(Object& root, std::string_view name, std::string_v
   }
   Object& turret = bone("turret", look.ring, root);
   Object& gun = bone("gun", look.gun - look.ring, turret);
+  Object& barrel = bone("barrel", {}, gun);
+  Object& muzzle = bone("muzzle", look.muzzle - look.gun, barrel);
   model.pieces.push_back({nullptr, {}, 0, Part(sheet, "hull")});
-  model.pieces.push_back({nullptr, gun, 0, Part(sheet, "barrel")});
+  model.pieces.push_back({nullptr, barrel, 0, Part(sheet, "barrel")});
   model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
   model.pieces.push_back({nullptr, turret, 0, Part(sheet, "turret")});
-  return model;
+  return {model, turret, gun, barrel, muzzle};
 }
 
 }  // namespace treadline

@@ -49,8 +49,14 @@ class TrackBelt : public engine::Component {
   float length_ = 0, travelled_ = 0, lastX_ = 0;
 };
 
+/// What moves in the picture of a tank.
+struct TankPicture {
+  engine::ModelDrawable& model;
+  engine::Object &turret, &gun, &barrel, &muzzle;
+};
+
 /// Gives the object the picture of a tank. `wheels` are the road wheels in the order of the look.
-engine::ModelDrawable& AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
-                                      const std::vector<engine::Object*>& wheels);
+TankPicture AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
+                           const std::vector<engine::Object*>& wheels);
 
 }  // namespace treadline

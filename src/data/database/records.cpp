@@ -71,6 +71,11 @@ std::string_view NameOfRecord(int64_t guid) {
   return guid > 0 && guid <= GUIDConstants::HighestGUID ? names[static_cast<size_t>(guid)] : std::string_view();
 }
 
+int64_t GuidOfRecord(std::string_view name) {
+  const auto found = name.empty() ? names.end() : std::ranges::find(names, name);
+  return found == names.end() ? 0 : found - names.begin();
+}
+
 Entity AddRecord(World& world, int64_t guid) {
   const Entity record = world.CreateEntity();
   SetGUID(record, {guid});

@@ -12,5 +12,7 @@ void CreateRecords(World& world);
 
 /// "REPAIR_BOX"; empty for a record without a name.
 std::string_view NameOfRecord(int64_t guid);
+/// 0 when no record has this name.
+int64_t GuidOfRecord(std::string_view name);
 
 }  // namespace treadline

@@ -76,9 +76,9 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
     if (!HasTrajectoryPath(player)) SetTrajectoryPath(player, {});
     TrajectoryPathComponent path = std::move(GetTrajectoryPath(player));
     path.Points.resize(TrajectoryUtility::PathResolution);
-    path.Count = TrajectoryUtility::Trace(
-        origin, direction * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass, owner,
-        {Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)}, path.Points);
+    path.Count =
+        TrajectoryUtility::Trace(origin, direction * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass,
+                                 owner, {Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)}, path.Points);
     SetTrajectoryPath(player, path);
   }
 };

@@ -94,12 +94,10 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
  public:
   explicit MoveWheelsSystem(World& owner)
       : EntityReactiveSystem(owner.GetEntities().WhenChanged<MoveInputComponent>().With<WheelsComponent>().AsSet()) {
-    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>([this](const World&, const InPauseComponent&) {
-      IsEnabled = false;
-    }));
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>([this](const World&, const InPauseComponent&) {
-      IsEnabled = true;
-    }));
+    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { IsEnabled = false; }));
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { IsEnabled = true; }));
   }
 
  private:
@@ -125,12 +123,10 @@ class WheelsOnGroundSystem final : public ExecuteSystem {
  public:
   explicit WheelsOnGroundSystem(World& owner) : ExecuteSystem(owner) {
     Steps().Each(world.GetEntities().With<WheelsComponent>(), &WheelsOnGroundSystem::OnTank);
-    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>([this](const World&, const InPauseComponent&) {
-      IsEnabled = false;
-    }));
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>([this](const World&, const InPauseComponent&) {
-      IsEnabled = true;
-    }));
+    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { IsEnabled = false; }));
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { IsEnabled = true; }));
   }
 
  private:

@@ -37,7 +37,8 @@ class ApplyPlayerUpgradesSystem final : public ecs::ExecuteSystem {
     inGame_.Clear();
     const Entity tank = tanks_.GetFirstEntity(), scene = sceneInfo_.GetFirstEntity();
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
-    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}", NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)), GetLevelIndex(scene).Value,
+    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}",
+                          NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)), GetLevelIndex(scene).Value,
                           HasGUID(tank) ? GetGUID(tank).Value : -1,
                           HasDisplayName(tank) ? GetDisplayName(tank).Value.View() : ""));
     for (const Entity upgrade : SelectedUpgrades(playerWorld_, campaign)) Apply(tank, upgrade);
@@ -69,7 +70,8 @@ class ApplyPlayerUpgradesSystem final : public ecs::ExecuteSystem {
   }
 
   void ApplyCamouflage(Entity tank, CampaignTypeEnum campaign) {
-    for (const Entity paint : playerWorld_.GetEntities().With<CamouflageIdComponent>().With<SelectedComponent>().AsSet())
+    for (const Entity paint :
+         playerWorld_.GetEntities().With<CamouflageIdComponent>().With<SelectedComponent>().AsSet())
       if (HasCampaignType(paint) && GetCampaignType(paint).Value == campaign)
         SetProtectAgainstBombs(tank, HasProtectAgainstBombs(paint));
   }

@@ -1,0 +1,50 @@
+#include "data/player/player_levels.h"
+
+#include <algorithm>
+
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+
+namespace treadline {
+
+namespace {
+constexpr int StarCountOffset = 3;  // a stored 0 is an open level, 4 to 6 are one to three stars
+}
+
+Entity PlayerLevelUtility::FindLevel(const World& playerWorld, CampaignTypeEnum campaign, int level) {
+  for (const Entity record : playerWorld.GetEntities().With<StarCountComponent>().With<LevelComponent>().AsSet()) {
+    if (GetLevel(record).Value == level && GetCampaignType(record).Value == campaign) return record;
+  }
+  return Entity::Dummy;
+}
+
+Entity PlayerLevelUtility::UnlockMap(Entity player, CampaignTypeEnum campaign, int level) {
+  const Entity record = player.GetWorld().CreateEntity();
+  SetLevel(record, {level});
+  SetCampaignType(record, {campaign});
+  SetStarCount(record, {0});
+  SetParentGUID(record, {HasGUID(player) ? GetGUID(player).Value : 0});
+  return record;
+}
+
+bool PlayerLevelUtility::TryUnlockLevel(Entity player, CampaignTypeEnum campaign, int level) {
+  if (FindLevel(player.GetWorld(), campaign, level) != Entity::Dummy) return false;
+  UnlockMap(player, campaign, level);
+  return true;
+}
+
+bool PlayerLevelUtility::IsCompleted(Entity level) { return HasStarCount(level) && GetStarCount(level).Value > 0; }
+
+int PlayerLevelUtility::GetStars(Entity level) {
+  return IsCompleted(level) ? std::max(1, GetStarCount(level).Value - StarCountOffset) : 0;
+}
+
+void PlayerLevelUtility::CompleteLevel(Entity player, CampaignTypeEnum campaign, int level, int stars) {
+  Entity record = FindLevel(player.GetWorld(), campaign, level);
+  if (record == Entity::Dummy) record = UnlockMap(player, campaign, level);
+  if (GetStarCount(record).Value < stars + StarCountOffset) SetStarCount(record, {stars + StarCountOffset});
+}
+
+}  // namespace treadline

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "components/enums.h"
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// The campaigns and their levels, counted from 0. Players see them counted from 1.
+class KorvathUtility {
+ public:
+  static constexpr int CampaignCount = 5;
+  struct StarThresholds {
+    int ThreeStarMaxDamage, TwoStarMaxDamage, ReferenceMaxHP;
+  };
+  struct Soldiers {
+    int64_t Home, Away;
+  };
+
+  /// -1 for none.
+  static int CampaignIndex(CampaignTypeEnum campaign);
+  static CampaignTypeEnum CampaignAt(int index);
+  static int LevelCountForCampaign(CampaignTypeEnum campaign);
+  /// Tests the upper end only.
+  static bool HasLevel(CampaignTypeEnum campaign, int level);
+  /// Throws when there is no such level.
+  static std::string LevelScene(CampaignTypeEnum campaign, int level);
+  /// 0 when there is no such level.
+  static int RequiredPowerForLevel(CampaignTypeEnum campaign, int level);
+  static std::optional<StarThresholds> TryGetStarThresholds(CampaignTypeEnum campaign, int level);
+  /// Empty when there is no such campaign.
+  static std::string_view CampaignIdToMapAddress(int index);
+  static std::optional<Soldiers> TryGetSoldierIdByCampaignType(CampaignTypeEnum campaign);
+  /// Stars of all campaigns together that open this one.
+  static int CampaignRequiredStars(int index);
+};
+
+}  // namespace treadline

@@ -1,0 +1,36 @@
+#include "game/common/star_rating.h"
+
+#include <algorithm>
+
+#include "game/common/levels.h"
+
+namespace treadline {
+
+int LevelStarRating::CalculateStars(float damageTaken, Limits limits) {
+  if (damageTaken <= limits.ThreeStarMaxDamage) return 3;
+  return damageTaken <= limits.TwoStarMaxDamage ? 2 : 1;
+}
+
+LevelStarRating::Limits LevelStarRating::ResolveStarThresholds(const World& world, Entity scene,
+                                                               const GameplayStatComponent& stat) {
+  constexpr float DefaultThreeStarShare = 0.3f, DefaultTwoStarShare = 0.6f;
+  if (HasStarDamageThresholds(scene)) {
+    const StarDamageThresholdsComponent& own = GetStarDamageThresholds(scene);
+    return {own.ThreeStarMaxDamage, own.TwoStarMaxDamage};
+  }
+  if (!world.HasSingleton<DevLevelComponent>() && HasCampaignType(scene) && HasLevelIndex(scene)) {
+    if (const auto row = KorvathUtility::TryGetStarThresholds(GetCampaignType(scene).Value, GetLevelIndex(scene).Value))
+      return {static_cast<float>(row->ThreeStarMaxDamage), static_cast<float>(row->TwoStarMaxDamage)};
+  }
+  return {DefaultThreeStarShare * stat.PlayerMaxHP, DefaultTwoStarShare * stat.PlayerMaxHP};
+}
+
+int LevelStarRating::NewStarTech(int previousStars, int stars) {
+  return std::max(0, stars - previousStars) * TechPerNewStar;
+}
+
+float LevelStarRating::DamageTakenFraction(const GameplayStatComponent& stat) {
+  return stat.PlayerMaxHP > 0 ? stat.DamageTaken / stat.PlayerMaxHP : 0;
+}
+
+}  // namespace treadline

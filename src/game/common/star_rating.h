@@ -1,0 +1,23 @@
+#pragma once
+
+#include "components/level.h"
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// How many stars a run is worth.
+class LevelStarRating {
+ public:
+  static constexpr int MaxStars = 3, TechPerNewStar = 1;
+  struct Limits {
+    float ThreeStarMaxDamage, TwoStarMaxDamage;
+  };
+
+  static int CalculateStars(float damageTaken, Limits limits);
+  /// The level's own limits, else those of its campaign's table, else shares of the tank's hit points.
+  static Limits ResolveStarThresholds(const World& world, Entity scene, const GameplayStatComponent& stat);
+  static int NewStarTech(int previousStars, int stars);
+  static float DamageTakenFraction(const GameplayStatComponent& stat);
+};
+
+}  // namespace treadline

@@ -1,0 +1,132 @@
+#include "game/play/controls.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "engine/camera.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "engine/input.h"
+#include "engine/ui.h"
+#include "game/common/aim_mode.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+/// Turns the actions of the map "Game" into what the player's tank is told.
+///
+/// A stick aims while it is held, as a thumb does on the screen. Keys move an aim that stays where it is left, and the
+/// mouse aims at what it points at.
+class GameInputSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GameInputSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        universe_(universe),
+        players_(
+            world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<DestroyComponent>().AsSet()),
+        actions_(Engine::Current().Get<Input>().Map("Game")) {}
+
+ private:
+  static constexpr float KeyAimPerSecond = 0.9f;
+
+  void OnUpdate() override {
+    if (!HasInGame(world)) return;
+    if (actions_.Find("Pause").PressedNow()) TogglePause();
+    if (HasInPause(world) || Engine::Current().Now().paused || players_.Count() != 1) return;
+    const Entity player = players_.GetFirstEntity();
+    Drive(player);
+    Aim(player);
+    Fire(player);
+  }
+
+  void TogglePause() {
+    if (HasInPause(world))
+      world.Publish(ResumeCommand{});
+    else
+      world.Publish(PauseCommand{});
+  }
+
+  void Drive(Entity player) {
+    const Vec2 move = actions_.Find("Move").Value();
+    if (move.x != 0 || drives_) SetMoveInput(player, {{move.x, 0}});
+    drives_ = move.x != 0;
+  }
+
+  void Aim(Entity player) {
+    if (!HasAttackAimInput(player)) return;
+    Input& input = Engine::Current().Get<Input>();
+    const float stick = input.Stick().y, move = actions_.Find("Move").Value().y;
+    if (stick != 0) {
+      aim_ = stick;
+    } else if (move != 0) {
+      aim_ = std::clamp(aim_ + move * KeyAimPerSecond * Engine::Current().Now().delta, -1.0f, 1.0f);
+    } else if (const auto mouse = input.HoveringMouse(); mouse && *mouse != lastMouse_) {
+      lastMouse_ = *mouse;
+      AimAt(player, *mouse);
+    } else if (!touched_) {
+      return;
+    }
+    touched_ = true;
+    SetAttackAimInput(player, {aim_});
+  }
+
+  /// The input at which the barrel points to this pixel, the tilt of the hull included.
+  void AimAt(Entity player, Vec2 pixel) {
+    const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    if (!camera || !HasCannonUpdater(player) || !GetCannonUpdater(player).Value) return;
+    const Object& cannon = *GetCannonUpdater(player).Value.Get();
+    const Vec3 screen = camera->ToScreen(cannon.Position());
+    const Vec2 way = pixel - Vec2(screen);
+    const float tilt = cannon.Parent() ? cannon.Parent()->Angle() : 0;
+    const float angle = std::remainder(std::atan2(way.y, std::abs(way.x)) * 57.29578f - tilt, 360.0f);
+    const CannonRotationLimitComponent& limit = GetCannonRotationLimit(player);
+    if (limit.Up > limit.Down) aim_ = std::clamp(2 * (angle - limit.Down) / (limit.Up - limit.Down) - 1, -1.0f, 1.0f);
+  }
+
+  void Fire(Entity player) {
+    const Input& input = Engine::Current().Get<Input>();
+    const bool mouse = input.HoveringMouse() || mouseHeld_;
+    bool pressed = actions_.Find("Attack").IsPressed();
+    for (const Touch& touch : input.Touches()) {
+      if (touch.id != 0 || !mouse) continue;
+      if (touch.phase == Phase::Began && !Engine::Current().Get<Ui>().PointerOverUi()) mouseHeld_ = true;
+      if (touch.phase == Phase::Ended) mouseHeld_ = false;
+      if (mouseHeld_) AimAt(player, touch.pixel), SetAttackAimInput(player, {aim_}), touched_ = true;
+    }
+    pressed |= mouseHeld_;
+    const bool reloading = HasReloading(player);
+    if (PlayerAimModeUtility::GetEffectiveMode(universe_) == PlayerAimModeEnum::Instant) {
+      if (pressed && !reloading) SetAttackInput(player, true);
+    } else if (pressed) {
+      SetChargingAttack(player, true);
+    } else if (held_) {
+      SetChargingAttack(player, false);
+      if (!reloading) SetAttackInput(player, true);
+    }
+    held_ = pressed;
+  }
+
+  Universe universe_;
+  ecs::EntitySet players_;
+  ActionMap& actions_;
+  float aim_ = 0;
+  Vec2 lastMouse_{};
+  bool drives_ = false, touched_ = false, held_ = false, mouseHeld_ = false;
+};
+
+void KeyboardControls::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  input_ = ecs::MakeNamed<GameInputSystem>(universe);
+}
+
+void KeyboardControls::OnFrame() {
+  if (input_) input_->Update();
+}
+
+}  // namespace treadline

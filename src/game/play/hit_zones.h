@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "authoring/entity_listener.h"
+#include "components/enums.h"
+#include "components/widgets.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+/// What a hit on a part of a unit costs, and how the player learns of it.
+struct HitZoneStyle {
+  float Multiplier = 1;
+  Color TextColor;
+  std::string_view Suffix;
+  float FontScale = 1;
+  int64_t AudioId = 0;
+};
+const HitZoneStyle& StyleOf(HitZoneEnum zone);
+
+/// Finds the part of a tank that was hit: turret, tracks, hull, or the weak neck between hull and turret.
+class TankHitZoneBehaviour final : public Component, public IEntityListener, public IDamageResolver {
+ public:
+  Ref<Collider> TowerCollider, BodyCollider, CaterpillarCollider;
+  bool NeckEnabled = false;
+  Rect NeckRect;  // in the tank's own space
+
+  void OnLinkEntity(Entity entity) override;
+  float ProcessCollision(const BulletCollision& hit, float damage, HitZoneEnum& zone) override;
+
+ private:
+  HitZoneEnum Resolve(const BulletCollision& hit) const;
+  Entity entity_;
+};
+
+}  // namespace treadline

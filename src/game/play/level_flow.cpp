@@ -1,0 +1,195 @@
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "components/widgets.h"
+#include "data/player/player_levels.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "game/common/star_rating.h"
+#include "messages/level.h"
+#include "messages/saving.h"
+
+// What the player wants of a level: begin, pause, again, on to the next; and what a win is worth.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+class ProcessPlayCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessPlayCommandSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps().Signal<PlayCommand>(&ProcessPlayCommandSystem::OnPlay);
+  }
+
+ private:
+  void OnPlay() {
+    if (HasInGame(world)) return;  // a second tap costs no second tank of fuel
+    SetInGame(world, true);
+    SetInGarage(world, false);
+  }
+};
+SYSTEM(ProcessPlayCommandSystem)
+
+class ProcessPauseCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Drain<PauseCommand>(&ProcessPauseCommandSystem::OnPause);
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { hold_.Release(); }));
+  }
+
+ private:
+  void OnPause(const PauseCommand&) {
+    if (HasInPause(world) || HasReviveOffer(world)) return;
+    hold_ = Engine::Current().HoldPause("pause");
+    SetInPause(world, true);
+  }
+  PauseHold hold_;
+};
+SYSTEM(ProcessPauseCommandSystem)
+
+class ProcessResumeCommandSystem final : public ecs::ProcessCommandSystem<ResumeCommand> {
+ public:
+  explicit ProcessResumeCommandSystem(World& owner) : ProcessCommandSystem(owner) {}
+
+ private:
+  void OnMessage(const ResumeCommand&) override { SetInPause(world, false); }
+};
+SYSTEM(ProcessResumeCommandSystem)
+
+class ProcessRestartCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessRestartCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), universe_(universe) {
+    Steps().Signal<RestartCommand>(&ProcessRestartCommandSystem::OnRestart);
+  }
+
+ private:
+  void OnRestart() {
+    if (world.HasSingleton<SceneReferenceComponent>())
+      ScheduleSceneLoad(universe_, world.GetSingleton<SceneReferenceComponent>().Value.View());
+  }
+  Universe universe_;
+};
+SYSTEM(ProcessRestartCommandSystem)
+
+class ProcessGotoMenuCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessGotoMenuCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), universe_(universe) {
+    Steps().Signal<GotoMenuCommand>(&ProcessGotoMenuCommandSystem::OnGotoMenu);
+  }
+
+ private:
+  void OnGotoMenu() { ScheduleSceneLoad(universe_, MainMenuScene); }
+  Universe universe_;
+};
+SYSTEM(ProcessGotoMenuCommandSystem)
+
+class ProcessGotoNextMapCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessGotoNextMapCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        universe_(universe),
+        next_(world.GetEntities().With<NextLevelIndexComponent>().AsSet()) {
+    Steps().Signal<GotoNextMapCommand>(&ProcessGotoNextMapCommandSystem::OnGotoNext);
+  }
+
+ private:
+  void OnGotoNext() {
+    if (next_.Count() != 1) return;
+    const Entity scene = next_.GetFirstEntity();
+    ScheduleSceneLoad(universe_,
+                      KorvathUtility::LevelScene(GetCampaignType(scene).Value, GetNextLevelIndex(scene).Value));
+  }
+  Universe universe_;
+  ecs::EntitySet next_;
+};
+SYSTEM(ProcessGotoNextMapCommandSystem)
+
+/// The tank has passed the finish: it drives on by itself.
+class ProcessMapEndReachCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessMapEndReachCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()) {
+    Steps().Signal<MapEndReachedCommand>(&ProcessMapEndReachCommandSystem::OnReached);
+  }
+
+ private:
+  void OnReached() {
+    if (world.HasSingleton<IIngameGUI>()) world.GetSingleton<IIngameGUI>()->HideChildren();
+    if (!players_.IsEmpty()) SetConstantMoveInput(players_.GetFirstEntity(), {{1, 0}});
+  }
+  ecs::EntitySet players_;
+};
+SYSTEM(ProcessMapEndReachCommandSystem)
+
+class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessLevelCompletedCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        units_(world.GetEntities().With<HPComponent>().AsSet()),
+        attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()) {
+    Steps().Drain<LevelCompletedCommand>(&ProcessLevelCompletedCommandSystem::OnCompleted);
+    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
+        [this](const World&, const InGameComponent&) { isOver_ = false; }));
+  }
+
+ private:
+  static constexpr int FirstWinPremium = 2;
+
+  void OnCompleted(const LevelCompletedCommand& command) {
+    // One outcome for a run: who died on the way to the flag has not won, and who has won can't die any more.
+    const bool hasDied = players_.IsEmpty() || HasDead(players_.GetFirstEntity());
+    if (isOver_ || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
+    isOver_ = true;
+    EndTheFight();
+
+    const Entity scene = scenes_.GetFirstEntity();
+    const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
+    const int level = GetLevelIndex(scene).Value;
+    const int next = HasNextLevelIndex(scene) ? GetNextLevelIndex(scene).Value : -1;
+    const GameplayStatComponent stat = GetGameplayStat(world);
+    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, campaign, level);
+    const bool isFirstWin = !PlayerLevelUtility::IsCompleted(record);
+    const int stars = command.ShowAllRewards
+                          ? LevelStarRating::MaxStars
+                          : LevelStarRating::CalculateStars(stat.StarDamageTaken,
+                                                            LevelStarRating::ResolveStarThresholds(world, scene, stat));
+    const int previous = command.ShowAllRewards ? 0 : PlayerLevelUtility::GetStars(record);
+    const bool paysTech = command.ShowAllRewards || !world.HasSingleton<DevLevelComponent>();
+    SetGameplayStatReward(world, {paysTech ? LevelStarRating::NewStarTech(previous, stars) : 0, stat.KillReward,
+                                  command.ShowAllRewards || isFirstWin ? FirstWinPremium : 0});
+    if (playerWorld_.HasSingleton<PlayerComponent>()) {
+      const Entity player = playerWorld_.GetEntities().With<PlayerComponent>().AsSet().GetFirstEntity();
+      PlayerLevelUtility::CompleteLevel(player, campaign, level, stars);
+      if (next != -1) PlayerLevelUtility::TryUnlockLevel(player, campaign, next);
+      playerWorld_.Publish(TrySaveCommand{});
+    }
+    world.Publish(LevelCompletedMessage{next != -1, stars, previous});
+  }
+
+  void EndTheFight() {
+    const Entity player = players_.GetFirstEntity();
+    if (HasConstantMoveInput(player)) SetConstantMoveInput(player, {{0, 0}});
+    for (const Entity unit : units_.Buffered().AsSpan())
+      if (CoreEntityUtility::TryGetTeam(unit) == TeamEnum::Player) SetInvincible(unit, true);
+    for (const Entity attacker : attackers_.Buffered().AsSpan()) SetAutoAttack(attacker, false);
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_, players_, units_, attackers_;
+  bool isOver_ = false;
+};
+SYSTEM(ProcessLevelCompletedCommandSystem)
+
+}  // namespace treadline

@@ -1,0 +1,57 @@
+#include <algorithm>
+#include <vector>
+
+#include "components/app.h"
+#include "components/level.h"
+#include "ecs/system.h"
+
+namespace treadline {
+
+/// Runs stories, tips and lessons one at a time, lowest order first; with nothing left it opens the garage.
+class GameplayLoopSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GameplayLoopSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), loading_(world.GetEntities().With<LoadingAssetComponent>().AsSet()) {
+    Keep(world.SubscribeEntityComponentAdded<GameplayLoopDecoratorComponent>(
+        [this](Entity, const GameplayLoopDecoratorComponent& decorator) { OnDecoratorAdded(decorator); }));
+    Keep(world.SubscribeEntityComponentAdded<LevelIndexComponent>(
+        [this](Entity, const LevelIndexComponent&) { IsEnabled = true; }));
+    IsEnabled = false;
+  }
+
+ private:
+  /// Announces everything that an entity has, so that whoever waits for it begins.
+  class EntityEnabler final : public ecs::ComponentReader {
+   public:
+    void OnRead(const ecs::ComponentInfo& info, void*, Entity owner) override { info.NotifyChanged(owner); }
+  };
+
+  void OnDecoratorAdded(const GameplayLoopDecoratorComponent& decorator) {
+    const auto place = std::ranges::upper_bound(queue_, decorator.Order, {}, &GameplayLoopDecoratorComponent::Order);
+    queue_.insert(place, decorator);
+    IsEnabled = true;
+  }
+
+  void OnUpdate() override {
+    if (!loading_.IsEmpty()) return;
+    if (queue_.empty()) {
+      if (!HasInGarage(world) && !HasInGame(world)) SetInGarage(world, true);
+      IsEnabled = false;
+      return;
+    }
+    const Entity payload = queue_.front().Entity;
+    if (!payload.IsAlive()) {
+      queue_.erase(queue_.begin());
+    } else if (!payload.IsEnabled()) {
+      payload.Enable();
+      EntityEnabler enabler;
+      payload.ReadAllComponents(enabler);
+    }
+  }
+
+  ecs::EntitySet loading_;
+  std::vector<GameplayLoopDecoratorComponent> queue_;
+};
+SYSTEM(GameplayLoopSystem)
+
+}  // namespace treadline

@@ -1,0 +1,92 @@
+#include <algorithm>
+
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/levels.h"
+#include "messages/combat.h"
+
+// What is counted in a run: shots, hits, kills, damage. Stars and rewards follow from it.
+
+namespace treadline {
+
+class ProcessGameplayStatSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ProcessGameplayStatSystem(World& owner)
+      : ExecuteSystem(owner), sceneInfo_(CoreEntityUtility::GetSceneInfoSet(owner)) {
+    Steps().When(world.GetTrigger<InGameComponent>().WhenAdded(), &ProcessGameplayStatSystem::OnInGame);
+  }
+
+ private:
+  void OnInGame() {
+    GameplayStatComponent stat{};
+    if (!world.HasSingleton<DevLevelComponent>() && !sceneInfo_.IsEmpty()) {
+      const Entity scene = sceneInfo_.GetFirstEntity();
+      if (HasLevelIndex(scene) && HasCampaignType(scene)) {
+        const auto row = KorvathUtility::TryGetStarThresholds(GetCampaignType(scene).Value, GetLevelIndex(scene).Value);
+        if (row) stat.StarReferenceMaxHP = static_cast<float>(row->ReferenceMaxHP);
+      }
+    }
+    SetGameplayStat(world, stat);
+  }
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(ProcessGameplayStatSystem)
+
+class PlayerKillsEnemySystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit PlayerKillsEnemySystem(World& owner)
+      : EntityReactiveSystem(
+            owner.GetEntities().WhenAdded<DeadComponent>().With<EnemyComponent>().Without<SoldierComponent>().AsSet()) {
+    IsEnabled = false;
+    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
+        [this](const World&, const InGameComponent&) { IsEnabled = true; }));
+  }
+
+ private:
+  void OnEntity(Entity enemy) override {
+    if (!HasGameplayStat(world)) return;
+    GameplayStatComponent stat = GetGameplayStat(world);
+    ++stat.EnemiesKilled;
+    stat.KillReward += HasKillReward(enemy) ? GetKillReward(enemy).Value : 0;
+    SetGameplayStat(world, stat);
+  }
+};
+SYSTEM(PlayerKillsEnemySystem)
+
+/// Counts while it happens, not at its place in the frame.
+class PlayerDamageTakenStatSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PlayerDamageTakenStatSystem(World& owner) : ExecuteSystem(owner) {
+    Keep(world.SubscribeEntityComponentChanged<HPComponent>(
+        [this](Entity entity, const HPComponent& before, const HPComponent& now) { OnHP(entity, before, now); }));
+    Keep(world.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); }));
+  }
+
+ private:
+  void OnHP(Entity entity, const HPComponent& before, const HPComponent& now) {
+    if (!HasPlayer(entity) || !HasMaxHP(entity) || !HasGameplayStat(world)) return;
+    GameplayStatComponent stat = GetGameplayStat(world);
+    stat.PlayerMaxHP = GetMaxHP(entity).Value;
+    stat.DamageTaken += std::max(0.0f, before.Value - std::max(now.Value, 0.0f));
+    SetGameplayStat(world, stat);
+  }
+
+  void OnDamage(const DamageEvent& hit) {
+    if (!HasPlayer(hit.ReceiverEntity) || !HasGameplayStat(world)) return;
+    GameplayStatComponent stat = GetGameplayStat(world);
+    // What costs a share of the tank's own hit points costs the same share of the level's usual ones.
+    const float maxHP = HasMaxHP(hit.ReceiverEntity) ? GetMaxHP(hit.ReceiverEntity).Value : 0;
+    const bool isShare = HasPlayerMaxHPScaledDamage(hit.SourceEntity) && stat.StarReferenceMaxHP > 0 && maxHP > 0;
+    stat.StarDamageTaken += isShare ? hit.Damage * stat.StarReferenceMaxHP / maxHP : hit.Damage;
+    SetGameplayStat(world, stat);
+  }
+};
+SYSTEM(PlayerDamageTakenStatSystem)
+
+}  // namespace treadline

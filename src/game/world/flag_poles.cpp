@@ -1,0 +1,42 @@
+#include "game/world/flag_poles.h"
+
+#include "components/level.h"
+#include "data/database/entity_utility.h"
+#include "engine/physics.h"
+#include "game/common/finish.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+void FlagPoleBehaviour::Started() {
+  animator_ = Owner().Find<Animator>();
+  needsAnimation_ = animator_ && animator_->IsEnabled();
+  isLevelEnd_ = Owner().Find<IFinish>() != nullptr;
+}
+
+void FlagPoleBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  const Entity pole = world_.CreateEntity();
+  const float x = Owner().Position().x;
+  if (Owner().Find<IFinish>())
+    SetMapEndPosition(pole, {x});
+  else
+    SetMapStartPosition(pole, {x});
+}
+
+void FlagPoleBehaviour::TriggerBegin(const Contact& contact) {
+  constexpr int64_t FlagSound = 209;
+  if (!isLevelEnd_ || !needsAnimation_ || !IsPlayer(contact)) return;
+  animator_->SetTrigger(NameId("Change"));
+  needsAnimation_ = false;
+  if (isTriggered_) return;
+  isTriggered_ = true;
+  EntityUtility::PlayAudio(world_, FlagSound, Owner().Position());
+  world_.Publish(MapEndReachedCommand{});
+}
+
+void FlagPoleBehaviour::OnFlagChange() {
+  if (FlagRenderer) FlagRenderer->sprite = SecondaryFlag;
+}
+
+}  // namespace treadline

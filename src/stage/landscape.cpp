@@ -1,0 +1,307 @@
+#include "stage/landscape.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <sstream>
+
+#include "engine/assets.h"
+#include "engine/camera.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+
+// The layers are listed in art/landscapes.txt, from the back to the front. Those that scroll slower than the road hang
+// on the camera and move their picture; what stands on the road is placed by dice, the same for everybody.
+
+namespace treadline {
+namespace {
+
+struct Layer {
+  std::string name;
+  std::vector<std::string> pieces;
+  float scroll = 1, height = 0;
+  Color color;
+};
+
+constexpr int SkyOrder = -10000, FirstStripOrder = -9000, GroundOrder = -11, FrontOrder = 500;
+
+Color ReadColor(std::string_view text) {
+  uint32_t rgb = 0xFFFFFF;
+  if (text.size() == 7) std::from_chars(text.data() + 1, text.data() + 7, rgb, 16);
+  const auto part = [&](int shift) { return static_cast<float>((rgb >> shift) & 255) / 255; };
+  return {part(16), part(8), part(0), 1};
+}
+
+std::vector<Layer> LayersOf(const LevelPlan& plan) {
+  const auto table = AssetRef<TextFile>("art/landscapes").Wait();
+  const std::string_view campaign = NamesOf(plan.Campaign).NameOf(static_cast<int32_t>(plan.Campaign));
+  std::vector<Layer> layers;
+  std::istringstream lines(table ? table->text : std::string());
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string where, mood, pieces, color;
+    Layer layer;
+    if (!(words >> where >> mood >> layer.name >> pieces >> layer.scroll >> layer.height >> color)) continue;
+    if (where != campaign || mood != plan.Mood) continue;
+    std::istringstream list(pieces);
+    for (std::string piece; std::getline(list, piece, ',');) layer.pieces.push_back(piece);
+    layer.color = ReadColor(color);
+    layers.push_back(std::move(layer));
+  }
+  return layers;
+}
+
+std::string SheetOf(const LevelPlan& plan) {
+  constexpr std::array<std::string_view, 6> Sheets{"",       "scenery",        "russian-winter",
+                                                   "desert", "russian-summer", "pacific"};
+  return std::string(Sheets.at(static_cast<size_t>(plan.Campaign)));
+}
+
+/// A picture that repeats for ever and goes only a part of the camera's way.
+class ScrollingStrip final : public Component {
+ public:
+  ScrollingStrip(std::shared_ptr<Mesh> mesh, Vec2 size, float scroll, float foot, float shift)
+      : mesh_(std::move(mesh)), size_(size), scroll_(scroll), foot_(foot), shift_(shift) {}
+
+  void BeforeDraw() override {
+    const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    if (!camera) return;
+    const Vec3 eye = camera->Owner().DrawnPosition();
+    const float width = ViewWidth(*camera, eye.z) + 1;
+    // It rises and sinks as little as it scrolls, so that hills stay hills when the road climbs.
+    const float y = foot_ + eye.y * (1 - scroll_);
+    Owner().SetPosition({eye.x, y, 0});
+    const float left = (eye.x * scroll_ + shift_ - width / 2) / size_.x, right = left + width / size_.x;
+    mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size_.y, 0}, {-width / 2, size_.y, 0}};
+    const float start = left - std::floor(left);
+    mesh_->uv = {{start, 0}, {start + right - left, 0}, {start + right - left, 1}, {start, 1}};
+    mesh_->Changed();
+  }
+
+  static float ViewWidth(const Camera& camera, float eyeDepth) {
+    return 2 * std::abs(eyeDepth) * std::tan(camera.fieldOfView * 0.00872665f) * camera.Aspect();
+  }
+
+ private:
+  std::shared_ptr<Mesh> mesh_;
+  Vec2 size_;
+  float scroll_, foot_, shift_;
+};
+
+/// The sky fills the view, its top at the top.
+class Sky final : public Component {
+ public:
+  void BeforeDraw() override {
+    const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    const auto* picture = Owner().Find<SpriteDrawable>();
+    if (!camera || !picture || !picture->sprite) return;
+    const Vec3 eye = camera->Owner().DrawnPosition();
+    const float width = ScrollingStrip::ViewWidth(*camera, eye.z) + 0.5f, height = width / camera->Aspect();
+    const Vec2 size = picture->sprite->Size(), pivot = picture->sprite->pivot;
+    const float scale = std::max(width / size.x, 0.82f * height / size.y);
+    Owner().SetLocalScale({scale, scale, 1});
+    Owner().SetPosition(
+        {eye.x + (pivot.x - 0.5f) * size.x * scale, eye.y + height / 2 + 0.25f - (1 - pivot.y) * size.y * scale, 0});
+  }
+};
+
+void AddSky(Scene& scene, const Layer& layer) {
+  Object& object = scene.Create("sky");
+  object.Add<Sky>();
+  SpriteDrawable& picture = object.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
+  picture.order = SkyOrder;
+
+  // Below the picture its colour goes on, should the view reach so deep.
+  Object& below = scene.Create("air");
+  const auto mesh = std::make_shared<Mesh>();
+  below.Add<ScrollingStrip>(mesh, Vec2(40, 60), 0.02f, -45.0f, 0.0f);
+  mesh->triangles = {0, 1, 2, 0, 2, 3};
+  MeshDrawable& air = below.Add<MeshDrawable>();
+  air.mesh = mesh;
+  air.order = SkyOrder - 1;
+  air.color = layer.color;
+  air.materials.push_back(std::make_shared<Material>());
+}
+
+void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float roadHeight) {
+  const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
+  if (!sprite) return;
+  Object& object = scene.Create(layer.name);
+  const auto mesh = std::make_shared<Mesh>();
+  mesh->triangles = {0, 1, 2, 0, 2, 3};
+  const Vec2 size = sprite->Size();
+  const float foot = layer.height - sprite->pivot.y * size.y + roadHeight * layer.scroll - 3.1f * (1 - layer.scroll);
+  object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift);
+  MeshDrawable& picture = object.Add<MeshDrawable>();
+  picture.mesh = mesh;
+  picture.order = order;
+  picture.color = layer.color;
+  const auto material = std::make_shared<Material>();
+  material->shader = "Sprite";
+  material->Set(parameters::BaseMap, sprite->texture);
+  picture.materials.push_back(material);
+}
+
+SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
+                      int order, Color color) {
+  const auto found = AssetRef<Sprite>(sheet, sprite).Wait();
+  if (!found) return nullptr;
+  Object& object = scene.Create(sprite);
+  object.SetPosition(Vec3(place, 0));
+  object.SetLocalScale({scale, std::abs(scale), 1});
+  SpriteDrawable& picture = object.Add<SpriteDrawable>();
+  picture.sprite = found;
+  picture.order = order;
+  picture.color = color;
+  return &picture;
+}
+
+std::shared_ptr<Material> Mist(Color air, float head, float foot) {
+  const auto material = std::make_shared<Material>();
+  material->shader = "Mist";
+  material->Set(parameters::AirHead, Color{air.r, air.g, air.b, head});
+  material->Set(parameters::AirFoot, Color{air.r, air.g, air.b, foot});
+  return material;
+}
+
+/// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush.
+void AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+  const auto material = Mist(air, 0.12f, 0.42f);
+  const std::string sheet = SheetOf(plan);
+  size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
+  for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
+    const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
+    const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
+    const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
+    for (int i = 0; i < (isLine ? 3 : 1); ++i) {
+      const float at = x + static_cast<float>(i) * gap;
+      const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
+      if (auto* picture = Place(scene, sheet, piece, {at, plan.HeightAt(at) + 0.1f}, scale, -400, layer.color))
+        picture->materials.push_back(material);
+    }
+  }
+}
+
+/// Large trees close to the road, but none in the middle of a fight.
+void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+  const auto material = Mist(air, 0.03f, 0.3f);
+  const std::string sheet = SheetOf(plan);
+  for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
+    const bool isFight = std::ranges::any_of(plan.Items, [&](const LevelItem& item) {
+      return (item.Kind == "tank" || item.Kind == "cannon") && std::abs(item.X - x) < 7;
+    });
+    const std::string& piece = layer.pieces[static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())))];
+    if (isFight && !piece.starts_with("bush")) continue;
+    const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
+    if (auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color))
+      picture->materials.push_back(material);
+  }
+}
+
+/// The road: its far edge lies a little above the line on which things stand.
+void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
+  const std::string& piece = plan.Ground.empty() ? layer.pieces[0] : plan.Ground;
+  const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
+  if (!sprite) return;
+  const Vec2 size = sprite->Size();
+  const float rim = (1 - sprite->pivot.y) * size.y;
+  constexpr float Inside = 0.004f;  // the picture repeats upwards as well, and its foot would show above the grass
+  Object& object = scene.Create("road");
+  const auto mesh = std::make_shared<Mesh>();
+  for (const Vec2 point : plan.Heights) {
+    const float height = point.y + rim;
+    mesh->vertices.insert(mesh->vertices.end(), {{point.x, height - size.y, 0}, {point.x, height, 0}});
+    mesh->uv.insert(mesh->uv.end(), {{point.x / size.x, Inside}, {point.x / size.x, 1 - Inside}});
+  }
+  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
+    mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
+  MeshDrawable& picture = object.Add<MeshDrawable>();
+  picture.mesh = mesh;
+  picture.order = GroundOrder;
+  picture.color = layer.color;
+  const auto soil = std::make_shared<Material>();
+  soil->shader = "Sprite";
+  soil->Set(parameters::BaseMap, sprite->texture);
+  picture.materials.push_back(soil);
+
+  Object& below = scene.Create("deep ground");
+  const auto block = std::make_shared<Mesh>();
+  const auto [lowest, highest] = std::ranges::minmax(plan.Heights, {}, &Vec2::y);
+  const float left = plan.Heights.front().x, right = plan.Heights.back().x, top = highest.y + rim - size.y + 0.1f;
+  block->vertices = {{left, lowest.y - 30, 0}, {right, lowest.y - 30, 0}, {right, top, 0}, {left, top, 0}};
+  block->triangles = {0, 1, 2, 0, 2, 3};
+  MeshDrawable& dark = below.Add<MeshDrawable>();
+  dark.mesh = block;
+  dark.order = GroundOrder - 1;
+  dark.color = {0.09f, 0.07f, 0.05f, 1};
+  dark.materials.push_back(std::make_shared<Material>());
+}
+
+/// Passes in front of everything, out of focus and low.
+void AddFront(Scene& scene, const LevelPlan& plan, const Layer& layer, Random& dice) {
+  const auto sprite = AssetRef<Sprite>(SheetOf(plan), layer.pieces[0]).Wait();
+  if (!sprite) return;
+  /// Goes faster than the road, as near things do.
+  class Passing final : public Component {
+   public:
+    Passing(float x, float scroll) : x_(x), scroll_(scroll) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float half = ScrollingStrip::ViewWidth(*camera, eye.z) / camera->Aspect() / 2;
+      Owner().SetPosition({eye.x + (x_ - eye.x) * scroll_, eye.y - half - 0.1f, 0});
+    }
+
+   private:
+    float x_, scroll_;
+  };
+  for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(6, 16)) {
+    SpriteDrawable* picture =
+        Place(scene, SheetOf(plan), layer.pieces[0], {x, 0}, dice.Range(0.8f, 1.1f), FrontOrder, layer.color);
+    if (picture) picture->Owner().Add<Passing>(x, layer.scroll);
+  }
+}
+
+}  // namespace
+
+void BuildLandscape(Scene& scene, const LevelPlan& plan) {
+  Random dice(plan.Seed + 1);
+  Color air{1, 1, 1, 1};
+  int order = FirstStripOrder;
+  const float roadHeight = plan.HeightAt(0);
+  for (const Layer& layer : LayersOf(plan)) {
+    if (layer.name == "sky") {
+      air = layer.color;
+      AddSky(scene, layer);
+    } else if (layer.name == "yard") {
+      AddYard(scene, plan, layer, air, dice);
+    } else if (layer.name == "frame") {
+      AddFrame(scene, plan, layer, air, dice);
+    } else if (layer.name == "ground") {
+      AddGround(scene, plan, layer);
+    } else if (layer.name == "front") {
+      AddFront(scene, plan, layer, dice);
+    } else if (layer.name != "mist" && layer.name != "weather") {
+      AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight);
+    }
+  }
+}
+
+std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
+  std::vector<std::string> needs{SheetOf(plan), "effects"};
+  for (const Layer& layer : LayersOf(plan)) {
+    const bool inSheet = layer.name == "yard" || layer.name == "frame" || layer.name == "front" ||
+                         layer.name == "mist" || layer.name == "weather";
+    if (layer.name == "ground")
+      needs.push_back(plan.Ground.empty() ? layer.pieces[0] : plan.Ground);
+    else if (!inSheet)
+      needs.push_back(layer.pieces[0]);
+  }
+  return needs;
+}
+
+}  // namespace treadline

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/scene.h"
+#include "stage/level_file.h"
+
+namespace treadline {
+
+/// What stands behind, under and in front of the road.
+void BuildLandscape(Scene& scene, const LevelPlan& plan);
+/// Pictures that it needs: assets by key.
+std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan);
+
+}  // namespace treadline

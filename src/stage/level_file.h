@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "components/enums.h"
+#include "components/prelude.h"
+
+// A level is a short text over a library of pieces of ground:
+//
+//   level ardennek 1 mood=morning seed=7     # counted as players count
+//   blocks flat*2 rise dip flat
+//   @38      tank PKW_2                      # at x, counted from the start pole
+//   @+14     cannon CANNON_1 side=left       # so far behind the last one
+//   @end-30  tank PKW_3 korvath aggressive   # before the finish
+
+namespace treadline {
+
+/// What is wrong with a text, and where.
+struct LevelError : std::runtime_error {
+  LevelError(std::string_view file, int line, int column, std::string_view what);
+};
+
+struct LevelItem {
+  std::string Kind;
+  float X = 0;
+  std::vector<std::string> Words;
+  std::map<std::string, std::string, std::less<>> Options;
+  int Line = 0;
+  bool Has(std::string_view word) const;
+  float Number(std::string_view option, float missing) const;
+};
+
+/// Pieces of ground by name: points from their left end, whose heights go on from where the one before ended.
+using TerrainBlocks = std::map<std::string, std::vector<Vec2>, std::less<>>;
+TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text);
+
+struct LevelPlan {
+  static constexpr float Before = 35, After = 45, Step = 0.5f;  // ground beyond the poles
+  CampaignTypeEnum Campaign{};
+  int Number = 0;  // from 1
+  uint32_t Seed = 1;
+  std::string Mood = "morning", Ground;
+  float End = 0;                 // where the finish is; the start is at 0
+  std::vector<Vec2> Heights;     // every half unit
+  std::vector<LevelItem> Items;  // from left to right
+  float HeightAt(float x) const;
+  /// Degrees, over the length of a tank.
+  float SlopeAt(float x) const;
+};
+LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainBlocks& blocks);
+
+}  // namespace treadline

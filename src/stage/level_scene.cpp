@@ -1,0 +1,228 @@
+#include "stage/level_scene.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+#include <glm/gtc/quaternion.hpp>
+
+#include "authoring/entity_listener.h"
+#include "components/enemies.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/records.h"
+#include "engine/animation.h"
+#include "engine/assets.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/physics.h"
+#include "engine/templates.h"
+#include "game/common/levels.h"
+#include "game/play/level_end.h"
+#include "game/world/flag_poles.h"
+#include "messages/level.h"
+#include "presentation/camera.h"
+#include "stage/landscape.h"
+#include "stage/level_file.h"
+
+// What a level's text says becomes a scene: the ground and what stands on it.
+
+namespace treadline {
+namespace {
+
+constexpr int GroundLayer = 11, PlayerTriggerLayer = 14;
+constexpr std::array<std::string_view, 6> CampaignFolders{"",       "ardennek",       "russian-winter",
+                                                          "desert", "russian-summer", "pacific"};
+
+std::string FolderOf(CampaignTypeEnum campaign) {
+  return std::string(CampaignFolders.at(static_cast<size_t>(campaign)));
+}
+
+LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
+  const std::string folder = FolderOf(campaign);
+  const std::string blocksKey = fmt::format("levels/{}/blocks", folder);
+  const std::string levelKey = fmt::format("levels/{}/{:02}", folder, level + 1);
+  const auto blocks = AssetRef<TextFile>(blocksKey).Wait(), text = AssetRef<TextFile>(levelKey).Wait();
+  if (!blocks || !text) throw std::runtime_error("there is no " + levelKey);
+  return ReadLevel(levelKey, text->text, ReadTerrainBlocks(blocksKey, blocks->text));
+}
+
+/// The record that a level means by a short name: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE.
+int64_t RecordOf(const LevelPlan& plan, const LevelItem& item) {
+  if (item.Words.empty()) return 0;
+  const std::string strength = item.Has("korvath") ? "_KORVATH" : item.Has("elite") ? "_ELITE" : "";
+  constexpr std::array<std::string_view, 6> Nations{"", "GERMAN_", "RUSSIAN_", "BRITISH_", "ENEMY_RUSSIAN_", "JAPAN_"};
+  for (const std::string_view nation : {std::string_view(), Nations.at(static_cast<size_t>(plan.Campaign))}) {
+    if (const int64_t guid = GuidOfRecord(std::string(nation) + item.Words[0] + strength)) return guid;
+  }
+  return 0;
+}
+
+void Complain(const LevelPlan& plan, const LevelItem& item, std::string_view what) {
+  Engine::Current().Get<Log>().Write(
+      LogLevel::Warning, fmt::format("levels/{}/{:02}:{}: {}", FolderOf(plan.Campaign), plan.Number, item.Line, what));
+}
+
+/// Puts a unit, pick-up or prop on the ground, leaning as the ground does.
+void PlaceRecord(const LevelPlan& plan, const LevelItem& item) {
+  const int64_t guid = RecordOf(plan, item);
+  const Entity record = DatabaseWorld::GetEntityByGUID(guid);
+  if (!HasAssetReferenceGUID(record)) return Complain(plan, item, "nothing is called " + item.Words[0]);
+  const std::string key = GetAssetReferenceGUID(record).Value.String();
+  Templates& templates = Engine::Current().Get<Templates>();
+  if (!templates.Has(key)) return Complain(plan, item, item.Words[0] + " is not built yet");
+  const float lean = item.Kind == "drop" ? 0 : glm::radians(plan.SlopeAt(item.X));
+  Object& object = templates.Make(key, {item.X, plan.HeightAt(item.X) + item.Number("up", 0.05f), 0},
+                                  glm::angleAxis(lean, Vec3(0, 0, 1)));
+  auto* unit = object.Find<EntityAuthoringBehavior>();
+  if (unit && item.Has("aggressive"))
+    unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
+  if (unit && item.Has("at-tracks"))
+    unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
+        EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
+}
+
+void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
+  Object& pole = scene.Create(isEnd ? "finish" : "start");
+  pole.SetPosition({x, plan.HeightAt(x), 0});
+  pole.SetLayer(PlayerTriggerLayer);
+  const auto picture = [&](Object& object, const char* name, int order) -> SpriteDrawable& {
+    SpriteDrawable& drawable = object.Add<SpriteDrawable>();
+    drawable.sprite = AssetRef<Sprite>("scenery", name).Wait();
+    drawable.order = order;
+    return drawable;
+  };
+  picture(pole, "flag-pole", -21);
+  Object& flag = scene.Create("flag", &pole);
+  constexpr float Top = 5.6f, Low = 2.2f;
+  flag.SetLocalPosition({0, Top, 0});
+  SpriteDrawable& cloth = picture(flag, isEnd ? "flag-red" : "flag-green", -20);
+
+  auto& behaviour = pole.Add<FlagPoleBehaviour>();
+  behaviour.FlagRenderer = cloth;
+  behaviour.SecondaryFlag = AssetRef<Sprite>("scenery", "flag-finish").Wait();
+  if (!isEnd) return;
+  pole.Add<LevelEnd>();
+  Collider& area = pole.Add<Collider>();
+  area.SetBox({1.5f, 30}, {0, 12});
+  area.SetTrigger(true);
+  Animator& animator = pole.Add<Animator>();
+  const auto change = std::make_shared<AnimationClip>();
+  change->seconds = 1.6f;
+  change->Track("flag",
+                [](Object& object, float y) {
+                  object.SetLocalPosition({0, y, 0});
+                },
+                {{0, Top}, {0.7f, Low}, {0.8f, Low}, {1.6f, Top}});
+  change->Event(0.75f, [](Object& root) { root.Find<FlagPoleBehaviour>()->OnFlagChange(); });
+  animator.State("Idle", nullptr);
+  animator.State("Change", change);
+  animator.OnTrigger("Idle", NameId("Change"), "Change");
+}
+
+void AddWall(Scene& scene, float x) {
+  Object& wall = scene.Create("wall");
+  wall.SetPosition({x, 0, 0});
+  wall.SetLayer(GroundLayer + 1);
+  wall.Add<Collider>().SetBox({1, 200});
+  Object& stop = scene.Create("shell stop");
+  stop.SetPosition({x + (x < 0 ? -30.0f : 30.0f), 0, 0});
+  stop.SetLayer(22);
+  stop.Add<Collider>().SetBox({4, 400});
+}
+
+/// Until there is a garage to leave, a level begins its run by itself.
+class StartsByItself final : public WorldAuthoringBehaviour {
+ public:
+  void OnCreate(World simulationWorld) override {
+    WorldAuthoringBehaviour::OnCreate(simulationWorld);
+    inGarage_ = world.SubscribeWorldComponentAdded<InGarageComponent>(
+        [](const World& level, const InGarageComponent&) { level.Publish(PlayCommand{}); });
+  }
+
+ private:
+  ecs::Subscription inGarage_;
+};
+
+void BuildLevel(Scene& scene, CampaignTypeEnum campaign, int level) {
+  const LevelPlan plan = LoadPlan(campaign, level);
+  scene.name = fmt::format("{} {}", FolderOf(campaign), level + 1);
+
+  auto& info = scene.Create("level").Add<EntityAuthoringBehavior>();
+  info.Listen<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game});
+  info.Listen<CampaignTypeAuthoringBehaviour>(CampaignTypeComponent{campaign});
+  if (KorvathUtility::HasLevel(campaign, level + 1))
+    info.Listen<NextLevelIndexAuthoringBehaviour>(NextLevelIndexComponent{level + 1});
+  info.Listen<LevelIndexAuthoringBehaviour>(LevelIndexComponent{level});
+
+  Object& ground = scene.Create("ground");
+  ground.SetLayer(GroundLayer);
+  Collider& surface = ground.Add<Collider>();
+  surface.SetGround(plan.Heights);
+  surface.SetSurface(1, 0.4f);
+  AddWall(scene, -LevelPlan::Before + 8);
+  AddWall(scene, plan.End + LevelPlan::After - 8);
+  BuildLandscape(scene, plan);
+
+  constexpr float SpawnX = 5, SpawnHeight = 0.1f;
+  Object& spawn = scene.Create("spawn");
+  spawn.SetPosition({SpawnX, plan.HeightAt(SpawnX) + SpawnHeight, 0});
+  spawn.Add<EntityAuthoringBehavior>().Listen<SpawnPositionAuthoringBehaviour>(SpawnPositionComponent{});
+  Object& view = scene.Create("camera spawn");
+  view.SetPosition({SpawnX + 6, plan.HeightAt(SpawnX) + 3, -240});
+  view.Add<CameraSpawnPoint>();
+
+  scene.Create("run").Add<StartsByItself>();
+  AddFlagPole(scene, plan, 0, false);
+  AddFlagPole(scene, plan, plan.End, true);
+  for (const LevelItem& item : plan.Items) PlaceRecord(plan, item);
+}
+
+std::vector<std::string> NeedsOfLevel(CampaignTypeEnum campaign, int level) {
+  const LevelPlan plan = LoadPlan(campaign, level);
+  std::vector<std::string> needs = NeedsOfLandscape(plan);
+  needs.push_back("interface");
+  const Templates& templates = Engine::Current().Get<Templates>();
+  for (const LevelItem& item : plan.Items) {
+    const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(plan, item));
+    if (!HasAssetReferenceGUID(record)) continue;
+    const std::string key = GetAssetReferenceGUID(record).Value.String();
+    if (templates.Has(key)) needs.push_back(key);
+  }
+  return needs;
+}
+
+}  // namespace
+
+std::string SceneOfLevel(std::string_view name) {
+  const size_t slash = std::min(name.find('/'), name.size());
+  const auto folder = std::ranges::find(CampaignFolders, name.substr(0, slash));
+  int number = 0;
+  const std::string_view digits = name.substr(std::min(slash + 1, name.size()));
+  std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (slash == 0 || folder == CampaignFolders.end()) return {};
+  const auto campaign = static_cast<CampaignTypeEnum>(folder - CampaignFolders.begin());
+  return number > 0 && KorvathUtility::HasLevel(campaign, number - 1) ? KorvathUtility::LevelScene(campaign, number - 1)
+                                                                      : std::string();
+}
+
+void RegisterLevels() {
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
+    for (int level = 0; level < KorvathUtility::LevelCountForCampaign(campaign); ++level) {
+      scenes.Register(
+          KorvathUtility::LevelScene(campaign, level), [=] { return NeedsOfLevel(campaign, level); },
+          [=](Scene& scene) { BuildLevel(scene, campaign, level); });
+    }
+  }
+}
+
+}  // namespace treadline

@@ -1,0 +1,87 @@
+#include "stage/shell.h"
+
+#include "authoring/entity_listener.h"
+#include "components/camera.h"
+#include "components/widgets.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "engine/assets.h"
+#include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "engine/ui.h"
+#include "game/play/controls.h"
+#include "presentation/camera.h"
+
+namespace treadline {
+namespace {
+
+/// 37 units of the world from side to side, seen from afar so that nothing leans.
+constexpr float ViewDepth = -240, FieldOfView = 4.444f;
+
+void BuildMainCamera(Object& root) {
+  root.SetPosition({0, 4, ViewDepth});
+  root.SetBlended(true);
+  Object& eye = root.Home()->Create("eye", &root);
+  Camera& camera = eye.Add<Camera>();
+  camera.fieldOfView = FieldOfView;
+  eye.Add<CameraAspectRatioFixer>();
+  Object& ear = root.Home()->Create("ear", &root);
+  ear.SetLocalPosition({0, 0, -ViewDepth - 5});  // sounds end at 30 units: the ear is near the road
+  ear.Add<SoundListener>();
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::CAMERA);
+  unit.Listen<CameraObjectAuthoringBehaviour>(CameraObjectComponent{camera});
+  unit.Listen<CameraDistanceAuthoringBehaviour>(CameraDistanceComponent{{0, 5.5f, ViewDepth}, {0, 0, ViewDepth}});
+}
+
+void BuildCanvas(Object& root) {
+  root.SetLayer(5);
+  root.Add<Canvas>();
+  root.Add<KeyboardControls>();
+}
+
+/// Dots along the way of the shot, and a mark where it lands.
+class TrajectoryLine final : public Component, public ITrajectoryLine {
+ public:
+  explicit TrajectoryLine(int dots) {
+    for (int i = 0; i < dots; ++i) dots_.emplace_back();
+  }
+  void SetReloading(bool reloading) override { color_ = reloading ? Color{.7f, .7f, .7f, .35f} : Color{1, 1, 1, .6f}; }
+  void Draw(std::span<const Vec3> points) override {
+    for (size_t i = 0; i < dots_.size(); ++i) {
+      if (!dots_[i]) dots_[i] = MakeDot();
+      const bool last = i + 1 == points.size();
+      dots_[i]->Owner().SetActive(points.size() > 1 && i > 0 && i < points.size());
+      if (i >= points.size()) continue;
+      dots_[i]->Owner().SetPosition(points[i]);
+      const float size = last ? 0.5f : 0.16f;
+      dots_[i]->Owner().SetLocalScale({size, size, 1});
+      dots_[i]->color = color_;
+    }
+  }
+
+ private:
+  Ref<SpriteDrawable> MakeDot() {
+    Object& object = Owner().Home()->Create("dot", &Owner());
+    SpriteDrawable& dot = object.Add<SpriteDrawable>();
+    dot.sprite = AssetRef<Sprite>("effects", "fx-dot").Wait();
+    if (!dot.sprite) dot.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
+    dot.order = 300;
+    return dot;
+  }
+  std::vector<Ref<SpriteDrawable>> dots_;
+  Color color_;
+};
+
+}  // namespace
+
+void RegisterShell() {
+  Templates& templates = Engine::Current().Get<Templates>();
+  templates.Register("MainCamera", {}, BuildMainCamera);
+  templates.Register("Canvas", {"interface"}, BuildCanvas);
+  templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });
+}
+
+}  // namespace treadline

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace treadline {
+
+/// What levels share: camera, canvas, and the line of a shot.
+void RegisterShell();
+
+}  // namespace treadline
