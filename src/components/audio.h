@@ -1,8 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "components/file_reference.h"
 #include "components/prelude.h"
 #include "engine/ref.h"
+
+namespace engine {
+class SoundClip;
+}
 
 namespace treadline {
 
@@ -129,5 +135,13 @@ struct TankMoveSoundComponent {
   Entity Value;
 };
 COMPONENT(TankMoveSound, Value)
+
+/// The recording itself, once it is loaded.
+struct AudioClipComponent {
+  std::shared_ptr<SoundClip> Value;
+};
+
+/// Asks for every recording of the game.
+struct LoadAllAudioAssets {};
 
 }  // namespace treadline

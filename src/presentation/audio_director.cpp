@@ -1,0 +1,241 @@
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <memory>
+
+#include "components/audio.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/hit_zone_sound.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "presentation/audio_volume.h"
+
+// Decides what is heard and when: engines, shots and explosions as they appear, and the music of each place.
+
+namespace treadline {
+namespace {
+
+using namespace GUIDConstants;
+
+struct EngineSounds {
+  int64_t idle = 0, moving = 0;
+};
+
+EngineSounds EngineOf(int64_t tank) {
+  const auto isOneOf = [tank](auto... ids) { return ((tank == ids) || ...); };
+  if (isOneOf(1, 65, 70, 2, 66, 71, 432)) return {AUDIO__PANZER_III_IDLE, AUDIO__PANZER_III_MOVING};
+  if (isOneOf(3, 67, 72, 433)) return {AUDIO__PANZER_IV_IDLE, AUDIO__PANZER_IV_MOVING};
+  if (isOneOf(4, 68, 73, 64, 69, 74, 434, 435, 436, 739, 764, 784, 804, 824))
+    return {AUDIO__PANZER_V_IDLE, AUDIO__PANZER_V_MOVING};
+  if (isOneOf(7, 89, 125, 161)) return {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING};
+  if (isOneOf(251, 282, 302, 303, 703) || (tank >= 888 && tank <= 909))
+    return {AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING};
+  return {};
+}
+
+}  // namespace
+
+class AudioSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AudioSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        volume_(universe),
+        music_(world.GetEntities().With<MusicComponent>().AsSet()),
+        isOver_(std::make_shared<bool>(false)) {
+    Steps()
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &AudioSystem::OnInGame)
+        .When(world.GetTrigger<InGarageComponent>().WhenAdded().WhenRemoved(), &AudioSystem::OnGarage)
+        .Each(world.GetEntities().WhenAdded<MovingComponent>(), &AudioSystem::StartDriving)
+        .Each(world.GetEntities().WhenAdded<PurchaseStateComponent>(), &AudioSystem::OnPurchase)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AudioSystem::OnScene)
+        .Each(world.GetEntities().WhenAdded<GUIDComponent>(), &AudioSystem::OnSpawned)
+        .Each(world.GetEntities().WhenAdded<StationaryComponent>(), &AudioSystem::StartIdling)
+        .Each(world.GetEntities().WhenAdded<WorldDisposingComponent>(), &AudioSystem::OnLeaving)
+        .Each(world.GetEntities().With<MovingComponent>().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
+        .Signal<MapEndReachedCommand>(&AudioSystem::FadeLevelMusic)
+        .Signal<LevelCompletedMessage>(&AudioSystem::OnWon)
+        .Signal<OnPlayerDiedMessage>(&AudioSystem::OnDefeated);
+    Keep(world.Subscribe<TankCollision>(
+        [this](const TankCollision& hit) { PlayAt(AUDIO__TANKS_COLLIDE, hit.PlayerEntity); }));
+    Keep(world.Subscribe<HealCommand>([this](const HealCommand& heal) { PlayAt(AUDIO__PICKUP, heal.TargetEntity); }));
+    Keep(world.Subscribe<AmmoPickupCommand>(
+        [this](const AmmoPickupCommand& pickup) { PlayAt(AUDIO__PICKUP, pickup.TargetEntity); }));
+    Keep(world.Subscribe<FuelPickupCommand>(
+        [this](const FuelPickupCommand& pickup) { PlayAt(AUDIO__PICKUP, pickup.TargetEntity); }));
+  }
+  ~AudioSystem() override { *isOver_ = true; }
+
+ private:
+  static constexpr float FadeSeconds = 1;
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    volume_.Apply();
+    if (finishing_ && music_.IsEmpty()) {  // the scene may go
+      finishing_ = false;
+      disposing_.Value.Remove(this);
+    }
+  }
+
+  static void FadeIn(Entity sound) {
+    if (sound.IsAlive()) SetFadeAudio(sound, {0, 1, FadeSeconds, 0});
+  }
+  /// A sound that was still fading in falls from where it was.
+  static void FadeOut(Entity sound) {
+    if (!sound.IsAlive()) return;
+    const float left = HasFadeAudio(sound) ? 1 - GetFadeAudio(sound).Percentage : 0;
+    SetFadeAudio(sound, {1, 0, FadeSeconds, left});
+  }
+
+  void OnInGame() {
+    FadeIn(levelMusic_ = EntityUtility::PlayAudio(world, AUDIO__INGAME_LOOP));
+    FadeIn(levelNoise_ = EntityUtility::PlayAudio(world, AUDIO__INGAMEBACKGROUNDNOISE));
+  }
+  void OnGarage() {
+    if (HasInGarage(world)) {
+      FadeIn(garageMusic_ = EntityUtility::PlayAudio(world, AUDIO__GARAGE_LOOP));
+      FadeIn(garageNoise_ = EntityUtility::PlayAudio(world, AUDIO__GARAGEBACKGROUNDNOISE));
+    } else {
+      FadeOut(garageMusic_);
+      FadeOut(garageNoise_);
+    }
+  }
+  void OnScene(Entity scene) {
+    const SceneTypeEnum type = GetScene(scene).Value;
+    if (type == SceneTypeEnum::MainMenu || type == SceneTypeEnum::Map)
+      FadeIn(EntityUtility::PlayAudio(world, AUDIO__MAIN_MENU_AND_MAP_LOOP));
+  }
+  void FadeLevelMusic() {
+    FadeOut(levelMusic_);
+    FadeOut(levelNoise_);
+  }
+
+  /// The engine's sound goes with the tank.
+  Entity PlayEngine(Entity tank, int64_t sound) {
+    const Entity engine = EntityUtility::PlayAudio(world, sound);
+    SetParentEntity(engine, {tank});
+    SetPosition(engine, {{}});
+    return engine;
+  }
+  void StartDriving(Entity tank) {
+    const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).moving : 0;
+    if (sound && !HasTankMoveSound(tank)) SetTankMoveSound(tank, {PlayEngine(tank, sound)});
+  }
+  void StartIdling(Entity tank) {
+    const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).idle : 0;
+    if (sound && !HasTankIdleSound(tank)) SetTankIdleSound(tank, {PlayEngine(tank, sound)});
+  }
+  void PitchEngine(Entity tank) {
+    constexpr float FullPitch = 2.5f;
+    float share = 1;
+    if (HasTank(tank) && HasSpeed(tank) && HasRigidbody2D(tank) && GetRigidbody2D(tank).Value) {
+      const float top = HasMaxSpeed(tank) ? GetMaxSpeed(tank).Value : GetSpeed(tank).Value;
+      if (top > 0) share = std::abs(GetRigidbody2D(tank).Value->Velocity().x) / top;
+    }
+    const Entity sound = GetTankMoveSound(tank).Value;
+    if (sound.IsAlive()) SetAudioPitch(sound, {FullPitch * std::clamp(share, 0.0f, 1.0f)});
+  }
+
+  void OnPurchase(Entity request) {
+    if (GetPurchaseState(request).IsSuccess) EntityUtility::PlayAudio(world, AUDIO__CHA_CHING);
+  }
+
+  void OnSpawned(Entity entity) {
+    switch (GetGUID(entity).Value) {
+      case CANNON_BULLET:
+      case CANNON_BULLET_ARMOR:
+      case CANNON_BULLET_SMOKE:
+        EntityUtility::PlayAudio(world, AUDIO__SHOT_CANNON, entity);
+        break;
+      case GUN_BULLET:
+      case MACHINE_GUN_BULLET:
+        EntityUtility::PlayAudio(world, AUDIO__SHOT_GUN_PKW_II, entity);
+        break;
+      case EXPLOSION_EFFECT_GUN:
+      case EXPLOSION_EFFECT:
+      case EXPLOSION_EFFECT_METAL_PARTS:
+      case EXPLOSION_EFFECT_REPAIR_BOX:
+      case EXPLOSION_EFFECT_SMOKE:
+      case LANDMINE_EXPLOSION_EFFECT:
+        EntityUtility::PlayAudio(world, ExplosionSound(entity), entity);
+        break;
+      case ARTILLERYEXPLOSION_EFFECT_SMALL:
+        EntityUtility::PlayAudio(world, AUDIO__ARTILLERY_SMALL, entity);
+        break;
+      case BUNKER_PACIFIC_DESTROYED:
+        EntityUtility::PlayAudio(world, AUDIO__BUNKER_EXPLOSION, entity);
+        break;
+    }
+    if (!HasWreck(entity)) return;
+    EntityUtility::PlayAudio(world, AUDIO__TANK_EXPLOSION, entity);
+    EntityUtility::PlayAudio(world, AUDIO__DESTROYED_TANK_FIRE, entity);
+  }
+
+  static int64_t ExplosionSound(Entity explosion) {
+    if (HasHitZone(explosion)) {
+      if (const int64_t own = SoundOfHitZone(GetHitZone(explosion).Value)) return own;
+    }
+    constexpr std::array<int64_t, 5> Sounds{AUDIO__EXPLOSION_01, AUDIO__EXPLOSION_02, AUDIO__EXPLOSION_04,
+                                            AUDIO__EXPLOSION_05, AUDIO__EXPLOSION_FAR};
+    return Sounds[static_cast<size_t>(Engine::Current().Get<Random>().Index(0, static_cast<int>(Sounds.size())))];
+  }
+
+  void PlayAt(int64_t sound, Entity where) {
+    if (HasPosition(where)) EntityUtility::PlayAudio(world, sound, GetPosition(where).Value);
+  }
+
+  void OnLeaving(Entity scene) {
+    disposing_ = GetWorldDisposing(scene);
+    finishing_ = !music_.IsEmpty();
+    for (const Entity music : music_.Buffered().AsSpan()) SetFadeAudio(music, {1, 0, FadeSeconds, 0});
+    if (!finishing_) return;
+    disposing_.Value.Add(this);
+    *isOver_ = true;
+  }
+
+  void OnWon() { Detach(PlayVictory(world, isOver_), "victory music"); }
+  void OnDefeated() {
+    FadeLevelMusic();
+    Detach(PlayDefeat(world, isOver_), "defeat music");
+  }
+
+  // They go on after this system; what they need comes along.
+  static Task<> PlayVictory(World level, std::shared_ptr<bool> isOver) {
+    EntityUtility::PlayAudio(level, AUDIO__VICTORY);
+    co_await Delay(std::chrono::seconds(1), Clock::Game);
+    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP));
+  }
+  static Task<> PlayDefeat(World level, std::shared_ptr<bool> isOver) {
+    constexpr float ShareBeforeMusic = 0.95f;
+    co_await Delay(std::chrono::seconds(1), Clock::Game);
+    if (*isOver) co_return;
+    const Entity sound = EntityUtility::PlayAudio(level, AUDIO__DEFEAT);
+    const float length = HasLifetime(sound) ? GetLifetime(sound).Value : 0;
+    co_await Delay(std::chrono::milliseconds(static_cast<int>(length * 1000 * ShareBeforeMusic)), Clock::Game);
+    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP));
+  }
+
+  AudioVolumeRule volume_;
+  ecs::EntitySet music_;
+  Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_;
+  WorldDisposingComponent disposing_;
+  bool finishing_ = false;
+  std::shared_ptr<bool> isOver_;
+};
+SYSTEM(AudioSystem)
+
+}  // namespace treadline

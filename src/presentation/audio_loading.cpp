@@ -1,0 +1,81 @@
+#include <map>
+#include <string>
+#include <vector>
+
+#include "components/app.h"
+#include "components/audio.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/assets.h"
+#include "engine/audio.h"
+
+// Recordings lie in memory before they are played. While one is awaited the levels stand still, so a load that fails
+// counts as done: a game without a sound is better than none.
+
+namespace treadline {
+
+class PreloadAudioSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PreloadAudioSystem(Universe& universe)
+      : ExecuteSystem(universe.AppWorld), database_(universe.DatabaseWorld) {
+    using namespace GUIDConstants;
+    std::vector<Entity> essential;
+    for (const int64_t id :
+         {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING, AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING})
+      essential.push_back(DatabaseWorld::GetEntityByGUID(id));
+    Await(std::move(essential));
+    Steps().Any(world.GetEntities().WhenAdded<LoadAllAudioAssets>(), &PreloadAudioSystem::LoadAll);
+  }
+  ~PreloadAudioSystem() override {
+    for (auto& [key, clip] : clips_) clip.Release();
+  }
+
+ private:
+  void LoadAll() {
+    std::vector<Entity> records;
+    for (const Entity record : database_.GetEntities().With<AudioComponent>().AsSet()) records.push_back(record);
+    Await(std::move(records));
+  }
+
+  /// Marks the app world as loading until all are there.
+  void Await(std::vector<Entity> records) {
+    const Entity marker = world.CreateEntity();
+    SetLoadingAsset(marker, true);
+    const auto left = std::make_shared<size_t>(records.size());
+    for (const Entity record : records) {
+      const std::string key = GetAudioLocation(record).Value.String();
+      AssetRef<SoundClip>& clip = clips_.try_emplace(key, key).first->second;
+      if (!clip.IsValid()) clip.Load();
+      clip.OnDone([=](const AssetRef<SoundClip>& loaded) {
+        record.Set(AudioClipComponent{loaded.Get()});
+        if (--*left == 0 && marker.IsAlive()) SetLoadingAsset(marker, false);
+      });
+    }
+  }
+
+  World database_;
+  std::map<std::string, AssetRef<SoundClip>> clips_;
+};
+SYSTEM(PreloadAudioSystem)
+
+/// Holds the levels back until the mixer has answered.
+class AudioMixerSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AudioMixerSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), mixer_("GameAudioMixer") {
+    IsEnabled = false;
+    const Entity marker = world.CreateEntity();
+    SetLoadingAsset(marker, true);
+    mixer_.Load();
+    mixer_.OnDone([marker](const AssetRef<SoundMixer>&) {
+      if (marker.IsAlive()) SetLoadingAsset(marker, false);
+    });
+  }
+
+ private:
+  AssetRef<SoundMixer> mixer_;
+};
+SYSTEM(AudioMixerSystem)
+
+}  // namespace treadline

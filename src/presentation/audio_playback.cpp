@@ -1,0 +1,139 @@
+#include <algorithm>
+#include <vector>
+
+#include "components/aiming.h"
+#include "components/app.h"
+#include "components/audio.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "ecs/system.h"
+#include "engine/audio.h"
+#include "engine/engine.h"
+
+// A sound is an entity. Here it gets a source that plays, and gives it back when it ends.
+
+namespace treadline {
+
+/// Stands on a sound while it plays.
+struct AudioObjectCache {
+  Ref<SoundSource> SourceScript;
+};
+
+class PlayAudioSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PlayAudioSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        appLoading_(universe.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet()) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<AudioPitchComponent>().WhenChanged<AudioPitchComponent>(),
+              &PlayAudioSystem::SetPitch)
+        .Each(world.GetEntities().WhenAdded<AudioComponent>(), &PlayAudioSystem::Start)
+        .Each(world.GetEntities().With<AudioComponent>().With<FadeAudioComponent>(), &PlayAudioSystem::Fade)
+        .Each(world.GetEntities()
+                  .WhenAdded<AudioOverallVolumeComponent>()
+                  .WhenChanged<AudioOverallVolumeComponent>()
+                  .With<AudioObjectCache>(),
+              &PlayAudioSystem::SetVolume)
+        .Each(world.GetEntities().WhenAdded<DestroyComponent>().With<AudioObjectCache>(), &PlayAudioSystem::Release);
+  }
+
+ private:
+  void OnUpdate() override {
+    if (appLoading_.IsEmpty()) ExecuteSystem::OnUpdate();
+  }
+
+  static SoundSource* SourceOf(Entity sound) {
+    return sound.Has<AudioObjectCache>() ? sound.Get<AudioObjectCache>().SourceScript.Get() : nullptr;
+  }
+
+  void SetPitch(Entity sound) {
+    if (SoundSource* source = SourceOf(sound)) source->pitch = GetAudioPitch(sound).Value;
+  }
+
+  void Start(Entity sound) {
+    SoundSource& source = Take();
+    source.clip = sound.Has<AudioClipComponent>() ? sound.Get<AudioClipComponent>().Value : nullptr;
+    source.positional = !(HasAudioSetting(sound) && GetAudioSetting(sound).Is2D);
+    if (source.positional) Place(sound, source);
+    source.loop = HasAudioLoop(sound);
+    if (source.loop && HasLifetime(sound)) RemoveLifetime(sound);
+    source.pitch = 1;
+    if (HasAudioRandomPitch(sound))
+      source.pitch =
+          Engine::Current().Get<Random>().Range(GetAudioRandomPitch(sound).Min, GetAudioRandomPitch(sound).Max);
+    source.volume = HasAudioOverallVolume(sound) ? GetAudioOverallVolume(sound).Value : GetAudioVolume(sound).Value;
+    source.group = HasDialogue(sound) ? SoundGroup::Voice : HasMusic(sound) ? SoundGroup::Music : SoundGroup::Sfx;
+    source.Play();
+    sound.Set(AudioObjectCache{source});
+  }
+
+  void Place(Entity sound, SoundSource& source) {
+    Object& object = source.Owner();
+    const Object* followed = nullptr;
+    if (HasParentEntity(sound) && HasTransform(GetParentEntity(sound).Parent))
+      followed = GetTransform(GetParentEntity(sound).Parent).Value.Get();
+    else if (HasParentTransform(sound))
+      followed = GetParentTransform(sound).Value.Get();
+    object.SetParent(const_cast<Object*>(followed), engine::Keep::Local);
+    object.SetLocalPosition(followed ? Vec3(0) : PlaceOf(sound));
+    const bool ranged = HasAudioDistance(sound);
+    source.minDistance = ranged ? GetAudioDistance(sound).Min : 1;
+    source.maxDistance = ranged ? GetAudioDistance(sound).Max : 30;
+  }
+
+  static Vec3 PlaceOf(Entity sound) {
+    if (HasPosition(sound)) return GetPosition(sound).Value;
+    const Entity target = HasTargetEntity(sound) ? GetTargetEntity(sound).Value : Entity::Dummy;
+    if (HasPosition(target)) return GetPosition(target).Value;
+    const auto* authoring =
+        target.Has<EntityAuthoringBehavior>() ? target.Get<EntityAuthoringBehavior>().Get() : nullptr;
+    return authoring ? authoring->Owner().Position() : Vec3(0);
+  }
+
+  void Fade(Entity sound) {
+    FadeAudioComponent fade = GetFadeAudio(sound);
+    const float step = Engine::Current().Now().unscaledDelta;
+    fade.Percentage = fade.Duration > 0 ? std::min(fade.Percentage + step / fade.Duration, 1.0f) : 1;
+    SetAudioVolume(sound, {GetBaseAudioVolume(sound).Value * (fade.From + (fade.To - fade.From) * fade.Percentage)});
+    if (fade.Percentage < 1) {
+      GetFadeAudio(sound) = fade;
+      return;
+    }
+    if (fade.To == 0) SetDestroy(sound, true);
+    RemoveFadeAudio(sound);
+  }
+
+  void SetVolume(Entity sound) {
+    if (SoundSource* source = SourceOf(sound)) source->volume = GetAudioOverallVolume(sound).Value;
+  }
+
+  void Release(Entity sound) {
+    if (SoundSource* source = SourceOf(sound)) {
+      source->Stop();
+      source->Owner().SetParent(nullptr);
+      source->Owner().SetActive(false);
+      free_.push_back(*source);
+    }
+    sound.Remove<AudioObjectCache>();
+  }
+
+  /// The source that was given back last, or a new one.
+  SoundSource& Take() {
+    while (!free_.empty()) {
+      const Ref<SoundSource> source = free_.back();
+      free_.pop_back();
+      if (!source) continue;  // it went with the object that it followed
+      source->Owner().SetActive(true);
+      return *source.Get();
+    }
+    return Engine::Current().Get<Scenes>().Active()->Create("sound").Add<SoundSource>();
+  }
+
+  ecs::EntitySet appLoading_;
+  std::vector<Ref<SoundSource>> free_;
+};
+SYSTEM(PlayAudioSystem)
+
+}  // namespace treadline

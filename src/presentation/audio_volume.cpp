@@ -1,0 +1,43 @@
+#include "presentation/audio_volume.h"
+
+#include "components/audio.h"
+
+namespace treadline {
+
+AudioVolumeRule::AudioVolumeRule(const Universe& universe)
+    : changedSounds_(universe.SimulationWorld.GetEntities()
+                         .WhenAdded<AudioVolumeComponent>()
+                         .WhenChanged<AudioVolumeComponent>()
+                         .AsSet()),
+      changedMusicSetting_(
+          universe.PlayerWorld.GetEntities().WhenChanged<AudioMasterVolumeComponent>().With<MusicComponent>().AsSet()),
+      changedSoundSetting_(
+          universe.PlayerWorld.GetEntities().WhenChanged<AudioMasterVolumeComponent>().With<SoundComponent>().AsSet()),
+      music_(universe.SimulationWorld.GetEntities().With<MusicComponent>().With<AudioVolumeComponent>().AsSet()),
+      sounds_(universe.SimulationWorld.GetEntities().With<SoundComponent>().With<AudioVolumeComponent>().AsSet()),
+      musicSettings_(
+          universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().With<MusicComponent>().AsSet()),
+      soundSettings_(
+          universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().With<SoundComponent>().AsSet()) {}
+
+float AudioVolumeRule::SettingFor(Entity sound) const {
+  const ecs::EntitySet& settings = HasSound(sound) ? soundSettings_ : musicSettings_;
+  return settings.IsEmpty() ? 1 : GetAudioMasterVolume(settings.GetFirstEntity()).Value;
+}
+
+void AudioVolumeRule::Apply() {
+  for (const Entity sound : changedSounds_.Buffered().AsSpan())
+    if (HasAudioVolume(sound)) SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
+  changedSounds_.Complete();
+  OnSettingChanged(changedMusicSetting_, music_);
+  OnSettingChanged(changedSoundSetting_, sounds_);
+}
+
+void AudioVolumeRule::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
+  if (changed.IsEmpty()) return;
+  changed.Complete();
+  for (const Entity sound : sounds.Buffered().AsSpan())
+    SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
+}
+
+}  // namespace treadline
