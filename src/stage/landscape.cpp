@@ -76,7 +76,8 @@ class ScrollingStrip final : public Component {
     const float left = (eye.x * scroll_ + shift_ - width / 2) / size_.x, right = left + width / size_.x;
     mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size_.y, 0}, {-width / 2, size_.y, 0}};
     const float start = left - std::floor(left);
-    mesh_->uv = {{start, 0}, {start + right - left, 0}, {start + right - left, 1}, {start, 1}};
+    constexpr float Edge = 0.002f;  // the picture repeats upwards as well, and its foot would show above its head
+    mesh_->uv = {{start, Edge}, {start + right - left, Edge}, {start + right - left, 1 - Edge}, {start, 1 - Edge}};
     mesh_->Changed();
   }
 
