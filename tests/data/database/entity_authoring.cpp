@@ -12,7 +12,9 @@
 #include "data/database/guids.h"
 #include "ecs/hierarchy.h"
 #include "engine/engine.h"
+#include "engine/physics.h"
 #include "engine/templates.h"
+#include "messages/combat.h"
 
 using namespace treadline;
 
@@ -51,4 +53,55 @@ TEST_F(Units, AMissingTemplateOrSoundIsOneClearLine) {
   EXPECT_THROW(EntityUtility::Instantiate(world, 26, {}), std::invalid_argument);
   EXPECT_FALSE(EntityUtility::PlayAudio(world, GUIDConstants::SHERMAN).IsAlive());
   EXPECT_EQ(world.LastEntityId(), 0);
+}
+
+TEST_F(Units, ChildrenFindTheirParentAfterTheyWereMade) {
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  auto& child = scene.Create("child").Add<EntityAuthoringBehavior>(GUIDConstants::STATUS_BAR);
+  auto& parent = scene.Create("parent").Add<EntityAuthoringBehavior>();
+  parent.Listen<EnemyAuthoringBehaviour>();
+  child.ParentEntity = Ref<Component>(parent);
+  Universe universe;
+  universe.SimulationWorld = world;
+  EntityInitializer::StartInitialization(universe);
+  EXPECT_TRUE(HasEnemy(parent.Entity));
+  EXPECT_EQ(GetParentEntity(child.Entity).Parent, parent.Entity);
+  parent.Entity.Dispose();
+  EXPECT_FALSE(child.Entity.IsAlive());
+}
+
+TEST_F(Units, DieOnTheirBackAndOnTheirRoof) {
+  constexpr int Ground = 11, Props = 12;
+  struct Case {
+    float angle;
+    int layer;
+    bool onRoof, wheelsOnGround, dies;
+  };
+  for (const Case& c : std::initializer_list<Case>{{0, Ground, false, true, false},
+                                                   {119.5f, Ground, false, false, false},
+                                                   {120.5f, Ground, false, false, true},
+                                                   {-180, Ground, false, false, true},
+                                                   {180, Props, false, false, false},
+                                                   {90, Ground, true, false, true},
+                                                   {90, Ground, true, true, false}}) {
+    Object& object = engine.Get<Scenes>().Open("test").Create("tank");
+    auto& roof = object.Add<Collider>();
+    auto& check = object.Add<TankFlipOverCheckBehaviour>(roof);
+    object.SetAngle(c.angle);
+    const Entity tank = world.CreateEntity();
+    SetHP(tank, {80});
+    SetWheels(tank, {});
+    SetWheelsOnGround(tank, c.wheelsOnGround);
+    check.OnLinkEntity(tank);
+    int hits = 0;
+    const auto heard = world.Subscribe<DamageEvent>([&](const DamageEvent& hit) { hits += hit.Damage == 80; });
+    Contact contact;
+    contact.otherLayer = c.layer;
+    if (c.onRoof) contact.own = roof;
+    check.ContactStay(contact);
+    check.ContactStay(contact);
+    EXPECT_EQ(HasFlippedOver(tank), c.dies) << c.angle;
+    EXPECT_EQ(hits, c.dies) << c.angle;
+    EXPECT_EQ(GetHP(tank).Value, c.dies ? 0 : 80) << c.angle;
+  }
 }
