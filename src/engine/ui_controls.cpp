@@ -145,7 +145,7 @@ void ValueControl<V>::OnPointer(PointerEvent& event) {
   } else if constexpr (std::is_same_v<V, float>) {
     if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
     if (event.kind != UiEvent::Down && event.kind != UiEvent::Drag) return;
-    if (const auto* rect = Owner().Find<UiRect>()) Set(ShareAt(*rect, event.pixel, value_));
+    if (const auto* rect = Owner().template Find<UiRect>()) Set(ShareAt(*rect, event.pixel, value_));
   } else {
     if (event.kind == UiEvent::Select) AskForText(true);
     if (event.kind == UiEvent::Deselect) AskForText(false);
