@@ -23,7 +23,7 @@ constexpr auto UploadTime = std::chrono::milliseconds(8);  // a frame
 /// What a worker made of a file. The rest has to happen on the main thread.
 struct Decoded {
   std::string problem;
-  std::optional<PictureFile> picture;
+  std::shared_ptr<SpriteAtlas> pictures;
   std::shared_ptr<SoundClip> clip;
   std::vector<uint8_t> bytes;
 };
@@ -79,8 +79,9 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (entry.kind == "sheet" || entry.kind == "texture") {
-      decoded.picture = ReadPictures(*bytes, withColors);
-      if (!decoded.picture) decoded.problem = entry.file + " is damaged";
+      std::optional<PictureFile> file = ReadPictures(*bytes, withColors);
+      if (file) decoded.pictures = MakeAtlas(std::move(*file));
+      if (!file) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "sound") {
       decoded.clip = SoundClip::Decode(entry.labels, std::move(*bytes));
       if (!decoded.clip) decoded.problem = entry.file + " is damaged";
@@ -98,8 +99,9 @@ void AssetLoad::MakeValue() {
   if (!decoded.problem.empty()) throw std::runtime_error(decoded.problem);
   if (entry.make) {
     value = entry.make();
-  } else if (decoded.picture) {
-    value = MakeAtlas(std::move(*decoded.picture));
+  } else if (decoded.pictures) {
+    for (const auto& texture : decoded.pictures->textures) Engine::Current().Get<Graphics>().Upload(*texture);
+    value = std::move(decoded.pictures);
   } else if (entry.kind == "silence") {
     value = SoundClip::Silence(entry.labels, std::strtof(entry.file.c_str(), nullptr));
   } else if (decoded.clip) {

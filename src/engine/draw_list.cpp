@@ -84,6 +84,15 @@ bool DrawList::IsOutside(std::span<const Vec2> pixels) const {
   return !(high.x > from.x && high.y > from.y && low.x < to.x && low.y < to.y);
 }
 
+/// Pixels of the texture for one of the screen, in a triangle of vertices after the first one.
+float DrawList::Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const {
+  if (!look_.map) return 0;
+  const Vertex &from = vertices_[first + a], &to = vertices_[first + b], &over = vertices_[first + c];
+  const float texels = std::abs(Cross(to.uv - from.uv, over.uv - from.uv)) * static_cast<float>(look_.map->width) *
+                       static_cast<float>(look_.map->height);
+  return texels / std::max(std::abs(Cross(to.position - from.position, over.position - from.position)), 1e-3f);
+}
+
 /// A picture is drawn from the copy that has at most one and a half times the pixels it needs, in each direction.
 uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
   if (!look_.map) return 0;
@@ -93,9 +102,15 @@ uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
   return level;
 }
 
-void DrawList::Extend(uint8_t level, uint32_t indexCount, bool isWhite) {
+/// Takes the cheapest way that gives the same picture: `commonColor` is that of all new corners, 0 if they differ.
+void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) {
   Look look = look_;
-  if (isWhite && look.shader == Shader::Sprite && look.map) look.shader = Shader::Plain;
+  const bool covers = commonColor >> 24 == 255;
+  if (look.shader == Shader::Solid) look.opaque |= covers;
+  if (look.shader == Shader::Sprite && look.map) {
+    look.opaque |= covers && look.map->Stored().isOpaque;
+    if (commonColor == White) look.shader = Shader::Plain;
+  }
   if (!runs_.empty()) {
     Run& last = runs_.back();
     const bool sameClip =
@@ -131,7 +146,7 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
   vertices_.push_back({pixels[2], uvHigh, top, secondHead_, extraHigh});
   vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, top, secondHead_, {extraLow.x, extraHigh.y}});
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
-  Extend(FittingLevel(density), 6, top == White && bottom == White);
+  Extend(FittingLevel(density), 6, top == bottom ? top : 0);
 }
 
 void DrawList::Quad(const std::array<Vec3, 4>& corners, const std::array<Vec2, 4>& uv, Color color) {
@@ -167,7 +182,7 @@ void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, 
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   const float texels = look_.map ? uv.size.y * static_cast<float>(look_.map->height) : 0;
   const float density = texels / std::max(2 * half.y, 1e-3f);
-  Extend(FittingLevel(density * density), 6, packed == White);
+  Extend(FittingLevel(density * density), 6, packed);
 }
 
 void DrawList::NineSlice(const Sprite& sprite, Rect where, float scale, Color color) {
@@ -205,17 +220,9 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
   for (const uint32_t index : indices)
     indices_.push_back(first + std::min(index, static_cast<uint32_t>(points.size()) - 1));
 
-  float density = 0;
-  if (look_.map && uv.size() == points.size()) {
-    const auto sides = [&](const auto& values) {
-      const Vec2 corner = values[indices[0]];
-      return std::abs(Cross(values[indices[1]] - corner, values[indices[2]] - corner));
-    };
-    if (std::max({indices[0], indices[1], indices[2]}) < points.size())
-      density =
-          sides(uv) * static_cast<float>(look_.map->width * look_.map->height) / std::max(sides(projected_), 1e-3f);
-  }
-  Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()), packed == White);
+  const auto corner = [&](size_t i) { return std::min(indices[i], static_cast<uint32_t>(points.size()) - 1); };
+  const float density = Density(first, corner(0), corner(1), corner(2));
+  Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()), packed);
 }
 
 void DrawList::Picture(const UiPicture& picture) {
@@ -233,15 +240,20 @@ void DrawList::Picture(const UiPicture& picture) {
     SetSecond(letters ? run.look.outlineColor : Color{0, 0, 0, 0});
     extra = {run.look.outline, 0};
     const auto first = static_cast<uint32_t>(vertices_.size());
-    uint32_t lowest = ~0u, highest = 0;
+    uint32_t lowest = ~0u, highest = 0, common = 0;
     const auto indices = std::span(picture.indices).subspan(run.firstIndex, run.indexCount);
     for (const uint32_t index : indices) lowest = std::min(lowest, index), highest = std::max(highest, index);
     for (uint32_t i = lowest; i <= highest && !indices.empty(); ++i) {
       const UiPicture::Vertex& corner = picture.vertices[i];
-      vertices_.push_back({Pixel(corner.position), corner.uv, Pack(corner.color), secondFoot_, extra});
+      const uint32_t packed = Pack(corner.color);
+      common = i == lowest || common == packed ? packed : 0;
+      vertices_.push_back({Pixel(corner.position), corner.uv, packed, secondFoot_, extra});
     }
     for (const uint32_t index : indices) indices_.push_back(first + index - lowest);
-    Extend(0, run.indexCount, false);
+    Extend(letters || indices.empty()
+               ? 0
+               : FittingLevel(Density(first, indices[0] - lowest, indices[1] - lowest, indices[2] - lowest)),
+           run.indexCount, common);
   }
   extra = {};
 }
@@ -265,7 +277,7 @@ void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color
   const auto pieces = static_cast<uint32_t>(points.size() - 1);
   for (uint32_t piece = 0; piece < pieces; ++piece)
     for (const uint32_t corner : {0u, 2u, 3u, 0u, 3u, 1u}) indices_.push_back(first + piece * 2 + corner);
-  Extend(0, pieces * 6, false);
+  Extend(0, pieces * 6, 0);
 }
 
 }  // namespace engine

@@ -116,7 +116,8 @@ class DrawList {
  private:
   bool IsOutside(std::span<const Vec2> pixels) const;
   uint8_t FittingLevel(float texelsPerPixelSquared) const;
-  void Extend(uint8_t level, uint32_t indexCount, bool isWhite);
+  float Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const;
+  void Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor);
   uint32_t Pack(Color color) const;
 
   View view_;

@@ -15,6 +15,12 @@ void SwapRedAndBlue(std::vector<uint8_t>& pixels) {
   for (size_t i = 0; i + 3 < pixels.size(); i += 4) std::swap(pixels[i], pixels[i + 2]);
 }
 
+bool HasNoHoles(const std::vector<uint8_t>& pixels) {
+  for (size_t i = 3; i < pixels.size(); i += 4)
+    if (pixels[i] != 255) return false;
+  return true;
+}
+
 /// Half as wide and high, each pixel the mean of four.
 Texture::Store::Level Halve(const Texture::Store::Level& large) {
   Texture::Store::Level half{large.width / 2, large.height / 2, {}, 0};
@@ -53,6 +59,7 @@ std::shared_ptr<Texture> Texture::Make(Pixels pixels) {
   store.repeats = pixels.repeats;
   const size_t size = static_cast<size_t>(std::max(pixels.width, 0)) * static_cast<size_t>(std::max(pixels.height, 0));
   if (size == 0 || pixels.rgba.size() != size * 4) return texture;  // headless: only the sizes matter
+  store.isOpaque = HasNoHoles(pixels.rgba);
   SwapRedAndBlue(pixels.rgba);
   store.levels.push_back({pixels.width, pixels.height, std::move(pixels.rgba), 0});
   while (store.levels.size() < MostLevels &&

@@ -116,6 +116,38 @@ TEST(Graphics, ListsWhatIsDrawnBackToFront) {
   EXPECT_EQ(order, (std::vector<const Drawable*>{far, near, sameAsNear, front}));
 }
 
+TEST(DrawList, WhatCoversEverythingIsDrawnTheCheapWay) {
+  const auto dot = [](uint8_t alpha) {
+    Pixels pixels{8, 8, false, {}};
+    for (int i = 0; i < 64; ++i) pixels.rgba.insert(pixels.rgba.end(), {0, 0, 0, alpha});
+    return Texture::Make(std::move(pixels));
+  };
+  const auto solid = dot(255), veil = dot(254);
+  struct Case {
+    Look look;
+    Color color;
+    Shader shader;
+    bool opaque;
+  };
+  const Case cases[] = {{{.map = solid.get()}, {1, 1, 1, 1}, Shader::Plain, true},
+                        {{.map = solid.get()}, {.5f, 1, 1, 1}, Shader::Sprite, true},
+                        {{.map = solid.get()}, {1, 1, 1, .5f}, Shader::Sprite, false},
+                        {{.map = veil.get()}, {1, 1, 1, 1}, Shader::Plain, false},
+                        {{.shader = Shader::Solid}, {0, 0, 0, 1}, Shader::Solid, true},
+                        {{.shader = Shader::Solid}, {0, 0, 0, .9f}, Shader::Solid, false}};
+  DrawList list;
+  list.Begin(View::OfPixels({100, 100}));
+  for (const Case& each : cases) {
+    list.Use(each.look);
+    list.Quad({{10, 10}, {20, 20}}, {{0, 0}, {1, 1}}, each.color);
+  }
+  ASSERT_EQ(list.Runs().size(), std::size(cases));
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_EQ(list.Runs()[i].look.shader, cases[i].shader) << i;
+    EXPECT_EQ(list.Runs()[i].look.opaque, cases[i].opaque) << i;
+  }
+}
+
 TEST(Graphics, DrawsASpriteWhereItStands) {
   Stage stage(true);
   SpriteDrawable& drawable = stage.Add<SpriteDrawable>({2, 1, 0});
