@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -89,6 +90,9 @@ void Body::WeighShapes() {
     whole.I = mass_ / 4;
   }
   whole.mass = mass_;
+  // Small shapes far from the middle: rounding must leave them some resistance to turning, or the library gives up.
+  const float away = b2Dot(whole.center, whole.center);
+  whole.I = std::max(whole.I, mass_ * (away + 1e-5f * away + 1e-4f));
   solid_->SetMassData(&whole);
 }
 

@@ -93,7 +93,7 @@ Input::Input() {
   std::string problem;
   if (files.Read(files.ShippedDir() / "input.txt", text)) {
     problem = ReadBindings({reinterpret_cast<const char*>(text.data()), text.size()});
-  } else if (!engine.Config().headless) {
+  } else if (!engine.Config().HasOwnClock()) {
     problem = "missing: no key does anything";
   }
   if (!problem.empty()) engine.Get<Log>().Write(LogLevel::Warning, "input.txt: " + problem);

@@ -238,6 +238,12 @@ Vec2 TextBlock::Preferred() const {
   return {width * style.size, static_cast<float>(lines) * LineHeight()};
 }
 
+float TextBlock::HeightFor(float width) const {
+  Refresh();
+  BreakLines(width);
+  return static_cast<float>(lines_.size()) * LineHeight();
+}
+
 std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
   Refresh();
   if (laid_ && laidWidth_ == width && laidSize_ == style.size && laidAlign_ == style.align &&

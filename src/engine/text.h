@@ -40,6 +40,8 @@ class TextBlock {
   const std::string& Get() const { return text_; }
   /// Width and height without wrapping.
   Vec2 Preferred() const;
+  /// Height in lines of this width.
+  float HeightFor(float width) const;
   /// Where the letters themselves are, without wrapping; 0, 0 is the middle.
   Rect InkBounds() const;
 
@@ -96,6 +98,7 @@ class Label : public Graphic {
  public:
   TextBlock text;
   Vec2 PreferredSize() const override { return text.Preferred(); }
+  float HeightFor(float width) const override { return text.HeightFor(width); }
   void Paint(UiPainter&) const override;
 };
 

@@ -140,6 +140,8 @@ class Graphic : public Component {
   Color tint;  // what a button adds to show its state
   /// Below 0 where it doesn't care.
   virtual Vec2 PreferredSize() const { return {-1, -1}; }
+  /// What it would like to be high when it is this wide: text that doesn't fit wraps.
+  virtual float HeightFor(float /*width*/) const { return PreferredSize().y; }
   virtual void Paint(UiPainter&) const {}
 
  protected:

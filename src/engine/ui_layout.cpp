@@ -15,7 +15,10 @@ float Ui::Preferred(const UiRect& rect, int axis) {
   for (const UiRect::Beside::Arranger& arranger : rect.beside_.layouts) {
     if (preferred < 0 && arranger.component) preferred = arranger.layout->Preferred(axis);
   }
-  if (preferred < 0 && rect.beside_.graphic != nullptr) preferred = rect.beside_.graphic->PreferredSize()[axis];
+  if (preferred < 0 && rect.beside_.graphic != nullptr) {
+    const Graphic& graphic = *rect.beside_.graphic;
+    preferred = axis == 0 ? graphic.PreferredSize().x : graphic.HeightFor(rect.size_.x);
+  }
   return preferred < 0 && minimum == 0 ? -1 : std::max(preferred, minimum);
 }
 

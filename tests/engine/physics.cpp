@@ -9,6 +9,7 @@
 #include <string>
 
 #include "engine/engine.h"
+#include "engine/files.h"
 
 namespace engine {
 namespace {
@@ -402,6 +403,107 @@ TEST_F(PhysicsTest, CastsGiveTheNearestHitsInOrder) {
   EXPECT_EQ(few[0].distance, 0);
   EXPECT_EQ(physics.CastLine({1, 0}, {1, 0}, enemies, few), 0);
   EXPECT_EQ(physics.CastLine({2, 0}, {2, 0}, enemies, few), 1);
+}
+
+/// Does anything to anybody whenever it is told of a touch.
+class Mischief : public Component {
+ public:
+  Mischief(Scene& scene, std::vector<Ref<Object>>& all) : scene_(scene), all_(all) {}
+  void ContactBegin(const Contact& contact) override { Act(contact); }
+  void ContactEnd(const Contact& contact) override { Act(contact); }
+  void TriggerBegin(const Contact& contact) override { Act(contact); }
+
+ private:
+  void Act(const Contact& contact) {
+    Random& random = Engine::Current().Get<Random>();
+    Object* victim = random.Index(0, 2) == 0 ? &Owner() : contact.otherObject.Get();
+    Collider* shape = victim != nullptr ? victim->Find<Collider>() : nullptr;
+    if (shape == nullptr || victim->name == "ground") return;
+    const auto place = [&] { return random.Range(-20, 20); };
+    switch (random.Index(0, 14)) {
+      case 0:
+        Destroy(*victim);
+        break;
+      case 1:
+        victim->SetActive(false);
+        break;
+      case 2:
+        if (auto* body = victim->Find<Body>()) body->SetSimulated(false);
+        break;
+      case 3:
+        if (auto* body = victim->Find<Body>()) Destroy(*body);
+        break;
+      case 4:
+        victim->GetOrAdd<Body>().FreezeX(random.Index(0, 2) == 0);
+        break;
+      case 5:
+        shape->SetCircle(random.Range(0, 1));
+        break;
+      case 6:
+        shape->SetPolygon({{0, 0}, {place(), 1}, {place(), place()}, {-1, 1}});
+        break;
+      case 7:
+        victim->SetLocalScale({random.Range(-2, 2), random.Range(0, 2), 1});
+        break;
+      case 8:
+        victim->SetPosition({place(), place(), 0});
+        break;
+      case 9:
+        if (Object* other = all_[static_cast<size_t>(random.Index(0, static_cast<int>(all_.size())))].Get()) {
+          if (!other->IsBelow(*victim)) victim->SetParent(other);
+        }
+        break;
+      case 10:
+        victim->SetParent(nullptr);
+        break;
+      case 11:
+        shape->SetTrigger(random.Index(0, 2) == 0);
+        break;
+      case 12:
+        Engine::Current().Get<Physics>().SyncTransforms();
+        break;
+      case 13:
+        Destroy(*shape);
+        break;
+      default:
+        break;
+    }
+  }
+  Scene& scene_;
+  std::vector<Ref<Object>>& all_;
+};
+
+TEST(PhysicsRun, SurvivesWhateverCallbacksDo) {
+  Engine engine({.headless = true, .seed = 11});
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  Object& ground = scene.Create("ground");
+  ground.SetLayer(GroundLayer);
+  ground.Add<Collider>().SetGround({{-40, 20}, {-20, 0}, {20, 0}, {40, 20}});
+  std::vector<Ref<Object>> all(60);
+  Random& random = engine.Get<Random>();
+  int born = 0;
+  for (int frame = 0; frame < 3000; ++frame) {
+    if (Object* old = all[static_cast<size_t>(frame) % all.size()].Get(); old && frame % 2 == 0) old->SetActive(false);
+    for (Ref<Object>& one : all) {
+      if (one && one->ActiveInHierarchy() && one->Find<Collider>() && one->Position().y > -50) continue;
+      if (one) Destroy(*one);
+      Object& object = scene.Create("thing");
+      object.SetLayer(random.Index(0, 2) == 0 ? EnemyHull : Hull);
+      object.SetPosition({random.Range(-20, 20), random.Range(2, 12), 0});
+      object.Add<Collider>().SetBox({random.Range(.2f, 2), random.Range(.2f, 2)});
+      Body& body = object.Add<Body>();
+      body.SetFast(random.Index(0, 3) == 0);
+      object.Add<Mischief>(scene, all);
+      if (Object* other = all[static_cast<size_t>(random.Index(0, 60))].Get(); other && other->Find<Body>()) {
+        object.Add<WheelJoint>().Connect(*other->Find<Body>(), body, {0, 1}, 50, 2);
+      }
+      one = object;
+      ++born;
+    }
+    engine.RunFrame(Time::FixedStep);
+  }
+  EXPECT_GT(born, 500);
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 0);
 }
 
 TEST(PhysicsRun, RepeatsExactly) {

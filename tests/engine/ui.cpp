@@ -8,7 +8,11 @@
 #include <string>
 
 #include "engine/app.h"
+#include "engine/assets.h"
+#include "engine/files.h"
 #include "engine/input.h"
+#include "engine/text.h"
+#include "paths.h"
 
 namespace engine {
 namespace {
@@ -345,6 +349,46 @@ TEST_F(UiTest, RowsFollowWhatTheyHold) {
   EXPECT_EQ(row.Owner().Find<UiRect>()->Local().size, Vec2(210, 40));
 }
 
+class UiTexts : public testing::TestWithParam<Screen> {};
+
+TEST_P(UiTexts, DecideTheSizeOfWhatHoldsThem) {
+  Engine engine({.headless = true, .shippedDir = DataDir()});
+  engine.Get<App>().ReportScreenSize(GetParam().size);
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  auto& canvas = scene.Create("canvas").Add<Canvas>();
+  canvas.scale = GetParam().size.y / 1080;
+  auto& column = scene.Create("column", &canvas.Owner()).Add<RowLayout>();
+  column.column = true;
+  auto& frame = column.Owner().GetOrAdd<UiRect>();
+  frame.sizeDelta.x = 300;
+  const auto makeLabel = [&](std::string_view text) -> Label& {
+    Object& object = scene.Create("label", &column.Owner());
+    object.Add<UiRect>();
+    auto& label = object.Add<Label>();
+    label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
+    label.text.Set(text);
+    return label;
+  };
+  Label& title = makeLabel("Reload");
+  Label& story = makeLabel("The bridge ahead is mined. Go around it through the woods and keep your head down.");
+  auto& wide = *story.Owner().Find<UiRect>();
+  wide.anchorMin.x = 0;
+  wide.anchorMax.x = 1;
+  engine.RunFrame();
+  const float line = title.text.Preferred().y;
+  EXPECT_NEAR(title.Owner().Find<UiRect>()->Local().size.x, title.text.Preferred().x, .01f);
+  EXPECT_EQ(wide.Local().size.x, 300);
+  EXPECT_GE(wide.Local().size.y, 4 * line - .01f) << "it wraps";
+  EXPECT_NEAR(frame.Local().size.y, line + wide.Local().size.y, .01f);
+  story.text.Set("Go.");
+  engine.RunFrame();
+  EXPECT_NEAR(frame.Local().size.y, 2 * line, .01f);
+}
+INSTANTIATE_TEST_SUITE_P(All, UiTexts,
+                         testing::Values(Screen{"4to3", {1600, 1200}}, Screen{"16to9", {1920, 1080}},
+                                         Screen{"21to9", {2520, 1080}}),
+                         [](const auto& screen) { return screen.param.name; });
+
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
   auto& toggle = Pad("toggle", {0, 200}, {100, 100}, 0).Add<Toggle>();
   toggle.display = scene.Create("mark", &toggle.Owner());
@@ -469,6 +513,72 @@ TEST_F(UiTest, WorldCanvasIsTouchedThroughItsCamera) {
   EXPECT_EQ(ui.HitsAt({960, 540 + 1080 / 8.73f}).size(), 0u);
   eye.SetPosition({3, 0, 100});
   EXPECT_FALSE(button.Find<UiRect>()->FromScreen(pixel)) << "it lies behind the camera";
+}
+
+TEST_F(UiTest, SurvivesWhateverHandlersDo) {
+  Random& random = engine.Get<Random>();
+  std::vector<Ref<Object>> all(80);
+  const auto any = [&] { return all[static_cast<size_t>(random.Index(0, static_cast<int>(all.size())))].Get(); };
+  const auto act = [&](PointerEvent& event) {
+    Object* victim = any();
+    if (victim == nullptr) return;
+    switch (random.Index(0, 12)) {
+      case 0:
+        Destroy(*victim);
+        break;
+      case 1:
+        victim->SetActive(random.Index(0, 2) == 0);
+        break;
+      case 2:
+        if (Object* other = any(); other && !other->IsBelow(*victim)) victim->SetParent(other);
+        break;
+      case 3:
+        victim->GetOrAdd<UiGroup>().SetInteractable(random.Index(0, 2) == 0);
+        break;
+      case 4:
+        if (auto* graphic = victim->Find<Image>()) Destroy(*graphic);
+        break;
+      case 5:
+        if (auto* rect = victim->Find<UiRect>()) ui.Rebuild(*rect);
+        break;
+      case 6:
+        ui.Select(victim);
+        break;
+      case 7:
+        if (event.kind != UiEvent::Click) ui.Send({.kind = UiEvent::Click, .pixel = event.pixel});
+        break;
+      case 8:
+        victim->GetOrAdd<RowLayout>().column = random.Index(0, 2) == 0;
+        break;
+      case 9:
+        if (auto* layout = victim->Find<RowLayout>()) Destroy(*layout);
+        break;
+      case 10:
+        victim->GetOrAdd<ScrollView>().content =
+            victim->Children().empty() ? nullptr : victim->Children()[0]->Find<UiRect>();
+        break;
+      default:
+        victim->MoveLast();
+        break;
+    }
+  };
+  UiPicture picture;
+  for (int frame = 0; frame < 3000; ++frame) {
+    for (Ref<Object>& one : all) {
+      if (one && (one->ActiveInHierarchy() || random.Index(0, 20) > 0)) continue;
+      if (one) Destroy(*one);
+      one = Pad("pad", {random.Range(-900, 900), random.Range(-500, 500)}, {300, 200}, Clicks | Drags, any());
+      one->Find<Witness>()->onEvent = act;
+      one->Add<Button>();
+    }
+    const int finger = random.Index(0, 3);
+    input.FeedTouch({finger, {random.Range(0, 1920), random.Range(0, 1080)}, static_cast<Phase>(random.Index(0, 3))});
+    input.FeedKey(random.Index(0, 2) == 0 ? SDL_SCANCODE_TAB : SDL_SCANCODE_RIGHT, frame % 2 == 0);
+    log.clear();
+    engine.RunFrame();
+    ui.Paint(canvas, picture);
+  }
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 0);
 }
 
 TEST_F(UiTest, InterruptionIsTouchedAlone) {
