@@ -46,6 +46,9 @@ ENUM_NAMES(GraphicsQualityEnum, Low, Medium, High)
 enum class HitZoneEnum : int32_t { Body, Tower, Caterpillar, Sandbag, Neck };
 ENUM_NAMES(HitZoneEnum, Body, Tower, Caterpillar, Sandbag, Neck)
 
+/// What a bomber is about; stands on its entity as it is.
+enum class HarrowhawkState : int32_t { Waiting, Attacking, Attacked };
+
 enum class LevelDifficultyEnum : int32_t { Easy, Normal, Hard, VeryHard, Extreme };
 ENUM_NAMES(LevelDifficultyEnum, Easy, Normal, Hard, VeryHard, Extreme)
 

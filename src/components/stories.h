@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "components/enums.h"
+#include "engine/assets.h"
+#include "engine/localization.h"
+
+namespace treadline {
+
+enum class StoryLocationType : int32_t { None, BeforeLevel, AfterLevel };
+
+/// What a campaign's commander says, line by line. On an entity: this story is to be shown.
+struct Story {
+  int Level = 0;
+  std::vector<engine::LocalizedText> Localizations;
+  std::vector<int> AudioDialogues;  // the voice of each line: a record of the database, or below 0 for none
+  StoryLocationType LocationType{};
+  CampaignTypeEnum Campaign{};
+};
+
+/// A story of one line. A ready text goes before the one of the language.
+struct SingleStory {
+  int Level = 0;
+  engine::LocalizedText Localizations;
+  std::string Text;
+  int AudioDialogue = 0;  // below 0 for none
+  StoryLocationType LocationType{};
+  CampaignTypeEnum Campaign{};
+};
+
+/// The commander of a campaign.
+struct StoryCharacter {
+  engine::TextKey Name;
+  CampaignTypeEnum CampaignType{};
+  engine::AssetRef<engine::Sprite> Sprite;
+};
+
+}  // namespace treadline

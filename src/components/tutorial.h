@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "components/enums.h"
+#include "core/vec.h"
+#include "engine/localization.h"
+
+namespace treadline {
+
+/// What the player does in a step of a lesson.
+enum class TutorialEntryType : int32_t {
+  Message,
+  Move,
+  Aim,
+  Shoot,
+  SelectBullet,
+  Repair,
+  Intro,
+  NiceShot,
+  ArmorPiercerShell,
+  SmokeShell,
+  UnderAttack,
+  Garage_Message,
+  Garage_UpgradeGUI,
+  Garage_CurrencyGUI,
+  Garage_BulletPurchaseGUI,
+  Garage_EndMessage,
+  Garage_TankSelector,
+  Garage_CurrencyConversion,
+  Garage_Camouflage,
+  Garage_PlayButton,
+  Garage_RunCost,
+  Garage_StartButton,
+  ControlOverview
+};
+
+/// A step of a lesson. On an entity: its message is shown and its voice is heard.
+struct TutorialEntry {
+  core::Vec3 Position{};  // of the message; where it always is when y is 0
+  engine::TextKey LocalizedText;
+  TutorialEntryType Type{};
+  int Order = 0;
+  int AudioEntityId = 0;  // a record of the database; 0 for none
+};
+
+/// A lesson that belongs to a level.
+struct TutorialSequence {
+  std::string Name;
+  CampaignTypeEnum Campaign{};
+  int LevelId = 0;
+  std::vector<TutorialEntry> Entries;
+};
+
+}  // namespace treadline
