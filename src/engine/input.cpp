@@ -33,6 +33,7 @@ std::optional<Vec2> Input::HoveringMouse() const {
 void Input::FeedTouch(Touch touch) { fed_.push_back({Kind::Finger, touch.id, false, touch.pixel, touch.phase}); }
 void Input::FeedKey(Key key, bool down) { fed_.push_back({Kind::Press, key, down}); }
 void Input::FeedMouse(Vec2 pixel, bool down) { fed_.push_back({Kind::Mouse, 0, down, pixel}); }
+void Input::FeedWheel(Vec2 notches) { fed_.push_back({Kind::Wheel, 0, false, notches}); }
 void Input::FeedStick(Vec2 push) { fed_.push_back({Kind::Stick, 0, false, push}); }
 void Input::FeedPadButton(int button, bool down) { fed_.push_back({Kind::PadButton, button, down}); }
 void Input::FeedText(std::string_view text) {
@@ -55,6 +56,7 @@ void Input::ReadEvents() {
 void Input::BeginFrame() {
   pressedNow_.reset();
   typed_.clear();
+  wheel_ = {};
   size_t kept = 0;
   for (size_t i = 0; i < touches_.size(); ++i) {
     const Touch touch = touches_[i];
@@ -86,6 +88,9 @@ void Input::Apply(const Event& event) {
         ApplyTouch(0, event.value, !event.down ? Phase::Ended : mouseDown_ ? Phase::Held : Phase::Began);
       }
       mouseDown_ = event.down;
+      break;
+    case Kind::Wheel:
+      wheel_ += event.value;
       break;
     case Kind::Stick:
       stick_ = WithoutDeadZone(event.value);
@@ -193,6 +198,9 @@ void Input::Feed(const SDL_Event& event) {
       if (event.button.button != SDL_BUTTON_LEFT) break;
       mouse(event.button.windowID, event.button.which, event.button.x, event.button.y,
             event.type == SDL_MOUSEBUTTONDOWN);
+      break;
+    case SDL_MOUSEWHEEL:
+      FeedWheel({event.wheel.preciseX, event.wheel.preciseY});
       break;
     case SDL_FINGERDOWN:
       finger(Phase::Began);

@@ -88,6 +88,8 @@ class Input : public Room {
   bool BackPressed() const;
   /// Stick or direction pad of any gamepad.
   Vec2 Stick() const { return stick_; }
+  /// How far the mouse wheel was turned since the last frame, in notches: to the right, and away from the player.
+  Vec2 Wheel() const { return wheel_; }
   /// What was typed since the last frame; a backspace is "\b".
   std::string_view TypedText() const { return typed_; }
   /// An unknown name throws.
@@ -97,6 +99,7 @@ class Input : public Room {
   void FeedTouch(Touch);
   void FeedKey(Key, bool down);
   void FeedMouse(Vec2 pixel, bool down);
+  void FeedWheel(Vec2 notches);
   void FeedStick(Vec2);
   void FeedPadButton(int button, bool down);
   void FeedText(std::string_view);
@@ -114,7 +117,7 @@ class Input : public Room {
 
  private:
   static constexpr int KeyCount = 512;
-  enum class Kind : uint8_t { Finger, Press, Mouse, Stick, PadButton, Text, LetGo };
+  enum class Kind : uint8_t { Finger, Press, Mouse, Wheel, Stick, PadButton, Text, LetGo };
   struct Event {
     Kind kind;
     int code = 0;
@@ -150,7 +153,7 @@ class Input : public Room {
   std::vector<Touch> touches_;
   std::bitset<KeyCount> held_, pressedNow_;
   uint32_t padButtons_ = 0;
-  Vec2 pointer_{}, stick_{}, padStick_{};
+  Vec2 pointer_{}, wheel_{}, stick_{}, padStick_{};
   bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;

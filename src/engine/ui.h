@@ -272,6 +272,10 @@ class ScrollView : public Component, public PointerTarget {
   Vec2 velocity{};  // canvas units a second
   bool horizontal = true, vertical = false;
   bool IsDragged() const { return pointer_ >= 0; }
+  /// Notches to the right and away from the player. One that moves sideways only follows either.
+  virtual void OnWheel(Vec2 notches);
+  /// Glides until the rectangle is inside.
+  virtual void Reveal(const UiRect&);
   uint16_t Handles() const override;
   void OnPointer(PointerEvent&) override;
   void OnFrame() override;

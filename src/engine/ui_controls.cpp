@@ -194,6 +194,7 @@ template class ValueControl<std::string>;
 namespace {
 
 constexpr float GlideSeconds = .4f, ReturnSeconds = .08f, MeasureSeconds = .05f, Stopped = 1;
+constexpr float UnitsPerNotch = 120;
 
 }  // namespace
 
@@ -228,6 +229,24 @@ void ScrollView::OnPointer(PointerEvent& event) {
     moved->position += way;
   } else if (event.kind == UiEvent::DragEnd && event.pointer == pointer_) {
     pointer_ = -1;
+  }
+}
+
+void ScrollView::OnWheel(Vec2 notches) {
+  const float sideways = vertical ? -notches.x : notches.y - notches.x;
+  velocity += Vec2(horizontal ? sideways : 0, vertical ? -notches.y : 0) * (UnitsPerNotch / GlideSeconds);
+}
+
+void ScrollView::Reveal(const UiRect& rect) {
+  const auto* window = Owner().Find<UiRect>();
+  if (window == nullptr) return;
+  const Rect area = window->Local();
+  const std::array<Vec3, 4> corners = rect.WorldCorners();
+  const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!(axis == 0 ? horizontal : vertical)) continue;
+    const float before = area.min[axis] - low[axis], behind = area.Max()[axis] - high[axis];
+    velocity[axis] = (before > 0 ? before : std::min(behind, 0.f)) / GlideSeconds;
   }
 }
 
@@ -266,9 +285,11 @@ void ScrollView::OnFrame() {
         moved->position[axis] -= beyond[axis] * (1 - std::exp(-seconds / ReturnSeconds));
         velocity[axis] *= std::exp(-seconds / ReturnSeconds);
       }
-      velocity[axis] *= std::exp(-seconds / GlideSeconds);
+      // The way is the same at any frame rate: velocity x GlideSeconds in all.
+      const float kept = std::exp(-seconds / GlideSeconds);
+      moved->position[axis] += velocity[axis] * GlideSeconds * (1 - kept);
+      velocity[axis] *= kept;
       if (std::abs(velocity[axis]) < Stopped) velocity[axis] = 0;
-      moved->position[axis] += velocity[axis] * seconds;
     }
   }
   lastPosition_ = moved->position;

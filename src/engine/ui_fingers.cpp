@@ -90,6 +90,10 @@ void Ui::Fingers::Read() {
       Hover(pointer, Top(*mouse));
     }
   }
+  if (const Vec2 wheel = input.Wheel(); wheel != Vec2{}) {
+    const Object* top = Top(input.PointerPixel());
+    if (auto* window = top != nullptr ? top->FindAbove<ScrollView>() : nullptr) window->OnWheel(wheel);
+  }
   Navigate();
 }
 
@@ -223,7 +227,7 @@ void Ui::Fingers::Navigate() {
   if (input.PressedNow(SDL_SCANCODE_TAB)) {
     const bool back = input.IsHeld(SDL_SCANCODE_LSHIFT) || input.IsHeld(SDL_SCANCODE_RSHIFT);
     const Selectable* from = selected ? selected->Find<Selectable>() : nullptr;
-    if (const Selectable* next = Next(from, back ? -1 : 1)) Select(&next->Owner());
+    if (const Selectable* next = Next(from, back ? -1 : 1)) Show(*next);
     used = true;
   } else if (direction != Vec2{} && (direction != heldDirection_ || now >= nextMove_)) {
     nextMove_ = now + (direction != heldDirection_ ? FirstRepeat : NextRepeat);
@@ -241,8 +245,17 @@ bool Ui::Fingers::MoveSelection(Vec2 direction) {
   if (from != nullptr && from->CanInteract() && from->OnMove(direction)) return true;
   const Selectable* to = from != nullptr ? Neighbour(*from, direction) : Next(nullptr, 1);
   if (to == nullptr) return false;
-  Select(&to->Owner());
+  Show(*to);
   return true;
+}
+
+/// Selects it and brings it into every window that it is seen through.
+void Ui::Fingers::Show(const Selectable& next) {
+  const Ref<UiRect> rect = next.Owner().Find<UiRect>();
+  Select(&next.Owner());
+  for (const Object* above = rect ? rect->Owner().Parent() : nullptr; above != nullptr; above = above->Parent()) {
+    if (auto* window = above->Find<ScrollView>()) window->Reveal(*rect);
+  }
 }
 
 Selectable* Ui::Fingers::Neighbour(const Selectable& from, Vec2 direction) {

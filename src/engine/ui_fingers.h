@@ -42,6 +42,7 @@ struct Ui::Fingers {
   void Hover(Pointer&, Object* top);
   void Navigate();
   bool MoveSelection(Vec2 direction);
+  void Show(const Selectable&);
   Selectable* Neighbour(const Selectable& from, Vec2 direction);
   Selectable* Next(const Selectable* from, int step);
   PointerEvent Event(const Pointer&, UiEvent) const;

@@ -449,6 +449,29 @@ TEST_F(UiTest, ScrollViewClipsGlidesAndReturns) {
   EXPECT_NEAR(content.position.x, 0, .5f) << "back at its edge";
 }
 
+TEST_F(UiTest, ScrollViewFollowsWheelAndSelection) {
+  Object& window = Pad("window", {}, {400, 100}, 0);
+  auto& view = window.Add<ScrollView>();
+  UiRect& content = Make("content", {}, {2000, 100}, &window);
+  content.anchorMin = content.anchorMax = content.pivot = {0, .5f};
+  view.content = content;
+  for (int i = 0; i < 10; ++i) {
+    Pad("card", {200.f * static_cast<float>(i) - 900, 0}, {180, 100}, 0, &content.Owner()).Add<Button>();
+  }
+  Frame();
+  input.FeedMouse({960, 540}, false);
+  input.FeedWheel({0, -1});
+  for (int i = 0; i < 200; ++i) Frame();
+  EXPECT_NEAR(content.position.x, -120, 3);
+  for (int i = 0; i < 5; ++i) {
+    input.FeedKey(SDL_SCANCODE_TAB, true);
+    input.FeedKey(SDL_SCANCODE_TAB, false);
+    for (int k = 0; k < 200; ++k) Frame();
+  }
+  ASSERT_TRUE(ui.Selected());
+  EXPECT_NEAR(ui.Selected()->Find<UiRect>()->WorldCorners()[3].x, 1160, 3) << "the fifth card is fully seen";
+}
+
 TEST_F(UiTest, PicturesShowColoursFillsAndBorders) {
   UiRect& panel = Make("panel", {}, {400, 400});
   panel.Owner().Add<UiGroup>().alpha = .5f;
