@@ -117,6 +117,7 @@ class Input : public Room {
 
  private:
   static constexpr int KeyCount = 512;
+  static constexpr int64_t NoFinger = -1;
   enum class Kind : uint8_t { Finger, Press, Mouse, Wheel, Stick, PadButton, Text, LetGo };
   struct Event {
     Kind kind;

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <numbers>
 
 #include "engine/ui.h"
 #include "engine/ui_tree.h"
@@ -97,86 +95,6 @@ void Ui::Paint(const Canvas& canvas, UiPicture& picture) const {
     graphic->Paint(painter);
   }
   if (!picture.runs.empty() && picture.runs.back().indexCount == 0) picture.runs.pop_back();
-}
-
-// ---- pictures
-
-namespace {
-
-constexpr float PixelsPerUnit = 100;
-
-Rect Part(Rect whole, float from, float to, int axis) {
-  Rect part = whole;
-  part.min[axis] += whole.size[axis] * from;
-  part.size[axis] *= to - from;
-  return part;
-}
-
-/// A sliced sprite keeps the size of its borders and stretches what lies between.
-void PaintSliced(UiPainter& painter, const Sprite& sprite, Rect uv) {
-  const Rect area = painter.Area();
-  const std::array<float, 4>& border = sprite.slice;  // left, bottom, right, top, in pixels
-  const float unit = PixelsPerUnit / sprite.pixelsPerUnit;
-  std::array<std::array<float, 4>, 2> places{}, shares{};
-  for (int axis = 0; axis < 2; ++axis) {
-    const float low = border[axis], high = border[axis + 2], size = area.size[axis];
-    const float squeeze = std::min(1.f, size / std::max((low + high) * unit, 1e-6f));
-    places[axis] = {0, low * unit * squeeze, size - high * unit * squeeze, size};
-    const float pixels = std::max(sprite.pixels.size[axis], 1e-6f);
-    shares[axis] = {0, low / pixels, 1 - high / pixels, 1};
-  }
-  for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) {
-      const Vec2 low(places[0][column], places[1][row]), high(places[0][column + 1], places[1][row + 1]);
-      if (high.x <= low.x || high.y <= low.y) continue;
-      const Vec2 from(shares[0][column], shares[1][row]), to(shares[0][column + 1], shares[1][row + 1]);
-      painter.Add({area.min + low, high - low}, {uv.min + uv.size * from, uv.size * (to - from)}, painter.Shown());
-    }
-  }
-}
-
-/// Clockwise from the top, as a fan of eighths.
-void PaintRadial(UiPainter& painter, Rect uv, float amount) {
-  const Rect area = painter.Area();
-  const auto at = [&](float share) {
-    const float angle = share * 2 * std::numbers::pi_v<float>;
-    const Vec2 way(std::sin(angle), std::cos(angle));
-    const Vec2 edge = way / std::max(std::abs(way.x), std::abs(way.y)) / 2.f + .5f;
-    return UiPainter::Corner{area.min + area.size * edge, uv.min + uv.size * edge};
-  };
-  const UiPainter::Corner middle{area.min + area.size / 2.f, uv.min + uv.size / 2.f};
-  for (float from = 0; from < amount; from += .125f) {
-    const std::array<UiPainter::Corner, 3> piece{middle, at(from), at(std::min(from + .125f, amount))};
-    painter.Add(piece, painter.Shown());
-  }
-}
-
-}  // namespace
-
-Vec2 Image::PreferredSize() const {
-  if (sprite) return sprite->pixels.size * (PixelsPerUnit / sprite->pixelsPerUnit);
-  return texture ? Vec2(texture->width, texture->height) : Vec2(-1, -1);
-}
-
-void Image::Paint(UiPainter& painter) const {
-  const std::shared_ptr<Texture>& shown = sprite ? sprite->texture : texture;
-  Rect uv{{0, 0}, {1, 1}};
-  if (sprite && shown) {
-    const Vec2 whole(std::max(shown->width, 1), std::max(shown->height, 1));
-    uv = {sprite->pixels.min / whole, sprite->pixels.size / whole};
-  }
-  painter.Use(shown, {gray ? UiLook::Kind::GrayPicture : UiLook::Kind::Picture});
-  const float part = std::clamp(amount, 0.f, 1.f);
-  const int axis = fill == Fill::Vertical ? 1 : 0;
-  if (fill == Fill::Radial && part < 1) {
-    PaintRadial(painter, uv, part);
-  } else if (fill != Fill::Whole && part < 1) {
-    painter.Add(Part(painter.Area(), 0, part, axis), Part(uv, 0, part, axis), painter.Shown());
-  } else if (sprite && sprite->slice != std::array<float, 4>{}) {
-    PaintSliced(painter, *sprite, uv);
-  } else {
-    painter.Add(painter.Area(), uv, painter.Shown());
-  }
 }
 
 }  // namespace engine

@@ -1,6 +1,3 @@
-#include <cmath>
-
-#include "engine/app.h"
 #include "engine/ui.h"
 #include "engine/ui_tree.h"
 
@@ -11,8 +8,6 @@ namespace {
 bool Differ(Vec2 a, Vec2 b) { return a.x != b.x || a.y != b.y; }
 
 }  // namespace
-
-// ---- what stands beside a rectangle
 
 void UiRect::NoticeBeside(const Component& component, bool leaves) {
   if (UiRect* rect = component.Owner().Find<UiRect>()) rect->LookBeside(leaves ? &component : nullptr);
@@ -46,8 +41,6 @@ void UiRect::LeaveRoom() { Engine::Current().Get<Ui>().NoticeChange(); }
 
 void Graphic::JoinRoom() { UiRect::NoticeBeside(*this, false); }
 void Graphic::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
-
-// ---- size and place
 
 UiRect* UiRect::Above() const {
   const Object* parent = Owner().Parent();
@@ -158,63 +151,6 @@ std::optional<Vec2> UiRect::FromScreen(Vec2 pixel) const {
   Settle();
   const Canvas* canvas = OnCanvas();
   return canvas == nullptr ? std::nullopt : Sight(*canvas, pixel).On(Owner());
-}
-
-// ---- canvases
-
-void Canvas::Created() {
-  static_cast<void>(Owner().GetOrAdd<UiRect>());
-  number_ = Engine::Current().Get<Ui>().tree_->NextNumber();
-}
-
-void Canvas::JoinRoom() {
-  Engine::Current().Get<Ui>().tree_->canvases.push_back(this);
-  UiRect::NoticeBeside(*this, false);
-}
-void Canvas::LeaveRoom() {
-  std::erase(Engine::Current().Get<Ui>().tree_->canvases, this);
-  UiRect::NoticeBeside(*this, true);
-}
-
-Rect Canvas::PixelRect() const { return {{0, 0}, Engine::Current().Get<App>().ScreenSize()}; }
-
-// ---- groups
-
-void UiGroup::JoinRoom() {
-  UiRect::NoticeBeside(*this, false);
-  if (!interactable_ || !blocksPointer_) TellBelow();
-}
-void UiGroup::LeaveRoom() {
-  UiRect::NoticeBeside(*this, true);
-  if (!interactable_ || !blocksPointer_) TellBelow();
-}
-
-void UiGroup::SetInteractable(bool interactable) {
-  if (interactable_ == interactable) return;
-  interactable_ = interactable;
-  TellBelow();
-}
-
-void UiGroup::SetBlocksPointer(bool blocks) {
-  if (blocksPointer_ == blocks) return;
-  blocksPointer_ = blocks;
-  TellBelow();
-}
-
-void UiGroup::TellBelow() {
-  const auto tell = [](const auto& self, const Object& object) -> void {
-    for (size_t i = 0; i < object.Components().size(); ++i) {
-      Component& component = *object.Components()[i];
-      if (!component.Overrides(Callback::GroupChanged) || !component.IsActive()) continue;
-      try {
-        component.GroupChanged();
-      } catch (...) {
-        Engine::LogFailure(component, "GroupChanged");
-      }
-    }
-    for (size_t i = 0; i < object.Children().size(); ++i) self(self, *object.Children()[i]);
-  };
-  tell(tell, Owner());
 }
 
 }  // namespace engine

@@ -2,10 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <typeinfo>
-
-#include "engine/app.h"
 
 namespace engine {
 

@@ -1,0 +1,112 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ui.h"
+
+namespace engine {
+
+namespace {
+
+constexpr float GlideSeconds = .4f, ReturnSeconds = .08f, MeasureSeconds = .05f, Stopped = 1;
+constexpr float UnitsPerNotch = 120;
+
+}  // namespace
+
+void ScrollView::JoinRoom() { UiRect::NoticeBeside(*this, false); }
+void ScrollView::LeaveRoom() {
+  UiRect::NoticeBeside(*this, true);
+  pointer_ = -1;
+  velocity = {};
+}
+
+uint16_t ScrollView::Handles() const {
+  return UiEvent::DragPrepare | UiEvent::DragBegin | UiEvent::Drag | UiEvent::DragEnd;
+}
+
+void ScrollView::OnPointer(PointerEvent& event) {
+  const auto* window = Owner().Find<UiRect>();
+  UiRect* moved = content.Get();
+  if (window == nullptr || moved == nullptr) return;
+  if (event.kind == UiEvent::DragPrepare && pointer_ < 0) velocity = {};
+  const std::optional<Vec2> at = window->FromScreen(event.pixel);
+  if (event.kind == UiEvent::DragBegin && pointer_ < 0 && at) {
+    pointer_ = event.pointer;
+    grabbed_ = *at;
+  } else if (event.kind == UiEvent::Drag && event.pointer == pointer_ && at) {
+    Vec2 way = (*at - grabbed_) * Vec2(horizontal ? 1 : 0, vertical ? 1 : 0);
+    grabbed_ = *at;
+    // Beyond its edge the content follows more and more slowly.
+    const Vec2 beyond = Overshoot(*moved), size = window->Local().size;
+    for (int axis = 0; axis < 2; ++axis) {
+      if (beyond[axis] * way[axis] > 0) way[axis] *= std::exp(-6 * std::abs(beyond[axis]) / std::max(size[axis], 1.f));
+    }
+    moved->position += way;
+  } else if (event.kind == UiEvent::DragEnd && event.pointer == pointer_) {
+    pointer_ = -1;
+  }
+}
+
+void ScrollView::OnWheel(Vec2 notches) {
+  const float sideways = vertical ? -notches.x : notches.y - notches.x;
+  velocity += Vec2(horizontal ? sideways : 0, vertical ? -notches.y : 0) * (UnitsPerNotch / GlideSeconds);
+}
+
+void ScrollView::Reveal(const UiRect& rect) {
+  const auto* window = Owner().Find<UiRect>();
+  if (window == nullptr) return;
+  const Rect area = window->Local();
+  const std::array<Vec3, 4> corners = rect.WorldCorners();
+  const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!(axis == 0 ? horizontal : vertical)) continue;
+    const float before = area.min[axis] - low[axis], behind = area.Max()[axis] - high[axis];
+    velocity[axis] = (before > 0 ? before : std::min(behind, 0.f)) / GlideSeconds;
+  }
+}
+
+/// How far the content has left the edge that it should cover, to the right and upwards.
+Vec2 ScrollView::Overshoot(const UiRect& moved) const {
+  const auto* window = Owner().Find<UiRect>();
+  if (window == nullptr) return {};
+  const Rect area = window->Local();
+  const std::array<Vec3, 4> corners = moved.WorldCorners();
+  const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
+  const Vec2 areaHigh = area.Max();
+  Vec2 beyond{};
+  // What is smaller than the window rests at its start: on the left, at the top.
+  if (horizontal) {
+    beyond.x =
+        low.x > area.min.x || high.x - low.x <= area.size.x ? low.x - area.min.x : std::min(high.x - areaHigh.x, 0.f);
+  }
+  if (vertical) {
+    beyond.y =
+        high.y < areaHigh.y || high.y - low.y <= area.size.y ? high.y - areaHigh.y : std::max(low.y - area.min.y, 0.f);
+  }
+  return beyond;
+}
+
+void ScrollView::OnFrame() {
+  UiRect* moved = content.Get();
+  const float seconds = Engine::Current().Now().unscaledDelta;
+  if (moved == nullptr || seconds <= 0) return;
+  if (IsDragged()) {
+    const float weight = 1 - std::exp(-seconds / MeasureSeconds);
+    velocity += ((moved->position - lastPosition_) / seconds - velocity) * weight;
+  } else {
+    const Vec2 beyond = Overshoot(*moved);
+    for (int axis = 0; axis < 2; ++axis) {
+      if (beyond[axis] != 0) {
+        moved->position[axis] -= beyond[axis] * (1 - std::exp(-seconds / ReturnSeconds));
+        velocity[axis] *= std::exp(-seconds / ReturnSeconds);
+      }
+      // The way is the same at any frame rate: velocity x GlideSeconds in all.
+      const float kept = std::exp(-seconds / GlideSeconds);
+      moved->position[axis] += velocity[axis] * GlideSeconds * (1 - kept);
+      velocity[axis] *= kept;
+      if (std::abs(velocity[axis]) < Stopped) velocity[axis] = 0;
+    }
+  }
+  lastPosition_ = moved->position;
+}
+
+}  // namespace engine

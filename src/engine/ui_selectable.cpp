@@ -1,0 +1,88 @@
+#include "engine/ui.h"
+
+namespace engine {
+
+void Selectable::JoinRoom() { ShowState(); }
+
+void Selectable::LeaveRoom() {
+  inside_ = down_ = false;
+  ShowState();
+}
+
+void Selectable::SetInteractable(bool interactable) {
+  interactable_ = interactable;
+  ShowState();
+}
+
+bool Selectable::CanInteract() const {
+  if (!interactable_ || !IsActive()) return false;
+  for (const Object* object = &Owner(); object != nullptr; object = object->Parent()) {
+    const auto* group = object->Find<UiGroup>();
+    if (group == nullptr || !group->IsActive()) continue;
+    if (!group->IsInteractable()) return false;
+    if (group->ignoresParents) break;
+  }
+  return true;
+}
+
+void Selectable::GroupChanged() { ShowState(); }
+
+uint16_t Selectable::Handles() const {
+  return UiEvent::Enter | UiEvent::Exit | UiEvent::Down | UiEvent::Up | UiEvent::Select | UiEvent::Deselect;
+}
+
+void Selectable::OnPointer(PointerEvent& event) {
+  switch (event.kind) {
+    case UiEvent::Enter:
+      inside_ = true;
+      break;
+    case UiEvent::Exit:
+      inside_ = false;
+      break;
+    case UiEvent::Down:
+      down_ = true;
+      Engine::Current().Get<Ui>().Select(&Owner());
+      break;
+    case UiEvent::Up:
+      down_ = false;
+      break;
+    case UiEvent::Select:
+      selected_ = true;
+      break;
+    case UiEvent::Deselect:
+      selected_ = false;
+      break;
+    default:
+      return;
+  }
+  ShowState();
+}
+
+void Selectable::ShowState() {
+  const State state = !CanInteract()     ? State::Disabled
+                      : down_ && inside_ ? State::Pressed
+                      : selected_        ? State::Selected
+                      : inside_          ? State::Highlighted
+                                         : State::Normal;
+  if (state == shown_) return;
+  shown_ = state;
+  StateChanged(state);
+}
+
+void Selectable::StateChanged(State state) {
+  Graphic* shown = target ? target.Get() : Owner().Find<Graphic>();
+  if (shown == nullptr) return;
+  shown->tint = state == State::Disabled      ? tints.disabled
+                : state == State::Pressed     ? tints.pressed
+                : state == State::Highlighted ? tints.highlighted
+                                              : Color{};
+}
+
+uint16_t Button::Handles() const { return Selectable::Handles() | UiEvent::Click | UiEvent::Submit; }
+
+void Button::OnPointer(PointerEvent& event) {
+  Selectable::OnPointer(event);
+  if (event.kind == UiEvent::Click || event.kind == UiEvent::Submit) clicked();
+}
+
+}  // namespace engine

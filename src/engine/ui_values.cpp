@@ -1,0 +1,104 @@
+#include <SDL.h>
+
+#include <algorithm>
+
+#include "engine/input.h"
+#include "engine/text.h"
+#include "engine/ui.h"
+
+namespace engine {
+
+namespace {
+
+constexpr float KeyStep = .1f;
+
+/// Where the pointer is between the left and the right end.
+float ShareAt(const UiRect& rect, Vec2 pixel, float otherwise) {
+  const std::optional<Vec2> at = rect.FromScreen(pixel);
+  const Rect area = rect.Local();
+  return at && area.size.x > 0 ? std::clamp((at->x - area.min.x) / area.size.x, 0.f, 1.f) : otherwise;
+}
+
+/// Adds what was typed; "\b" takes the last letter away, however many bytes it has.
+std::string Edited(std::string text, std::string_view typed) {
+  for (const char letter : typed) {
+    if (letter != '\b') {
+      if (static_cast<unsigned char>(letter) >= ' ') text += letter;
+      continue;
+    }
+    while (!text.empty() && (static_cast<unsigned char>(text.back()) & 0xC0) == 0x80) text.pop_back();
+    if (!text.empty()) text.pop_back();
+  }
+  return text;
+}
+
+/// Phones show their keyboard.
+void AskForText(bool wanted) {
+  if (SDL_WasInit(SDL_INIT_VIDEO) == 0 || SDL_HasScreenKeyboardSupport() == SDL_FALSE) return;
+  wanted ? SDL_StartTextInput() : SDL_StopTextInput();
+}
+
+}  // namespace
+
+template <class V>
+uint16_t ValueControl<V>::Handles() const {
+  if constexpr (std::is_same_v<V, float>) {
+    return Selectable::Handles() | UiEvent::DragPrepare | UiEvent::Drag;
+  } else {
+    return Selectable::Handles() | UiEvent::Click | UiEvent::Submit;
+  }
+}
+
+template <class V>
+void ValueControl<V>::OnPointer(PointerEvent& event) {
+  Selectable::OnPointer(event);
+  if constexpr (std::is_same_v<V, bool>) {
+    if (event.kind == UiEvent::Click || event.kind == UiEvent::Submit) Set(!value_);
+  } else if constexpr (std::is_same_v<V, float>) {
+    if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
+    if (event.kind != UiEvent::Down && event.kind != UiEvent::Drag) return;
+    if (const auto* rect = Owner().template Find<UiRect>()) Set(ShareAt(*rect, event.pixel, value_));
+  } else {
+    if (event.kind == UiEvent::Select) AskForText(true);
+    if (event.kind == UiEvent::Deselect) AskForText(false);
+  }
+}
+
+template <class V>
+bool ValueControl<V>::OnMove(Vec2 direction) {
+  if constexpr (std::is_same_v<V, float>) {
+    if (direction.x == 0) return false;
+    Set(std::clamp(value_ + (direction.x > 0 ? KeyStep : -KeyStep), 0.f, 1.f));
+    return true;
+  }
+  return false;
+}
+
+template <class V>
+void ValueControl<V>::OnFrame() {
+  if constexpr (std::is_same_v<V, std::string>) {
+    const std::string_view typed = Engine::Current().Get<Input>().TypedText();
+    if (!typed.empty() && Engine::Current().Get<Ui>().Selected() == &Owner() && CanInteract()) {
+      Set(Edited(value_, typed));
+    }
+  }
+}
+
+template <class V>
+void ValueControl<V>::Show() {
+  Object* shown = display.Get();
+  if (shown == nullptr) return;
+  if constexpr (std::is_same_v<V, bool>) {
+    shown->SetActive(value_);
+  } else if constexpr (std::is_same_v<V, float>) {
+    if (auto* rect = shown->Find<UiRect>()) rect->anchorMax.x = value_;
+  } else {
+    if (auto* label = shown->Find<Label>()) label->text.Set(Fonts::Escape(value_));
+  }
+}
+
+template class ValueControl<bool>;
+template class ValueControl<float>;
+template class ValueControl<std::string>;
+
+}  // namespace engine
