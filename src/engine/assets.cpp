@@ -298,6 +298,11 @@ void Assets::LoadManifest(const std::filesystem::path& path) {
 
 bool Assets::Has(std::string_view key) const { return byKey_.find(key) != byKey_.end(); }
 
+void Assets::Alias(std::string key, std::string_view asset) {
+  const auto known = byKey_.find(asset);
+  if (known != byKey_.end()) byKey_.insert_or_assign(std::move(key), known->second);
+}
+
 std::vector<std::string> Assets::KeysWithLabel(std::string_view label) const {
   std::vector<std::string> keys;
   for (const Entry& entry : entries_)

@@ -124,6 +124,8 @@ class Assets : public Room {
   /// A line for each asset: key, kind, file, labels, with tabs between them.
   void LoadManifest(const std::filesystem::path&);
   bool Has(std::string_view key) const;
+  /// From now on the asset is found under another key as well. Does nothing when there is no such asset.
+  void Alias(std::string key, std::string_view asset);
   std::vector<std::string> KeysWithLabel(std::string_view label) const;
   /// Frees what nobody holds; done within two frames.
   Task<> ReleaseUnused();
