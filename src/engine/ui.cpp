@@ -29,11 +29,8 @@ std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
 
 bool Ui::PointerOverUi() const {
   const std::span<const Touch> touches = Engine::Current().Get<Input>().Touches();
-  return std::any_of(touches.begin(), touches.end(), [this](const Touch& touch) {
-    std::vector<Object*> hits;
-    tree_->FindHits(touch.pixel, hits, true);
-    return !hits.empty();
-  });
+  return std::any_of(touches.begin(), touches.end(),
+                     [this](const Touch& touch) { return fingers_->Top(touch.pixel) != nullptr; });
 }
 
 std::span<Canvas* const> Ui::Canvases() const {

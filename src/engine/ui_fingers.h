@@ -26,6 +26,8 @@ struct Ui::Fingers {
   void Take(const Touch&);
   void Send(PointerEvent);
   void Select(Object*);
+  /// What the pixel touches first.
+  Object* Top(Vec2 pixel);
 
   Ui& ui;
   Ref<Object> selected;
@@ -33,7 +35,6 @@ struct Ui::Fingers {
 
  private:
   Pointer& Find(int id);
-  Object* Top(Vec2 pixel);
   void DropLost(Pointer&);
   void Press(Pointer&, Object* top);
   void Move(Pointer&, Vec2 pixel);

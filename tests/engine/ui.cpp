@@ -214,6 +214,7 @@ TEST_F(UiTest, FingersKeepTheirOwnHandlers) {
   Frame();
   Touch(Phase::Began, {660, 540}, 1);
   EXPECT_EQ(Touch(Phase::Began, {1260, 540}, 2), "right.down");
+  EXPECT_TRUE(ui.PointerOverUi());
   EXPECT_EQ(Touch(Phase::Held, {1260, 900}, 1), "left.begin left.drag") << "also outside its rectangle";
   EXPECT_EQ(Touch(Phase::Ended, {1260, 540}, 2), "right.up right.click");
   EXPECT_EQ(Touch(Phase::Ended, {1260, 900}, 1), "left.up left.end");
