@@ -19,6 +19,16 @@
 
 namespace treadline {
 
+/// The game's keys, sticks and buttons are heard for as long as the program runs.
+class AppInputSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AppInputSystem(Universe& universe) : ExecuteSystem(universe.AppWorld) {
+    Engine::Current().Get<Input>().Map("Game").Enable();
+    IsEnabled = false;
+  }
+};
+SYSTEM(AppInputSystem)
+
 /// Turns the actions of the map "Game" into what the player's tank is told.
 ///
 /// A stick aims while it is held, as a thumb does on the screen. Keys move an aim that stays where it is left, and the
