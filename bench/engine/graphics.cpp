@@ -4,9 +4,14 @@
 #include <time.h>
 
 #include <cmath>
+#include <cstdlib>
 
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "engine/graphics.h"
+#include "stage/landscape.h"
+#include "stage/level_file.h"
+#include "stage/tank_look.h"
 
 using namespace engine;
 
@@ -16,6 +21,7 @@ EngineConfig Offscreen() {
   EngineConfig config;
   config.offscreen = true;
   config.seed = 1;
+  config.shippedDir = DATA_DIR;
   return config;
 }
 
@@ -114,6 +120,65 @@ void Smoke(benchmark::State& state) {
   stage.Measure(state, smoke.Alive(), "particles/ms");
 }
 
+std::string TextOf(const char* key) {
+  const auto file = AssetRef<TextFile>(key).Wait();
+  return file ? file->text : "";
+}
+
+void AddTank(Scene& scene, const std::string& look, const std::string& paint, Vec2 at, bool looksLeft) {
+  Object& tank = scene.Create("tank");
+  tank.SetPosition({at, 0});
+  std::vector<Object*> wheels;
+  for (const auto& circle : treadline::ReadTankLook(TextOf(("look-" + look).c_str())).wheels) {
+    wheels.push_back(&scene.Create("wheel", &tank));
+    wheels.back()->SetLocalPosition({circle.place, 0});
+  }
+  treadline::AddTankPicture(tank, look, paint, wheels).model.order = -10;
+  if (looksLeft) tank.SetLocalScale({-1, 1, 1});
+}
+
+void AddCloud(Scene& scene, const char* sprite, Vec2 at, int count, float size, Color color, float glow) {
+  Particles& cloud = scene.Create(sprite).Add<Particles>();
+  cloud.Owner().SetPosition({at, 0});
+  cloud.sprite = AssetRef<Sprite>("effects", sprite).Wait();
+  cloud.order = 5;
+  cloud.boxSize = {2, 1, 0};
+  cloud.rate = static_cast<float>(count) / 1.5f;
+  cloud.lifetime = 1.5f;
+  cloud.speed = 1.5f;
+  cloud.size = size;
+  cloud.growth = 2;
+  cloud.spin = 60;
+  cloud.glow = glow;
+  cloud.colorOverLife = {{color.r, color.g, color.b, 0}, color, {color.r, color.g, color.b, 0}};
+  cloud.Simulate(3);
+}
+
+/// A forest with six tanks, three explosions and smoke everywhere: may take 8 ms, and 60 of all threads together.
+/// FIGHT_PICTURE=file.png shows it.
+void Fight(benchmark::State& state) {
+  Stage stage;
+  const auto blocks = treadline::ReadTerrainBlocks("blocks", TextOf("levels/ardennek/blocks"));
+  const auto plan = treadline::ReadLevel("level", TextOf("levels/ardennek/01"), blocks);
+  treadline::BuildLandscape(stage.scene, plan);
+  constexpr float Middle = 20;
+  stage.camera.Owner().SetPosition({Middle, plan.HeightAt(Middle) + 3, -100});
+  const char* const looks[] = {"sherman", "bt-7", "rhino", "pkw-5", "sherman", "a13"};
+  for (int i = 0; i < 6; ++i) {
+    const float x = Middle - 13 + 5.2f * static_cast<float>(i);
+    AddTank(stage.scene, looks[i], i < 3 ? "camo-forest" : "camo-ambush", {x, plan.HeightAt(x)}, i >= 3);
+  }
+  for (const float x : {Middle - 7, Middle + 1, Middle + 9}) {
+    const Vec2 ground(x, plan.HeightAt(x));
+    AddCloud(stage.scene, "fx-explosion-smoke", ground + Vec2(0, 2), 20, 1.6f, {.5f, .45f, .4f, .7f}, 0);
+    AddCloud(stage.scene, "fx-explosion-fire", ground + Vec2(0, 1), 14, 1.2f, {1, 1, 1, .8f}, .6f);
+    AddCloud(stage.scene, "fx-dust", ground, 20, 1, {.6f, .5f, .35f, .6f}, 0);
+  }
+  stage.Measure(state, 1, "frames/ms");
+  if (const char* file = std::getenv("FIGHT_PICTURE"))
+    stage.engine.Get<Files>().Write(file, stage.engine.Get<Graphics>().Capture());
+}
+
 }  // namespace
 
 #define UNITS ->Unit(benchmark::kMillisecond)->UseRealTime()
@@ -127,3 +192,4 @@ BENCHMARK_CAPTURE(Layers, Tank, "Tank", Color{}, 1, 0) UNITS;
 BENCHMARK_CAPTURE(Layers, Solid, "Solid", Color{.1f, .1f, .1f, .1f}, 1, 0) UNITS;
 BENCHMARK(Sprites) UNITS;
 BENCHMARK(Smoke) UNITS;
+BENCHMARK(Fight) UNITS;

@@ -102,13 +102,23 @@ uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
   return level;
 }
 
+/// Whether the newest piece is a rectangle that is not turned.
+bool DrawList::EndsUpright(uint32_t indexCount) const {
+  if (indexCount != 6 || vertices_.size() < 4) return false;
+  const Vertex* corner = &vertices_[vertices_.size() - 4];
+  const auto along = [&](int axis, size_t a, size_t b) { return corner[a].position[axis] == corner[b].position[axis]; };
+  return (along(0, 0, 3) && along(0, 1, 2) && along(1, 0, 1) && along(1, 2, 3)) ||
+         (along(0, 0, 1) && along(0, 2, 3) && along(1, 0, 3) && along(1, 1, 2));
+}
+
 /// Takes the cheapest way that gives the same picture: `commonColor` is that of all new corners, 0 if they differ.
 void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) {
   Look look = look_;
+  const bool upright = EndsUpright(indexCount);
   const bool covers = commonColor >> 24 == 255;
   if (look.shader == Shader::Solid) look.opaque |= covers;
   if (look.shader == Shader::Sprite && look.map) {
-    look.opaque |= covers && look.map->Stored().isOpaque;
+    look.opaque |= covers && look.map->Stored().hollowBorder == 0;
     if (commonColor == White) look.shader = Shader::Plain;
   }
   if (!runs_.empty()) {
@@ -117,21 +127,42 @@ void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) 
         last.clipped == clipped_ && (!clipped_ || (last.clip.min == clip_.min && last.clip.size == clip_.size));
     if (sameClip && last.level == level && last.look == look) {
       last.indexCount += indexCount;
+      last.upright &= upright;
       return;
     }
   }
-  runs_.push_back({look, level, clipped_, clip_, static_cast<uint32_t>(indices_.size()) - indexCount, indexCount});
+  runs_.push_back(
+      {look, level, clipped_, upright, clip_, static_cast<uint32_t>(indices_.size()) - indexCount, indexCount});
 }
 
 uint32_t DrawList::Pack(Color color) const {
   return ToBytes(color.r * color.a, color.g * color.a, color.b * color.a, color.a * (1 - glow));
 }
 
+/// Whether a part of the texture has a frame around it and no holes; the frame itself is left out then.
+bool DrawList::TrimFrame(Rect& uv) const {
+  if (look_.shader != Shader::Sprite || !look_.map) return false;
+  const int border = look_.map->Stored().hollowBorder;
+  const Vec2 size(look_.map->width, look_.map->height), frame = Vec2(static_cast<float>(border)) / size;
+  constexpr float Hair = 1e-5f;
+  const Vec2 low = uv.min - frame + Hair, high = Vec2(1) - frame - uv.Max() + Hair;
+  if (border <= 0 || uv.size.x <= 0 || uv.size.y <= 0 || low.x < 0 || low.y < 0 || high.x < 0 || high.y < 0)
+    return false;
+  uv = {uv.min + .5f / size, uv.size - 1.f / size};
+  return true;
+}
+
 void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
+  const uint32_t top = Pack(head), bottom = Pack(foot);
+  const Look given = look_;
+  if (top >> 24 == 255 && bottom >> 24 == 255 && TrimFrame(uv)) look_.opaque = true;
   const Vec2 low = where.min, high = where.Max(), uvHigh = uv.Max();
   const std::array<Vec2, 4> pixels = {Pixel({low, 0}), Pixel({high.x, low.y, 0}), Pixel({high, 0}),
                                       Pixel({low.x, high.y, 0})};
-  if (IsOutside(pixels)) return;
+  if (IsOutside(pixels)) {
+    look_ = given;
+    return;
+  }
   float density = 0;
   if (look_.map) {
     const Vec2 texels = uv.size * Vec2(look_.map->width, look_.map->height);
@@ -139,7 +170,6 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
     density = std::abs(texels.x * texels.y) / std::max(area, 1e-3f);
   }
   const auto first = static_cast<uint32_t>(vertices_.size());
-  const uint32_t top = Pack(head), bottom = Pack(foot);
   const Vec2 extraLow = extra + low * extraPerUnit, extraHigh = extra + high * extraPerUnit;
   vertices_.push_back({pixels[0], uv.min, bottom, secondFoot_, extraLow});
   vertices_.push_back({pixels[1], {uvHigh.x, uv.min.y}, bottom, secondFoot_, {extraHigh.x, extraLow.y}});
@@ -147,6 +177,7 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
   vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, top, secondHead_, {extraLow.x, extraHigh.y}});
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   Extend(FittingLevel(density), 6, top == bottom ? top : 0);
+  look_ = given;
 }
 
 void DrawList::Quad(const std::array<Vec3, 4>& corners, const std::array<Vec2, 4>& uv, Color color) {
@@ -211,6 +242,8 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
   projected_.clear();
   for (const Vec3& point : points) projected_.push_back(Pixel(point));
   if (IsOutside(projected_)) return;
+  const bool repeats = look_.map && look_.map->Stored().repeats && look_.shader == Shader::Sprite;
+  if (repeats && uv.size() == points.size() && indices.size() % 6 == 0) return Repeat(uv, indices, Pack(color));
 
   const auto first = static_cast<uint32_t>(vertices_.size());
   const uint32_t packed = Pack(color);
@@ -256,6 +289,44 @@ void DrawList::Picture(const UiPicture& picture) {
            run.indexCount, common);
   }
   extra = {};
+}
+
+/// A picture that repeats is drawn so that no coordinate leaves it: the software driver is three times as fast then.
+void DrawList::Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color) {
+  const auto last = static_cast<uint32_t>(uv.size()) - 1;
+  const auto corner = [&](uint32_t index) {
+    return Vertex{projected_[std::min(index, last)], uv[std::min(index, last)], color, secondFoot_, extra};
+  };
+  const auto between = [](const Vertex& from, const Vertex& to, float share, float u) {
+    Vertex point = from;
+    point.position += (to.position - from.position) * share;
+    point.uv = {u, from.uv.y + (to.uv.y - from.uv.y) * share};
+    return point;
+  };
+  for (size_t i = 0; i + 5 < indices.size(); i += 6) {
+    // Two sides of the piece, each with one place in the picture's width.
+    std::array<Vertex, 2> from = {corner(indices[i]), corner(indices[i + 1])};
+    std::array<Vertex, 2> to = {corner(indices[i + 5]), corner(indices[i + 2])};
+    if (from[0].uv.x != from[1].uv.x) std::swap(from[1], to[0]);
+    const float begin = from[0].uv.x, end = to[0].uv.x, width = end - begin;
+    const float low = std::min(begin, end), high = std::max(begin, end);
+    constexpr float Hair = 1e-4f, Most = 64;
+    if (!(high - low < Most)) continue;
+    for (float whole = std::floor(low + Hair); whole < high - Hair; ++whole) {
+      const float left = std::max(low, whole), right = std::min(high, whole + 1);
+      const float near = width > 0 ? left : right, far = width > 0 ? right : left;
+      const float share = (near - begin) / width, farShare = (far - begin) / width;
+      const std::array<Vertex, 4> piece = {
+          between(from[0], to[0], share, near - whole), between(from[1], to[1], share, near - whole),
+          between(from[1], to[1], farShare, far - whole), between(from[0], to[0], farShare, far - whole)};
+      const std::array<Vec2, 4> pixels = {piece[0].position, piece[1].position, piece[2].position, piece[3].position};
+      if (IsOutside(pixels)) continue;
+      const auto first = static_cast<uint32_t>(vertices_.size());
+      vertices_.insert(vertices_.end(), piece.begin(), piece.end());
+      for (const uint32_t index : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + index);
+      Extend(FittingLevel(Density(first, 0, 1, 2)), 6, color);
+    }
+  }
 }
 
 void DrawList::Band(std::span<const Vec3> points, float width, Color from, Color to) {

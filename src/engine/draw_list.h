@@ -69,6 +69,7 @@ class DrawList {
     Look look;
     uint8_t level = 0;  // which of the texture's sizes fits
     bool clipped = false;
+    bool upright = false;  // nothing but rectangles along the edges of the screen
     Rect clip;
     uint32_t firstIndex = 0, indexCount = 0;
   };
@@ -116,6 +117,9 @@ class DrawList {
  private:
   bool IsOutside(std::span<const Vec2> pixels) const;
   uint8_t FittingLevel(float texelsPerPixelSquared) const;
+  bool EndsUpright(uint32_t indexCount) const;
+  bool TrimFrame(Rect& uv) const;
+  void Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color);
   float Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const;
   void Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor);
   uint32_t Pack(Color color) const;

@@ -67,9 +67,9 @@ GlDevice::GlDevice(std::unique_ptr<Screen> screen) : screen_(std::move(screen)) 
   };
   hasBgra_ = text(GL_EXTENSIONS).find("GL_EXT_texture_format_BGRA8888") != std::string::npos;
   const std::string renderer = text(GL_RENDERER);
-  const bool isSoftware = renderer.find("llvmpipe") != std::string::npos;
+  isSoftware_ = renderer.find("llvmpipe") != std::string::npos;
   for (size_t i = 0; i < programs_.size(); ++i) {
-    programs_[i].name = Compile(VertexSource(isSoftware), FragmentSource(static_cast<Shader>(i), isSoftware));
+    programs_[i].name = Compile(VertexSource(isSoftware_), FragmentSource(static_cast<Shader>(i), isSoftware_));
     programs_[i].scale = glGetUniformLocation(programs_[i].name, "scale");
   }
   white_ = MakeDot(0xFFFFFFFFu);
@@ -352,7 +352,14 @@ void GlDevice::Draw(const DrawList& list) {
                GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Indices().size_bytes()), list.Indices().data(),
                GL_STREAM_DRAW);
+  bool mayHurry = isSoftware_;
   for (const DrawList::Run& run : list.Runs()) {
+    // The software driver is several times as fast where nothing but upright rectangles lies, so the background goes
+    // ahead of the first thing that is turned.
+    if (mayHurry && !run.upright) {
+      mayHurry = false;
+      if (run.firstIndex > 0) glFlush();
+    }
     Apply(run, list.Seen());
     glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(run.indexCount), GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(static_cast<uintptr_t>(run.firstIndex) * sizeof(uint32_t)));

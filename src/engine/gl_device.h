@@ -61,7 +61,7 @@ class GlDevice {
 
   std::unique_ptr<Screen> screen_;
   std::shared_ptr<GlTrash> trash_ = std::make_shared<GlTrash>();
-  bool hasBgra_ = false, records_ = false;
+  bool hasBgra_ = false, isSoftware_ = false, records_ = false;
   std::array<Program, static_cast<size_t>(Shader::Count)> programs_;
   std::array<uint32_t, static_cast<size_t>(Pass::Count)> passes_{};
   uint32_t white_ = 0, clear_ = 0, layout_ = 0, noLayout_ = 0, vertices_ = 0, indices_ = 0;

@@ -15,10 +15,21 @@ void SwapRedAndBlue(std::vector<uint8_t>& pixels) {
   for (size_t i = 0; i + 3 < pixels.size(); i += 4) std::swap(pixels[i], pixels[i + 2]);
 }
 
-bool HasNoHoles(const std::vector<uint8_t>& pixels) {
-  for (size_t i = 3; i < pixels.size(); i += 4)
-    if (pixels[i] != 255) return false;
-  return true;
+/// How wide the transparent frame is around a picture that has no other holes; -1 if it has.
+int MeasureBorder(const Pixels& pixels) {
+  const auto isSolid = [&](int x, int y) {
+    return pixels.rgba[(static_cast<size_t>(y) * static_cast<size_t>(pixels.width) + static_cast<size_t>(x)) * 4 + 3] ==
+           255;
+  };
+  int border = 0;
+  constexpr int Widest = 2;
+  const int smallest = std::min(pixels.width, pixels.height);
+  while (border <= Widest && 2 * border < smallest && !isSolid(border, border)) ++border;
+  if (border > Widest || 2 * border >= smallest) return -1;
+  for (int y = border; y < pixels.height - border; ++y)
+    for (int x = border; x < pixels.width - border; ++x)
+      if (!isSolid(x, y)) return -1;
+  return border;
 }
 
 /// Half as wide and high, each pixel the mean of four.
@@ -59,7 +70,7 @@ std::shared_ptr<Texture> Texture::Make(Pixels pixels) {
   store.repeats = pixels.repeats;
   const size_t size = static_cast<size_t>(std::max(pixels.width, 0)) * static_cast<size_t>(std::max(pixels.height, 0));
   if (size == 0 || pixels.rgba.size() != size * 4) return texture;  // headless: only the sizes matter
-  store.isOpaque = HasNoHoles(pixels.rgba);
+  store.hollowBorder = MeasureBorder(pixels);
   SwapRedAndBlue(pixels.rgba);
   store.levels.push_back({pixels.width, pixels.height, std::move(pixels.rgba), 0});
   while (store.levels.size() < MostLevels &&

@@ -25,7 +25,7 @@ struct Texture::Store {
   };
   std::vector<Level> levels;
   bool repeats = false, isTarget = false;
-  bool isOpaque = false;    // no pixel shows what lies behind
+  int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
   int bytesPerPixel = 4;
   int dirtyFrom = 0, dirtyTo = 0;  // rows that have changed since they went to the card
