@@ -148,7 +148,8 @@ void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float ro
 
 SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
                       int order, Color color) {
-  const auto found = AssetRef<Sprite>(sheet, sprite).Wait();
+  // What stands in several landscapes lies with the other scenery.
+  const auto found = AssetRef<Sprite>(sprite.ends_with("-" + sheet) ? sheet : "scenery", sprite).Wait();
   if (!found) return nullptr;
   Object& object = scene.Create(sprite);
   object.SetPosition(Vec3(place, 0));
@@ -293,7 +294,8 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
 }
 
 std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
-  std::vector<std::string> needs{SheetOf(plan), "effects"};
+  std::vector<std::string> needs{"scenery", "effects"};
+  if (SheetOf(plan) != needs[0]) needs.push_back(SheetOf(plan));
   for (const Layer& layer : LayersOf(plan)) {
     const bool inSheet = layer.name == "yard" || layer.name == "frame" || layer.name == "front" ||
                          layer.name == "mist" || layer.name == "weather";
