@@ -4,6 +4,7 @@
 #include "stage/level_scene.h"
 #include "stage/sandbox.h"
 #include "stage/shell.h"
+#include "stage/tank_models.h"
 #include "stage/tanks.h"
 
 namespace treadline {
@@ -12,6 +13,7 @@ void RegisterStage() {
   DatabaseWorld::Initialize();
   RegisterShell();
   RegisterTanks();
+  RegisterTankModels();
   RegisterLevels();
   RegisterSandbox();
 }

@@ -9,7 +9,6 @@
 #include "components/aiming.h"
 #include "components/driving.h"
 #include "components/effects.h"
-#include "components/level.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/tanks.h"
@@ -17,15 +16,14 @@
 #include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/records.h"
-#include "data/database/reference_resolver.h"
 #include "engine/animation.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "engine/templates.h"
-#include "engine/texture.h"
 #include "game/play/hit_zones.h"
 #include "stage/tank_look.h"
+#include "stage/tank_models.h"
 
 // One description serves all tanks: their looks say where wheels, turret and muzzle are, and the shapes that are hit
 // follow the drawing.
@@ -126,17 +124,6 @@ std::shared_ptr<AnimationClip> RecoilClip() {
   return clip;
 }
 
-/// All tanks that the player can own in a campaign share one paint, so that a camouflage is put on once for all.
-void ShareCampaignPaint(ModelDrawable& model, Entity record) {
-  const std::string key = TankPaintKey(GetCampaignType(record).Value);
-  if (!Engine::Current().Get<Assets>().Has(key)) return;
-  const std::shared_ptr<Material> shared = AssetRef<Material>(key).Wait(), own = model.materials.at(0);
-  using Pattern = std::shared_ptr<Texture>;
-  if (!shared->Find<Pattern>(parameters::BaseMap))
-    if (const Pattern* pattern = own->Find<Pattern>(parameters::BaseMap)) shared->Set(parameters::BaseMap, *pattern);
-  model.materials.at(0) = shared;
-}
-
 void BuildTank(Object& root, const TankRow& row) {
   const Frame frame{row.isEnemy ? -1.0f : 1.0f};
   const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
@@ -170,17 +157,6 @@ void BuildTank(Object& root, const TankRow& row) {
   for (const char* state : {"Idle", "shot"}) animator.OnTrigger(state, NameId("shot"), "shot");
   animator.OnEnd("shot", "Idle");
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
-}
-
-/// The patterns are drawn under names of their own: "camo-desert-3" is CAMOUFLAGE_DESERT_3.
-void NameCamouflagePatterns() {
-  constexpr std::string_view campaigns[] = {"", "ardennek", "russian-winter", "desert", "russian-summer", "pacific"};
-  for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet()) {
-    const std::string_view name = NameOfRecord(GetGUID(record).Value);
-    const std::string drawing = "camo-" + std::string(campaigns[static_cast<size_t>(GetCampaignType(record).Value)]) +
-                                "-" + std::string(name.substr(name.rfind('_') + 1));
-    Engine::Current().Get<Assets>().Alias(GetCamouflageAddrTextureLocation(record).GUID.String(), drawing);
-  }
 }
 
 }  // namespace

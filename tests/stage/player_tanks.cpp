@@ -2,23 +2,27 @@
 
 #include "components/records.h"
 #include "components/tanks.h"
+#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "data/database/reference_resolver.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
+#include "engine/templates.h"
 #include "engine/texture.h"
 #include "paths.h"
+#include "stage/tank_models.h"
 #include "stage/tanks.h"
 
 using namespace treadline;
 
-TEST(Camouflages, AreDrawnAndWornByAllTanksOfTheirCampaign) {
+TEST(PlayerTanks, WearTheCamouflageOfTheirCampaignAndStandOnShow) {
   Engine engine{{.headless = true, .shippedDir = DataDir()}};
   DatabaseWorld::Initialize();
   RegisterTankPaints();
   RegisterTanks();
+  RegisterTankModels();
   for (const Entity camouflage : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
     EXPECT_TRUE(engine.Get<Assets>().Has(GetCamouflageAddrTextureLocation(camouflage).GUID.View()));
 
@@ -32,4 +36,9 @@ TEST(Camouflages, AreDrawnAndWornByAllTanksOfTheirCampaign) {
   EXPECT_NE(materialOf(GUIDConstants::GERMAN_PKW_4), paint);
   const auto* pattern = paint->Find<std::shared_ptr<Texture>>(parameters::BaseMap);
   EXPECT_TRUE(pattern && *pattern);
+
+  for (const Entity tank : DatabaseWorld::GetWorld().GetEntities().With<TankComponent>().AsSet())
+    for (const SharedText& key : {GetUIRenderTemplateLocation(tank).GUID, GetUIRenderLockedTemplateLocation(tank).GUID,
+                                  GetUIRenderDeathTemplateLocation(tank).GUID})
+      EXPECT_EQ(engine.Get<Templates>().Make(key.View()).Find<ModelDrawable>()->materials.at(0)->shader, "Tank");
 }

@@ -1,0 +1,97 @@
+#include "stage/tank_models.h"
+
+#include <sstream>
+
+#include "components/level.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "data/database/database_world.h"
+#include "data/database/records.h"
+#include "data/database/reference_resolver.h"
+#include "engine/engine.h"
+#include "engine/layers.h"
+#include "engine/templates.h"
+#include "stage/tank_look.h"
+
+namespace treadline {
+
+void ShareCampaignPaint(ModelDrawable& model, Entity record) {
+  const std::string key = TankPaintKey(GetCampaignType(record).Value);
+  if (!Engine::Current().Get<Assets>().Has(key)) return;
+  const std::shared_ptr<Material> shared = AssetRef<Material>(key).Wait(), own = model.materials.at(0);
+  using Pattern = std::shared_ptr<Texture>;
+  if (!shared->Find<Pattern>(parameters::BaseMap))
+    if (const Pattern* pattern = own->Find<Pattern>(parameters::BaseMap)) shared->Set(parameters::BaseMap, *pattern);
+  model.materials.at(0) = shared;
+}
+
+void NameCamouflagePatterns() {
+  constexpr std::string_view campaigns[] = {"", "ardennek", "russian-winter", "desert", "russian-summer", "pacific"};
+  for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet()) {
+    const std::string_view name = NameOfRecord(GetGUID(record).Value);  // CAMOUFLAGE_DESERT_3 is drawn as camo-desert-3
+    const std::string drawing = "camo-" + std::string(campaigns[static_cast<size_t>(GetCampaignType(record).Value)]) +
+                                "-" + std::string(name.substr(name.rfind('_') + 1));
+    Engine::Current().Get<Assets>().Alias(GetCamouflageAddrTextureLocation(record).GUID.String(), drawing);
+  }
+}
+
+namespace {
+
+enum class Show : uint8_t { Ready, InShadow, Destroyed };
+constexpr Color Shadow{0.16f, 0.17f, 0.2f, 1}, Soot{0.3f, 0.26f, 0.24f, 1};
+
+struct ModelRow {
+  Entity record;
+  std::string look, paint;
+};
+
+/// The same tank without its commander, whose hatch is shut then.
+std::string WithoutCommander(const std::string& look) {
+  if (look.ends_with("-crew")) return look.substr(0, look.size() - 5);
+  return Engine::Current().Get<Assets>().Has("look-" + look + "-shut") ? look + "-shut" : look;
+}
+
+void BuildModel(Object& root, const ModelRow& row, Show show) {
+  const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
+  std::vector<Object*> wheels;
+  for (const TankLook::Circle& circle : ReadTankLook(text ? text->text : std::string()).wheels) {
+    wheels.push_back(&root.Home()->Create("wheel", &root));
+    wheels.back()->SetLocalPosition({circle.place, 0});
+  }
+  const TankPicture picture = AddTankPicture(root, row.look, "camo-" + row.paint, wheels);
+  ShareCampaignPaint(picture.model, row.record);
+  if (show == Show::InShadow) picture.model.color = Shadow;
+  if (show == Show::Destroyed) {
+    picture.model.color = Soot;
+    picture.turret.SetAngle(-9);  // thrown up and fallen back beside its ring
+    picture.turret.SetLocalPosition(picture.turret.LocalPosition() + Vec3(0.25f, 0.1f, 0));
+    picture.gun.SetAngle(-16);
+  }
+}
+
+}  // namespace
+
+void RegisterTankModels() {
+  const auto table = AssetRef<TextFile>("art/looks-of-models").Wait();
+  std::istringstream lines(table ? table->text : std::string());
+  Templates& templates = Engine::Current().Get<Templates>();
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string name;
+    ModelRow row;
+    if (!(words >> name >> row.look >> row.paint) || name == "//") continue;
+    row.record = DatabaseWorld::GetEntityByGUID(GuidOfRecord(name));
+    if (!HasTankType(row.record)) continue;
+    const auto add = [&](const SharedText& key, Show show) {
+      if (show != Show::Ready) row.look = WithoutCommander(row.look);
+      std::vector<std::string> needs = NeedsOfTankLook(row.look);
+      needs.push_back("camo-" + row.paint);
+      templates.Register(key.String(), needs, [row, show](Object& root) { BuildModel(root, row, show); });
+    };
+    add(GetUIRenderTemplateLocation(row.record).GUID, Show::Ready);
+    add(GetUIRenderLockedTemplateLocation(row.record).GUID, Show::InShadow);
+    add(GetUIRenderDeathTemplateLocation(row.record).GUID, Show::Destroyed);
+  }
+}
+
+}  // namespace treadline
