@@ -101,7 +101,7 @@ void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
   };
   picture(pole, "flag-pole", -21);
   Object& flag = scene.Create("flag", &pole);
-  constexpr float Top = 5.6f, Low = 2.2f;
+  constexpr float Top = 3.65f, Low = 1.3f;
   flag.SetLocalPosition({0, Top, 0});
   SpriteDrawable& cloth = picture(flag, isEnd ? "flag-red" : "flag-green", -20);
 
