@@ -1,18 +1,24 @@
 #include "stage/stage.h"
 
 #include "data/database/database_world.h"
+#include "stage/effects.h"
 #include "stage/level_scene.h"
 #include "stage/sandbox.h"
 #include "stage/shell.h"
+#include "stage/shells.h"
 #include "stage/tank_models.h"
 #include "stage/tanks.h"
+#include "stage/wrecks.h"
 
 namespace treadline {
 
 void RegisterStage() {
   DatabaseWorld::Initialize();
   RegisterShell();
+  RegisterEffects();
+  RegisterShells();
   RegisterTanks();
+  RegisterWrecks();
   RegisterTankModels();
   RegisterLevels();
   RegisterSandbox();

@@ -21,7 +21,8 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "engine/templates.h"
-#include "game/play/hit_zones.h"
+#include "game/common/hit_zones.h"
+#include "stage/records.h"
 #include "stage/tank_look.h"
 #include "stage/tank_models.h"
 
@@ -150,7 +151,6 @@ void BuildTank(Object& root, const TankRow& row) {
   unit.Listen<WheelsAuthoringBehaviour>(WheelsComponent{std::move(bodies)});
   unit.Listen<CannonUpdaterAuthoringBehaviour>(CannonUpdaterComponent{picture.gun});
   unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{picture.gun, picture.muzzle});
-  unit.Listen<TankTowerTransformAuthoringBehaviour>(TankTowerTransformComponent{picture.turret});
   Animator& animator = model.Add<Animator>();
   animator.State("Idle", nullptr);
   animator.State("shot", RecoilClip());
@@ -178,6 +178,7 @@ void RegisterTanks() {
     row.isEnemy = HasEnemy(record);
     std::vector<std::string> needs = NeedsOfTankLook(row.look);
     needs.push_back("camo-" + row.paint);
+    for (std::string& need : NeedsOfRecord(record)) needs.push_back(std::move(need));
     templates.Register(GetAssetReferenceGUID(record).Value.String(), std::move(needs),
                        [row](Object& root) { BuildTank(root, row); });
   }

@@ -1,4 +1,4 @@
-#include "game/play/hit_zones.h"
+#include "game/common/hit_zones.h"
 
 #include <array>
 

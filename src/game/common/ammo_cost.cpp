@@ -1,0 +1,28 @@
+#include "game/common/ammo_cost.h"
+
+#include "components/records.h"
+#include "components/tanks.h"
+
+namespace treadline {
+
+int AmmoCostUtility::GetAmmoCost(Entity databaseTank) {
+  return HasAmmoCost(databaseTank) ? databaseTank.Get<AmmoCostComponent>().Value : UsualCost;
+}
+
+int AmmoCostUtility::GetShotCost(Entity levelTank) {
+  if (HasAmmoCost(levelTank)) return GetAmmoCost(levelTank);
+  return HasDatabaseEntity(levelTank) ? GetAmmoCost(GetDatabaseEntity(levelTank).Value) : UsualCost;
+}
+
+int AmmoCostUtility::GetActiveAmmoCost(Entity playerRecord) { return GetAmmoCost(playerRecord); }
+
+int AmmoCostUtility::GetPlayerShotCost(const ecs::EntitySet& players, Entity playerRecord) {
+  return players.Count() == 1 ? GetShotCost(players.GetSingleton()) : GetActiveAmmoCost(playerRecord);
+}
+
+int AmmoCostUtility::GetDefaultAmmoCost(int shopOrder, int lastShopOrder) {
+  if (shopOrder < 2) return 1;
+  return shopOrder == lastShopOrder ? 3 : 2;
+}
+
+}  // namespace treadline

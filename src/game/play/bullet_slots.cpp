@@ -1,0 +1,133 @@
+#include <algorithm>
+#include <array>
+
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/core_entity_utility.h"
+#include "messages/combat.h"
+
+// The two buttons that choose between shells. The index of a slot lives on the player's records: 0 is loaded, 1 waits.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+/// When a run begins, the tank loads what it can afford to fire.
+class CreateBulletSlotsSystem final : public ExecuteSystem {
+ public:
+  explicit CreateBulletSlotsSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        inGame_(world.GetTrigger<InGameComponent>().WhenAdded()),
+        tanks_(world.GetEntities().With<TankComponent>().Without<DestroyComponent>().AsSet()),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)),
+        shells_(playerWorld_.GetEntities().With<BulletTypeComponent>().With<AmountComponent>().AsSet()) {}
+
+ private:
+  static constexpr int FirstLevelStartingAmmo = 10;
+  static constexpr BulletTypeEnum FirstLevelAmmoType = BulletTypeEnum::Normal;
+
+  void OnUpdate() override {
+    // The tank may come a moment after the start of the run.
+    if (!inGame_.IsTriggered() || tanks_.Count() != 1) return;
+    inGame_.Clear();
+    const Entity tank = tanks_.GetSingleton();
+    if (HasDatabaseEntity(tank)) SetAmmoCost(tank, {AmmoCostUtility::GetAmmoCost(GetDatabaseEntity(tank).Value)});
+    if (shells_.IsEmpty()) Supply();
+    GrantFirstShells();
+
+    int unwired = -2;
+    for (const Entity record : shells_) {
+      if (HasSlotIndex(record)) SetSlotIndex(record, {unwired--});
+    }
+    const int cost = AmmoCostUtility::GetShotCost(tank);
+    std::array slots{BulletTypeEnum::Normal, BulletTypeEnum::ArmorPiercer};
+    if (StockOf(slots[0]) < cost && StockOf(slots[1]) >= cost) std::swap(slots[0], slots[1]);
+    for (int slot = 0; slot < 2; ++slot) {
+      const Entity record = RecordOf(slots[static_cast<size_t>(slot)]);
+      if (record.IsAlive()) SetSlotIndex(record, {slot});
+    }
+    if (const Entity loaded = RecordOf(slots[0]); loaded.IsAlive()) SetBulletEntity(tank, {loaded});
+  }
+
+  /// A player of whom nothing is known yet starts with a full stock.
+  void Supply() {
+    for (const auto& [type, amount] : {std::pair(BulletTypeEnum::Normal, 100), {BulletTypeEnum::ArmorPiercer, 6}}) {
+      const Entity record = playerWorld_.CreateEntity();
+      SetBulletType(record, {type});
+      SetAmount(record, {amount});
+    }
+  }
+
+  /// Nobody stands in the first level of all with an empty magazine.
+  void GrantFirstShells() {
+    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
+    const bool isFirstLevel = HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&
+                              HasLevelIndex(scene) && GetLevelIndex(scene).Value == 0;
+    if (!isFirstLevel || StockOf(BulletTypeEnum::Normal) > 0 || StockOf(BulletTypeEnum::ArmorPiercer) > 0) return;
+    if (const Entity record = RecordOf(FirstLevelAmmoType); record.IsAlive())
+      SetAmount(record, {FirstLevelStartingAmmo});
+  }
+
+  Entity RecordOf(BulletTypeEnum type) const {
+    for (const Entity record : shells_) {
+      if (GetBulletType(record).Value == type) return record;
+    }
+    return Entity::Dummy;
+  }
+  int StockOf(BulletTypeEnum type) const {
+    const Entity record = RecordOf(type);
+    return record.IsAlive() ? GetAmount(record).Value : 0;
+  }
+
+  World playerWorld_;
+  ecs::WorldComponentTrigger<InGameComponent> inGame_;
+  ecs::EntitySet tanks_, sceneInfo_, shells_;
+};
+SYSTEM(CreateBulletSlotsSystem)
+
+/// Loads the shells of the other slot.
+class ProcessChangeBulletSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessChangeBulletSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        slots_(universe.PlayerWorld.GetEntities().With<SlotIndexComponent>().AsSet()) {
+    Steps().Drain<ChangeBullet>(&ProcessChangeBulletSystem::OnChange);
+  }
+
+ private:
+  Entity RecordIn(int slot) const {
+    for (const Entity record : slots_) {
+      if (GetSlotIndex(record).Value == slot) return record;
+    }
+    return Entity::Dummy;
+  }
+
+  void OnChange(const ChangeBullet& wanted) {
+    if (wanted.Value == 0 || players_.Count() != 1) return;
+    const Entity player = players_.GetSingleton(), record = RecordIn(wanted.Value);
+    if (!HasAmount(record)) return;
+    if (!AmmoCostUtility::CanAffordShot(GetAmount(record).Value, AmmoCostUtility::GetShotCost(player))) {
+      if (!HasInfiniteAmmo(player)) world.Publish(AmmoRefillRequested{record});
+      return;
+    }
+    SetBulletEntity(player, {record});
+    const Entity loaded = RecordIn(0);
+    RemoveSlotIndex(record);  // two records never share a slot
+    if (loaded.IsAlive()) SetSlotIndex(loaded, {wanted.Value});
+    SetSlotIndex(record, {0});
+  }
+
+  ecs::EntitySet players_, slots_;
+};
+SYSTEM(ProcessChangeBulletSystem)
+
+}  // namespace treadline

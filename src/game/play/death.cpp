@@ -1,0 +1,120 @@
+#include <array>
+
+#include "components/aiming.h"
+#include "components/app.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/asset_preload.h"
+#include "game/common/core_entity_utility.h"
+#include "messages/combat.h"
+
+// How a unit dies: without hit points it is dead, the dead leave a wreck or an explosion, and with the player's tank,
+// or with the buddy, the run is lost.
+
+namespace treadline {
+
+using ecs::EntityReactiveSystem;
+
+class DeadSystem final : public EntityReactiveSystem {
+ public:
+  explicit DeadSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<HPComponent>().WhenChanged<HPComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity unit) override {
+    if (!(GetHP(unit).Value > 0) && !HasReviveCandidate(unit)) SetDead(unit, true);
+  }
+};
+SYSTEM(DeadSystem)
+
+class DeathTriggerSystem final : public EntityReactiveSystem {
+ public:
+  explicit DeathTriggerSystem(Universe& universe)
+      : EntityReactiveSystem(universe.SimulationWorld.GetEntities().WhenAdded<DeadComponent>().AsSet()),
+        mortals_(world.GetEntities().With<HPComponent>().AsSet()),
+        shooters_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
+        whileNothingLoads_(*this, world) {
+    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
+        [this](const World&, const InGameComponent&) { isDefeated_ = false; }));
+  }
+
+ private:
+  static constexpr float ExplosionFrontZ = -0.08f;
+
+  void OnEntity(Entity unit) override {
+    if (HasPosition(unit)) LeaveRemains(unit);
+    if ((HasPlayer(unit) || HasBuddy(unit)) && !isDefeated_) Defeat(unit);
+  }
+
+  void LeaveRemains(Entity unit) {
+    const Vec3 place = GetPosition(unit).Value;
+    const Object* object = HasTransform(unit) ? GetTransform(unit).Value.Get() : nullptr;
+    const Quat turn = object ? object->Rotation() : Quat(1, 0, 0, 0);
+    if (HasDeathEffect(unit))
+      EntityUtility::Instantiate(world, GetDeathEffect(unit).Value, place, Quat(1, 0, 0, 0), unit);
+    if (!HasDeathObject(unit)) return;
+    const int64_t kind = GetDeathObject(unit).Value;
+    const Vec3 front(place.x, place.y, IsInFront(kind) ? ExplosionFrontZ : place.z);
+    const Entity left = EntityUtility::Instantiate(world, kind, front, turn, unit).first;
+    CoreEntityUtility::CopyDependentComponents(unit, left);
+    if (HasTankType(unit)) SetTankType(left, GetTankType(unit));
+  }
+
+  static bool IsInFront(int64_t kind) {
+    using namespace GUIDConstants;
+    return kind == EXPLOSION_EFFECT_GUN || kind == EXPLOSION_EFFECT || kind == ARTILLERYEXPLOSION_EFFECT_SMALL ||
+           kind == LANDMINE_EXPLOSION_EFFECT;
+  }
+
+  /// The fight freezes; the run still pays for its kills.
+  void Defeat(Entity fallen) {
+    isDefeated_ = true;
+    const ecs::EntityBuffer mortals = mortals_.Buffered(), shooters = shooters_.Buffered();
+    for (const Entity unit : mortals.AsSpan()) SetInvincible(unit, true);
+    for (const Entity unit : shooters.AsSpan()) {
+      SetAutoAttack(unit, false);
+      if (HasTargetEntity(unit)) RemoveTargetEntity(unit);
+    }
+    SetGameplayStatReward(world, {0, HasGameplayStat(world) ? GetGameplayStat(world).KillReward : 0, 0});
+    world.Publish(OnPlayerDiedMessage{fallen});
+  }
+
+  ecs::EntitySet mortals_, shooters_;
+  RequiresAssetPreloadCondition whileNothingLoads_;
+  bool isDefeated_ = false;
+};
+SYSTEM(DeathTriggerSystem)
+
+class LifetimeSystem final : public EntityReactiveSystem {
+ public:
+  explicit LifetimeSystem(World& owner) : EntityReactiveSystem(owner.GetEntities().With<LifetimeComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    if ((GetLifetime(entity).Value -= GetDeltaTime(world).Scaled) < 0) SetDestroy(entity, true);
+  }
+};
+SYSTEM(LifetimeSystem)
+
+/// Waits with the dead until their wrecks and the defeat have been seen to.
+class DestroyOnDeathSystem final : public EntityReactiveSystem {
+ public:
+  explicit DestroyOnDeathSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<DeadComponent>().With<DestroyOnDeathComponent>().AsSet()),
+        whileNothingLoads_(*this, world) {}
+
+ private:
+  void OnEntity(Entity unit) override { SetDestroy(unit, true); }
+  RequiresAssetPreloadCondition whileNothingLoads_;
+};
+SYSTEM(DestroyOnDeathSystem)
+
+}  // namespace treadline

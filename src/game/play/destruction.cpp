@@ -1,0 +1,131 @@
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "ecs/hierarchy.h"
+#include "ecs/system.h"
+#include "engine/scene.h"
+
+// The end of a frame: whatever was marked in it leaves the world, first its children and its object, then itself.
+
+namespace treadline {
+
+using ecs::EntityReactiveSystem;
+using ecs::ExecuteSystem;
+
+class DestroyChildrenSystem final : public EntityReactiveSystem {
+ public:
+  explicit DestroyChildrenSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<DestroyComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    for (const Entity child : ecs::GetChildren(entity)) {
+      if (!child.IsAlive() || HasDestroy(child)) continue;
+      SetDestroy(child, true);
+      OnEntity(child);
+    }
+  }
+};
+SYSTEM(DestroyChildrenSystem)
+
+/// Objects that belong to no pool go for good.
+class HideDestroyedObjectsSystem final : public EntityReactiveSystem {
+ public:
+  explicit HideDestroyedObjectsSystem(World& owner)
+      : EntityReactiveSystem(
+            owner.GetEntities().WhenAdded<DestroyComponent>().With<EntityAuthoringBehavior>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override {
+    const Ref<EntityAuthoringBehavior> unit = entity.Get<EntityAuthoringBehavior>();
+    if (!unit) return;
+    Object& object = unit->Owner();
+    object.SetActive(false);
+    if (!HasPoolName(entity)) Destroy(object);
+  }
+};
+SYSTEM(HideDestroyedObjectsSystem)
+
+class FreeTargetHitsSystem final : public EntityReactiveSystem {
+ public:
+  explicit FreeTargetHitsSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<DestroyComponent>().With<TargetsHitComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override { GetTargetsHit(entity).Value.reset(); }
+};
+SYSTEM(FreeTargetHitsSystem)
+
+/// Objects that wait to be used again, by the name of their kind.
+struct RuntimePool {
+  std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
+};
+
+class SceneObjectPoolSystem final : public EntityReactiveSystem {
+ public:
+  explicit SceneObjectPoolSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<DestroyComponent>().With<PoolNameComponent>().AsSet()),
+        pool_(CreateSystemEntity()) {
+    pool_.Set(RuntimePool{});
+  }
+
+ private:
+  void OnEntity(Entity entity) override {
+    if (HasTransform(entity) && GetTransform(entity).Value)
+      pool_.Get<RuntimePool>().Pool[GetPoolName(entity).Value.String()].push_back(GetTransform(entity).Value);
+  }
+  Entity pool_;
+};
+SYSTEM(SceneObjectPoolSystem)
+
+/// Nobody aims at, or belongs to, somebody who is gone.
+class ClearDanglingEntityReferencesSystem final : public ExecuteSystem {
+ public:
+  explicit ClearDanglingEntityReferencesSystem(World& owner)
+      : ExecuteSystem(owner),
+        going_(world.GetEntities().WhenAdded<DestroyComponent>().AsSet()),
+        aiming_(world.GetEntities().With<TargetEntityComponent>().AsSet()),
+        owned_(world.GetEntities().With<OwnerComponent>().AsSet()) {}
+
+ private:
+  void OnUpdate() override {
+    if (going_.IsEmpty()) return;
+    Collect(aiming_, [](Entity entity) { return GetTargetEntity(entity).Value; });
+    for (const Entity entity : found_) RemoveTargetEntity(entity);
+    Collect(owned_, [](Entity entity) { return GetOwner(entity).Value; });
+    for (const Entity entity : found_) RemoveOwner(entity);
+    going_.Complete();
+  }
+
+  template <class Referred>
+  void Collect(const ecs::EntitySet& set, Referred referred) {
+    found_.clear();
+    for (const Entity entity : set) {
+      const Entity other = referred(entity);
+      if (!other.IsAlive() || HasDestroy(other)) found_.push_back(entity);
+    }
+  }
+
+  ecs::EntitySet going_, aiming_, owned_;
+  std::vector<Entity> found_;
+};
+SYSTEM(ClearDanglingEntityReferencesSystem)
+
+class DestroySystem final : public ecs::BufferedEntityReactiveSystem {
+ public:
+  explicit DestroySystem(World& owner)
+      : BufferedEntityReactiveSystem(owner.GetEntities().WhenAdded<DestroyComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity entity) override { entity.Dispose(); }
+};
+SYSTEM(DestroySystem)
+
+}  // namespace treadline

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <vector>
+
+#include <glm/geometric.hpp>
+
+#include "components/app.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "data/database/entity_authoring.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/core_entity_utility.h"
+#include "messages/combat.h"
+
+// An explosion grows for a moment. Whom it reaches is hurt once, the less the farther away.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+class ExplosionSystem final : public ExecuteSystem {
+ public:
+  explicit ExplosionSystem(World& owner) : ExecuteSystem(owner) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<MaxRangeComponent>().Without<RangeComponent>(), &ExplosionSystem::Begin)
+        .EachBuffered(world.GetEntities().With<RangeComponent>().With<MaxRangeComponent>().With<DamageComponent>(),
+                      &ExplosionSystem::Grow)
+        .Each(world.GetEntities()
+                  .With<PositionComponent>()
+                  .With<RangeComponent>()
+                  .With<MaxRangeComponent>()
+                  .With<DamageComponent>()
+                  .With<EntityAuthoringBehavior>(),
+              &ExplosionSystem::Touch);
+  }
+
+ private:
+  static constexpr float UsualSpeed = 10;
+
+  void Begin(Entity explosion) { SetRange(explosion, {0}); }
+
+  void Grow(Entity explosion) {
+    const float range = GetRange(explosion).Value, most = GetMaxRange(explosion).Value;
+    if (range >= most) {
+      RemoveRange(explosion);
+      RemoveMaxRange(explosion);
+      return;
+    }
+    const float speed =
+        HasExplosionAccelerationSpeed(explosion) ? GetExplosionAccelerationSpeed(explosion).Value : UsualSpeed;
+    SetRange(explosion, {std::min(most, range + speed * GetDeltaTime(world).Scaled)});
+  }
+
+  void Touch(Entity explosion) {
+    const auto found = static_cast<size_t>(Engine::Current().Get<Physics>().OverlapCircle(
+        Vec2(GetPosition(explosion).Value), GetRange(explosion).Value, {}, colliders_));
+    for (const Ref<Collider>& collider : std::span(colliders_).first(found)) {
+      const Body* body = collider ? collider->Owner().FindAbove<Body>() : nullptr;
+      const auto* unit = body ? body->Owner().Find<EntityAuthoringBehavior>() : nullptr;
+      if (unit) world.Publish(ExplosionCollision{explosion, unit->Entity});
+    }
+  }
+
+  std::array<Ref<Collider>, 64> colliders_;  // for all explosions
+};
+SYSTEM(ExplosionSystem)
+
+class ProcessExplosionCollisionSystem final : public ecs::ProcessCommandSystem<ExplosionCollision> {
+ public:
+  explicit ProcessExplosionCollisionSystem(Universe& universe) : ProcessCommandSystem(universe.SimulationWorld) {}
+
+ private:
+  void OnMessage(const ExplosionCollision& touch) override {
+    const Entity explosion = touch.ExplosionEntity, target = touch.TargetEntity;
+    if (!explosion.IsAlive() || !IsFirstTouch(explosion, target)) return;
+    if (HasShotTeam(explosion) && CoreEntityUtility::TryGetTeam(target) == GetShotTeam(explosion).Value) return;
+    if (!HasHP(target) || HasInvincible(target) || !HasRange(explosion) || !HasMaxRange(explosion)) return;
+
+    const float armour = HasDamageReduction(target) ? GetDamageReduction(target).Value : 1;
+    const float nearness = 1 - Distance(explosion, target) / GetMaxRange(explosion).Value;
+    const float damage = armour * nearness * GetBaseDamage(explosion, target);
+    SetHP(target, {GetHP(target).Value - damage});
+    world.Publish(DamageEvent{damage, explosion, target, HitZoneEnum::Body});
+  }
+
+  /// Whoever was touched once is never hurt again, not even if it could not be hurt at that time.
+  static bool IsFirstTouch(Entity explosion, Entity target) {
+    if (!HasTargetsHit(explosion) || !GetTargetsHit(explosion).Value)
+      SetTargetsHit(explosion, {std::make_shared<std::vector<Entity>>()});
+    std::vector<Entity>& known = *GetTargetsHit(explosion).Value;
+    if (std::ranges::find(known, target) != known.end()) return false;
+    known.push_back(target);
+    return true;
+  }
+
+  float Distance(Entity explosion, Entity target) {
+    const float range = GetRange(explosion).Value;
+    const Ref<EntityAuthoringBehavior> unit =
+        target.Has<EntityAuthoringBehavior>() ? target.Get<EntityAuthoringBehavior>() : Ref<EntityAuthoringBehavior>();
+    if (!unit || !HasPosition(explosion)) return range;
+    const Vec2 center(GetPosition(explosion).Value);
+    float nearest = range;
+    parts_.clear();
+    unit->Owner().FindAllBelow(parts_, Search::Active);
+    for (const Collider* part : parts_) nearest = std::min(nearest, glm::distance(center, part->ClosestPoint(center)));
+    return nearest;
+  }
+
+  static float GetBaseDamage(Entity explosion, Entity target) {
+    if (!HasTargetMaxHPDamageFraction(explosion)) return HasDamage(explosion) ? GetDamage(explosion).Damage : 0;
+    return GetTargetMaxHPDamageFraction(explosion).Value *
+           (HasMaxHP(target) ? GetMaxHP(target).Value : GetHP(target).Value);
+  }
+
+  std::vector<Collider*> parts_;
+};
+SYSTEM(ProcessExplosionCollisionSystem)
+
+}  // namespace treadline

@@ -1,0 +1,57 @@
+#include <algorithm>
+
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+/// Gives hit points back, up to the full ones.
+class ProcessHealCommandSystem final : public ecs::ProcessCommandSystem<HealCommand> {
+ public:
+  explicit ProcessHealCommandSystem(Universe& universe) : ProcessCommandSystem(universe.SimulationWorld) {}
+
+ private:
+  void OnMessage(const HealCommand& heal) override {
+    const Entity unit = heal.TargetEntity;
+    if (!HasHP(unit) || !HasMaxHP(unit) || HasDead(unit)) return;
+    const float hp = GetHP(unit).Value, full = GetMaxHP(unit).Value, healed = std::min(heal.Value, full - hp);
+    if (HasPlayer(unit) && HasGameplayStat(world)) Count(heal, healed);
+    SetHP(unit, {std::min(hp + heal.Value, full)});
+    CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::clamp(healed, 0.0f, 1e6f)), unit);
+  }
+
+  void Count(const HealCommand& heal, float healed) {
+    GameplayStatComponent stat = GetGameplayStat(world);
+    if (heal.Source == HealSourceEnum::Pickup) {
+      ++stat.RepairPickupCount;
+      stat.RepairPickupOffered += heal.Value;
+      stat.RepairPickupHealed += healed;
+    } else {
+      stat.AdRepairHealed += healed;
+    }
+    SetGameplayStat(world, stat);
+  }
+};
+SYSTEM(ProcessHealCommandSystem)
+
+class LowLifeSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit LowLifeSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities()
+                                 .WhenChanged<HPComponent>()
+                                 .With<MaxHPComponent>()
+                                 .With<LowLifeThresholdComponent>()
+                                 .AsSet()) {}
+
+ private:
+  void OnEntity(Entity unit) override {
+    SetLowLife(unit, GetHP(unit).Value < GetMaxHP(unit).Value * GetLowLifeThreshold(unit).Value);
+  }
+};
+SYSTEM(LowLifeSystem)
+
+}  // namespace treadline

@@ -1,0 +1,38 @@
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/tanks.h"
+#include "core/random.h"
+#include "data/database/database_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+/// A destroyed tank throws off its turret.
+class TankTowerTransformSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit TankTowerTransformSystem(Universe& universe)
+      : EntityReactiveSystem(universe.SimulationWorld.GetEntities().WhenAdded<TankTowerTransformComponent>().AsSet()) {
+    const World& records = universe.DatabaseWorld ? universe.DatabaseWorld : DatabaseWorld::GetWorld();
+    if (records.HasSingleton<TankTowerExplosionSettingsComponent>())
+      settings_ = records.GetSingleton<TankTowerExplosionSettingsComponent>();
+  }
+
+ private:
+  void OnEntity(Entity wreck) override {
+    const Ref<Object>& turret = GetTankTowerTransform(wreck).Value;
+    Random& dice = Engine::Current().Get<Random>();
+    if (!turret || dice.Unit() * 100 >= settings_.Percentage) return;
+    Body& body = turret->GetOrAdd<Body>();
+    const float side = HasTankType(wreck) ? -1.0f : 1.0f;  // backwards, whichever way the tank looked
+    const auto draw = [&](Vec2 range) { return dice.Range(range.x, range.y); };
+    const float x = draw(settings_.ForceRandomX), y = draw(settings_.ForceRandomY), spin = draw(settings_.TorqueRandom);
+    body.AddImpulse({side * x, y});
+    body.AddSpinImpulse(-side * spin);
+  }
+  TankTowerExplosionSettingsComponent settings_{};
+};
+SYSTEM(TankTowerTransformSystem)
+
+}  // namespace treadline

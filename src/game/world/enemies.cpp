@@ -1,0 +1,90 @@
+#include "components/enemies.h"
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "engine/physics.h"
+#include "game/world/screen_bounds.h"
+
+// How an enemy enters a level: it waits, cannot be hurt until it is seen, and knows whom it fights.
+
+namespace treadline {
+
+namespace {
+
+bool IsRocketLauncher(Entity enemy) {
+  return HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher;
+}
+
+}  // namespace
+
+class InitializeEnemySystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit InitializeEnemySystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<EnemyComponent>().AsSet()) {}
+
+ private:
+  static constexpr float FrontLayer = 0.1f, CombatMargin = 5;
+
+  void OnEntity(Entity enemy) override {
+    if (!HasEnemyBehaviourType(enemy)) SetEnemyBehaviourType(enemy, {EnemyBehaviourTypeEnum::Normal});
+    if (!HasEnemyAttackBehaviourType(enemy)) SetEnemyAttackBehaviourType(enemy, {EnemyAttackBehaviourTypeEnum::Random});
+    if (GetEnemyAttackBehaviourType(enemy).Value == EnemyAttackBehaviourTypeEnum::Caterpillar)
+      SetSmoothedTargetVelocityX(enemy, {0});
+    const Ref<Object> object = HasTransform(enemy) ? GetTransform(enemy).Value : Ref<Object>();
+    if (object && !HasSoldier(enemy) && !IsRocketLauncher(enemy)) {
+      const Vec3 place = object->Position();
+      object->SetPosition({place.x, place.y, FrontLayer});
+    }
+    if (HasRigidbody2D(enemy) && !HasSkipVisibilityCheck(enemy)) Hide(enemy, object);
+    if (!HasCombatArea(enemy) && world.HasSingleton<MapStartPositionComponent>() &&
+        world.HasSingleton<MapEndPositionComponent>())
+      SetCombatArea(enemy, {world.GetSingleton<MapStartPositionComponent>().Value + CombatMargin,
+                            world.GetSingleton<MapEndPositionComponent>().Value - CombatMargin});
+  }
+
+  static void Hide(Entity enemy, const Ref<Object>& object) {
+    if (const Ref<Body>& body = GetRigidbody2D(enemy).Value) body->FreezeX(true);
+    SetUnseen(enemy, true);
+    SetInvincible(enemy, true);
+    if (!object) return;
+    SetScreenBoundsRenderers(enemy, {ScreenBoundsUtility::CollectScreenBoundsRenderers(*object.Get())});
+    SetPendingVulnerability(enemy, true);
+  }
+};
+SYSTEM(InitializeEnemySystem)
+
+class SetEnemyTargetSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SetEnemyTargetSystem(World& owner)
+      : ExecuteSystem(owner),
+        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        enemies_(world.GetEntities().With<EnemyComponent>().AsSet()) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<EnemyComponent>(), &SetEnemyTargetSystem::OnEnemy)
+        .Each(world.GetEntities().WhenAdded<PlayerComponent>(), &SetEnemyTargetSystem::OnPlayer);
+  }
+
+ private:
+  void OnEnemy(Entity enemy) {
+    if (!HasCannonUpdater(enemy)) return;
+    if (players_.Count() == 1) SetTargetEntity(enemy, {players_.GetSingleton()});
+    if (!IsRocketLauncher(enemy)) SetAutoAttack(enemy, true);
+  }
+  void OnPlayer(Entity player) {
+    const ecs::EntityBuffer enemies = enemies_.Buffered();
+    for (const Entity enemy : enemies.AsSpan()) {
+      if (!HasCannonUpdater(enemy)) continue;
+      SetTargetEntity(enemy, {player});
+      if (!IsRocketLauncher(enemy)) SetAutoAttack(enemy, true);
+    }
+  }
+  ecs::EntitySet players_, enemies_;
+};
+SYSTEM(SetEnemyTargetSystem)
+
+}  // namespace treadline

@@ -1,0 +1,213 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/driving.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/outward_velocity.h"
+#include "game/world/shot_prediction.h"
+
+// How enemy tanks move in a fight: each tries to reach a spot from where its next shell would hit.
+
+namespace treadline {
+
+using enum ShotPredictionEnum;
+
+class FollowSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit FollowSystem(World& owner)
+      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().With<HullFrontComponent>().AsSet()) {
+    Steps().Each(world.GetEntities()
+                     .With<FollowComponent>()
+                     .With<HullFrontComponent>()
+                     .With<Rigidbody2DComponent>()
+                     .With<TransformComponent>()
+                     .WithEither<VisibleComponent>()
+                     .Or<ActiveComponent>(),
+                 &FollowSystem::OnEnemy);
+  }
+
+ private:
+  static constexpr float DriveAcceleration = 8, BrakeDeceleration = 2;
+  static constexpr float AggressiveSpeedMultiplier = 1.2f, KeepDistanceSpeedMultiplier = 1.5f;
+  static constexpr float SlotApproachRampLength = 5, SlotApproachMinSpeedFactor = 0.5f;
+  static constexpr float LookaheadDistance = 1.5f, ForwardSearchMinPlayerDistance = 5, ForwardSearchInterval = 0.5f;
+  static constexpr float ApproachDistance = 6, ApproachHold = std::numeric_limits<float>::max();
+  static constexpr int ForwardSearchProbeCount = 4;
+
+  void OnUpdate() override {
+    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity()) || !HasTransform(players_.GetFirstEntity())) return;
+    const Entity player = players_.GetFirstEntity();
+    const Ref<Object>& tank = GetTransform(player).Value;
+    if (!tank) return;
+    playerX_ = tank->Position().x;
+    playerFront_ = GetHullFront(player).Value;
+    ExecuteSystem::OnUpdate();
+  }
+
+  void OnEnemy(Entity enemy) {
+    if (!GetRigidbody2D(enemy).Value || !GetTransform(enemy).Value) return;
+    Move(enemy);
+    if (!HasCombatArea(enemy)) return;
+    const CombatAreaComponent& area = GetCombatArea(enemy);
+    if (HasHardCombatAreaStart(enemy) && X(enemy) <= area.Start)
+      OutwardVelocityUtility::Stop(enemy, -1);
+    else if (HasHardCombatAreaEnd(enemy) && X(enemy) >= area.End)
+      OutwardVelocityUtility::Stop(enemy, 1);
+  }
+
+  void Move(Entity enemy) {
+    if (HasCaterpillarDamage(enemy)) return HoldInPlace(enemy);
+    const EnemyBehaviourTypeEnum behaviour =
+        HasEnemyBehaviourType(enemy) ? GetEnemyBehaviourType(enemy).Value : EnemyBehaviourTypeEnum::Normal;
+    if (behaviour == EnemyBehaviourTypeEnum::KeepDistance) return HoldSlot(enemy);
+    if (behaviour != EnemyBehaviourTypeEnum::Aggressive) return MoveNormal(enemy);
+    if (HasFogBlocked(enemy)) return HoldInPlace(enemy);
+    SetSpeedX(enemy, GetFollow(enemy).ChaseSpeed * AggressiveSpeedMultiplier);
+  }
+
+  static float X(Entity enemy) { return GetTransform(enemy).Value->Position().x; }
+  static void SetSpeedX(Entity enemy, float speed) {
+    Body& hull = *GetRigidbody2D(enemy).Value.Get();
+    hull.SetVelocity({speed, hull.Velocity().y});
+  }
+  static void HoldInPlace(Entity enemy) {
+    if (HasWheelsOnGround(enemy)) SetSpeedX(enemy, 0);
+  }
+  /// Takes its place in the row of those who wait for the buddy.
+  static void HoldSlot(Entity enemy) {
+    const float ahead = HasBuddySlot(enemy) ? X(enemy) - GetBuddySlot(enemy).X : 0;
+    if (ahead <= 0) return HoldInPlace(enemy);
+    const float share = std::clamp(ahead / SlotApproachRampLength, SlotApproachMinSpeedFactor, 1.0f);
+    SetSpeedX(enemy, share * GetFollow(enemy).ChaseSpeed * KeepDistanceSpeedMultiplier);
+  }
+
+  void MoveNormal(Entity enemy) {
+    const Entity target = HasTargetEntity(enemy) ? GetTargetEntity(enemy).Value : Entity::Dummy;
+    const float distance = X(enemy) - playerX_, gap = distance - GetHullFront(enemy).Value - playerFront_;
+    ShotPredictionEnum shot{};
+    if (distance > 0 && EnemyShotPrediction::TryPredict(enemy, target, 0, shot)) {
+      if (!MoveByPrediction(enemy, target, gap, shot) && HasWheelsOnGround(enemy)) Drive(enemy, 0, BrakeDeceleration);
+      return;
+    }
+    Forget(enemy);
+    if (gap > GetFollow(enemy).ChaseThreshold) Chase(enemy);
+    if (gap < GetFollow(enemy).BackThreshold) Back(enemy);
+  }
+
+  /// False when it should stand.
+  static bool MoveByPrediction(Entity enemy, Entity target, float gap, ShotPredictionEnum shot) {
+    if (gap < GetFollow(enemy).BackThreshold) {
+      Forget(enemy);
+      return Back(enemy);
+    }
+    if (shot == Blocked) return Approach(enemy, gap);
+    if (shot == Overshoot) {
+      if (HasForwardClearSpot(enemy, target, gap) && Chase(enemy)) return true;
+      ShotPredictionEnum fromBehind{};
+      const bool predicted = EnemyShotPrediction::TryPredict(enemy, target, LookaheadDistance, fromBehind);
+      return predicted && fromBehind == Clear ? Back(enemy) : Approach(enemy, gap);
+    }
+    if (HasForwardSearch(enemy) && GetForwardSearch(enemy).Cooldown > ForwardSearchInterval) Forget(enemy);
+    if (gap <= GetFollow(enemy).ChaseThreshold) {
+      Forget(enemy);
+      return false;
+    }
+    return CanChase(enemy, target, gap) && Chase(enemy);
+  }
+
+  static bool CanChase(Entity enemy, Entity target, float gap) {
+    ShotPredictionEnum ahead{};
+    if (EnemyShotPrediction::TryPredict(enemy, target, -LookaheadDistance, ahead) && ahead == Overshoot)
+      return HasForwardClearSpot(enemy, target, gap);
+    Forget(enemy);
+    return true;
+  }
+
+  static bool HasForwardClearSpot(Entity enemy, Entity target, float gap) {
+    if (!HasForwardSearch(enemy)) SetForwardSearch(enemy, {false, 0, 0});
+    ForwardSearchComponent& search = GetForwardSearch(enemy);
+    search.Cooldown -= static_cast<float>(Time::FixedStep);
+    if (search.Cooldown > 0) {
+      if (!search.Found) return false;
+      if (gap >= ForwardSearchMinPlayerDistance && X(enemy) > search.ClearX) return true;
+    }
+    float shift = 0;
+    const bool found = TryFindForwardClearShift(enemy, target, gap, shift);
+    search = {found, X(enemy) + shift, ForwardSearchInterval};
+    return found;
+  }
+
+  static bool TryFindForwardClearShift(Entity enemy, Entity target, float gap, float& shift) {
+    for (int probe = 1; probe <= ForwardSearchProbeCount; ++probe) {
+      shift = -LookaheadDistance * static_cast<float>(probe);
+      if (shift + gap < ForwardSearchMinPlayerDistance) break;
+      ShotPredictionEnum shot{};
+      if (EnemyShotPrediction::TryPredict(enemy, target, shift, shot) && shot == Clear) return true;
+    }
+    shift = 0;
+    return false;
+  }
+
+  static bool Approach(Entity enemy, float gap) {
+    const float room = gap - std::max(GetFollow(enemy).BackThreshold, ForwardSearchMinPlayerDistance);
+    const float way = std::min(room, ApproachDistance);
+    if (way < LookaheadDistance) return false;
+    SetForwardSearch(enemy, {true, X(enemy) - way, ApproachHold});
+    return Chase(enemy);
+  }
+
+  static void Forget(Entity enemy) {
+    if (HasForwardSearch(enemy)) RemoveForwardSearch(enemy);
+  }
+
+  static bool Chase(Entity enemy) {
+    if (HasCombatArea(enemy) && X(enemy) <= GetCombatArea(enemy).Start) return false;
+    Drive(enemy, GetFollow(enemy).ChaseSpeed, DriveAcceleration);
+    return true;
+  }
+  static bool Back(Entity enemy) {
+    if (HasCombatArea(enemy) && X(enemy) >= GetCombatArea(enemy).End) return false;
+    Drive(enemy, GetFollow(enemy).BackSpeed, DriveAcceleration);
+    return true;
+  }
+
+  /// Brings hull and wheels towards a speed along the hull; to the left it is negative.
+  static void Drive(Entity enemy, float speed, float acceleration) {
+    Body& hull = *GetRigidbody2D(enemy).Value.Get();
+    Vec2 axis(hull.Owner().Right());
+    if (const float length = glm::length(axis); length > 1e-5f) axis /= length;
+    if (axis.x < 0) axis = -axis;
+    const float step = static_cast<float>(Time::FixedStep) * acceleration;
+    Accelerate(hull, axis, speed, step);
+    if (!HasWheels(enemy)) return;
+    for (const Ref<Body>& wheel : GetWheels(enemy).Value) {
+      if (wheel) Accelerate(*wheel.Get(), axis, speed, step);
+    }
+  }
+
+  static void Accelerate(Body& body, Vec2 axis, float speed, float step) {
+    const float along = glm::dot(body.Velocity(), axis), missing = speed - along;
+    const Vec2 way = missing >= 0 ? axis : -axis;
+    const Vec2 gravity = Engine::Current().Get<Physics>().gravity * body.GravityScale();
+    step += static_cast<float>(Time::FixedStep) * std::max(0.0f, -glm::dot(gravity, way));  // uphill
+    const float change = std::clamp(missing, -step, step);
+    body.SetVelocity(body.Velocity() + axis * change);
+  }
+
+  ecs::EntitySet players_;
+  float playerX_ = 0, playerFront_ = 0;
+};
+SYSTEM(FollowSystem)
+
+}  // namespace treadline

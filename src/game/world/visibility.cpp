@@ -1,0 +1,248 @@
+#include "components/visibility.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+
+#include "components/aiming.h"
+#include "components/app.h"
+#include "components/camera.h"
+#include "components/combat.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/physics.h"
+#include "game/world/screen_bounds.h"
+#include "messages/combat.h"
+
+// Enemies wake as they come into view: first they can be hurt, then they act, then they fire. Fog hides targets.
+
+namespace treadline {
+
+using ecs::EntityReactiveSystem;
+using ecs::ExecuteSystem;
+
+namespace {
+
+/// Nothing is seen outside a run.
+std::optional<float> RightEdgeOfView(const World& world) {
+  if (!world.HasSingleton<CameraRightEdgeComponent>() || !HasInGame(world)) return {};
+  return world.GetSingleton<CameraRightEdgeComponent>().Value;
+}
+
+/// Tanks and cannons fire back at whoever hits them before they were seen.
+bool IsReturnFireType(Entity enemy) {
+  if (!HasEnemyType(enemy)) return false;
+  const EnemyTypeEnum type = GetEnemyType(enemy).Value;
+  return type == EnemyTypeEnum::Tank || type == EnemyTypeEnum::Cannon;
+}
+
+}  // namespace
+
+class VisibilePositionUpdaterSystem final : public EntityReactiveSystem {
+ public:
+  explicit VisibilePositionUpdaterSystem(World& owner)
+      : EntityReactiveSystem(
+            owner.GetEntities().WhenAdded<PositionComponent>().WhenChanged<PositionComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity unit) override {
+    const float offset = HasVisibilityOffsetPosition(unit) ? GetVisibilityOffsetPosition(unit).Value : 0;
+    SetVisibilityCheckPosition(unit, {GetPosition(unit).Value.x + offset});
+  }
+};
+SYSTEM(VisibilePositionUpdaterSystem)
+
+class VisibilitySystem final : public ExecuteSystem {
+ public:
+  explicit VisibilitySystem(World& owner)
+      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+    Steps()
+        .Each(world.GetEntities()
+                  .WithEither<EnemyComponent>()
+                  .Or<ObstacleComponent>()
+                  .Or<SoldierComponent>()
+                  .With<VisibilityCheckPositionComponent>()
+                  .Without<ActivationTriggerPositionComponent>()
+                  .Without<SkipVisibilityCheckComponent>(),
+              &VisibilitySystem::Look)
+        .EachBuffered(world.GetEntities().With<ActivationTriggerPositionComponent>().Without<VisibleComponent>(),
+                      &VisibilitySystem::Trigger)
+        .EachBuffered(world.GetEntities().With<VisibleComponent>().Without<ActiveComponent>(),
+                      &VisibilitySystem::Activate);
+  }
+
+ private:
+  void OnUpdate() override {
+    const std::optional<float> edge = RightEdgeOfView(world);
+    if (!edge) return;
+    rightPartOfTheScreen_ = *edge;
+    playerPositionX_ = players_.Count() == 1 && HasPosition(players_.GetSingleton())
+                           ? GetPosition(players_.GetSingleton()).Value.x
+                           : -std::numeric_limits<float>::infinity();
+    ExecuteSystem::OnUpdate();
+  }
+
+  void Look(Entity unit) { SetVisible(unit, GetVisibilityCheckPosition(unit).Value < rightPartOfTheScreen_); }
+
+  void Trigger(Entity unit) {
+    if (playerPositionX_ >= GetActivationTriggerPosition(unit).Value) SetVisible(unit, true);
+  }
+
+  void Activate(Entity unit) {
+    if (HasActivationDelay(unit)) {
+      const float left = GetActivationDelay(unit).Value - GetDeltaTime(world).Scaled;
+      if (left > 0) return SetActivationDelay(unit, {left});
+      RemoveActivationDelay(unit);
+    }
+    SetActive(unit, true);
+  }
+
+  ecs::EntitySet players_;
+  float rightPartOfTheScreen_ = 0, playerPositionX_ = 0;
+};
+SYSTEM(VisibilitySystem)
+
+/// Lets enemies be hurt once they show, and wakes those that were hit before they saw anybody.
+class UnseenSystem final : public ExecuteSystem {
+ public:
+  explicit UnseenSystem(World& owner) : ExecuteSystem(owner) {
+    Steps()
+        .Drain<DamageEvent>(&UnseenSystem::OnDamage)
+        .EachBuffered(world.GetEntities()
+                          .With<EnemyComponent>()
+                          .With<PendingVulnerabilityComponent>()
+                          .With<ScreenBoundsRenderersComponent>()
+                          .With<PositionComponent>(),
+                      &UnseenSystem::Show)
+        .EachBuffered(world.GetEntities().WhenAdded<ActiveComponent>().With<UnseenComponent>(), &UnseenSystem::Release);
+    Keep(world.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { defeated_ = true; }));
+    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
+        [this](const World&, const InGameComponent&) { defeated_ = false; }));
+  }
+
+ private:
+  static constexpr float ReturnFireReloadFraction = 0.25f;
+
+  void OnDamage(const DamageEvent& hit) {
+    const Entity enemy = hit.ReceiverEntity;
+    if (!(hit.Damage > 0) || !HasEnemy(enemy) || !HasUnseen(enemy) || HasDead(enemy) || HasPendingVulnerability(enemy))
+      return;
+    SetActive(enemy, true);
+    if (IsReturnFireType(enemy) && HasReloadTime(enemy) && !HasReloading(enemy))
+      SetReloading(enemy, {GetReloadTime(enemy).Value * ReturnFireReloadFraction});
+  }
+
+  void Show(Entity enemy) {
+    const std::optional<float> edge = defeated_ ? std::nullopt : RightEdgeOfView(world);
+    if (!edge || !ScreenBoundsUtility::IsPartlyOnScreen(enemy, *edge)) return;
+    SetPendingVulnerability(enemy, false);
+    SetInvincible(enemy, false);
+  }
+
+  void Release(Entity enemy) {
+    SetUnseen(enemy, false);
+    SetPendingVulnerability(enemy, false);
+    SetInvincible(enemy, false);
+    if (!HasRigidbody2D(enemy) || !GetRigidbody2D(enemy).Value) return;
+    GetRigidbody2D(enemy).Value->FreezeX(false);
+    if (HasInitialVelocity(enemy)) GetRigidbody2D(enemy).Value->SetVelocity(GetInitialVelocity(enemy).Value);
+  }
+
+  bool defeated_ = false;
+};
+SYSTEM(UnseenSystem)
+
+class FiringVisibilitySystem final : public ExecuteSystem {
+ public:
+  explicit FiringVisibilitySystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<EnemyComponent>().With<EnemyTypeComponent>(),
+                 &FiringVisibilitySystem::OnEnemy);
+  }
+
+ private:
+  void OnEnemy(Entity enemy) { SetFiringVisible(enemy, HasVisible(enemy) || FiresFromTheEdge(enemy)); }
+
+  /// Who was woken by a hit fires while only a part of it shows.
+  bool FiresFromTheEdge(Entity enemy) const {
+    const std::optional<float> edge = RightEdgeOfView(world);
+    return edge && HasActive(enemy) && HasAutoAttack(enemy) && IsReturnFireType(enemy) &&
+           HasScreenBoundsRenderers(enemy) && HasPosition(enemy) && ScreenBoundsUtility::IsPartlyOnScreen(enemy, *edge);
+  }
+};
+SYSTEM(FiringVisibilitySystem)
+
+namespace {
+
+struct Bank {
+  float left, right;
+};
+Bank BankOf(Entity fog) {
+  const float middle = GetPosition(fog).Value.x, half = GetFog(fog).Value;
+  return {middle - half, middle + half};
+}
+ecs::EntitySet FogsOf(World& world) {
+  return world.GetEntities().With<FogComponent>().With<PositionComponent>().AsSet();
+}
+
+}  // namespace
+
+class FogSystem final : public ExecuteSystem {
+ public:
+  explicit FogSystem(World& owner)
+      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().AsSet()), fogs_(FogsOf(world)) {}
+
+ private:
+  void OnUpdate() override {
+    if (players_.IsEmpty() || !HasPosition(players_.GetFirstEntity())) return;
+    const Entity player = players_.GetFirstEntity();
+    const float x = GetPosition(player).Value.x;
+    SetInFog(player, std::any_of(fogs_.begin(), fogs_.end(), [x](Entity fog) {
+               const Bank bank = BankOf(fog);
+               return bank.left < x && x < bank.right;
+             }));
+  }
+  ecs::EntitySet players_, fogs_;
+};
+SYSTEM(FogSystem)
+
+class TargetVisibleSystem final : public ExecuteSystem {
+ public:
+  explicit TargetVisibleSystem(World& owner) : ExecuteSystem(owner), fogs_(FogsOf(world)) {
+    Steps()
+        .Each(world.GetEntities().With<EnemyComponent>().With<EnemyTypeComponent>().With<FiringVisibleComponent>(),
+              &TargetVisibleSystem::OnEnemy)
+        .Each(
+            world.GetEntities().With<EnemyComponent>().With<EnemyTypeComponent>().WhenRemoved<FiringVisibleComponent>(),
+            &TargetVisibleSystem::OnGone);
+  }
+
+ private:
+  void OnEnemy(Entity enemy) {
+    const bool blocked = HasTargetEntity(enemy) && IsFogBlockingVision(enemy);
+    SetTargetVisible(enemy, HasTargetEntity(enemy) && !blocked);
+    SetFogBlocked(enemy, blocked);
+  }
+  void OnGone(Entity enemy) {
+    SetTargetVisible(enemy, false);
+    SetFogBlocked(enemy, false);
+  }
+
+  bool IsFogBlockingVision(Entity enemy) const {
+    const Entity target = GetTargetEntity(enemy).Value;
+    if (fogs_.IsEmpty() || !HasPosition(target) || !HasPosition(enemy)) return false;
+    const float t = GetPosition(target).Value.x, e = GetPosition(enemy).Value.x;
+    return std::any_of(fogs_.begin(), fogs_.end(), [t, e](Entity fog) {
+      const Bank bank = BankOf(fog);
+      return (t > bank.left && e < bank.right) || (t < bank.left && bank.left < e) ||
+             (t < bank.right && bank.right < e);
+    });
+  }
+  ecs::EntitySet fogs_;
+};
+SYSTEM(TargetVisibleSystem)
+
+}  // namespace treadline

@@ -1,0 +1,338 @@
+#include "stage/effects.h"
+
+#include <algorithm>
+
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "engine/assets.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "stage/records.h"
+
+// Explosions in the order of a real one: light, core, fire, dark fire, earth, and smoke that stays.
+
+namespace treadline {
+
+namespace {
+
+constexpr Color White{1, 1, 1, 1}, Clear{1, 1, 1, 0};
+constexpr Color Soot{.2f, .19f, .19f, .85f}, SootGone{.34f, .33f, .32f, 0};
+constexpr Color Earth{.42f, .33f, .24f, .7f}, EarthGone{.5f, .42f, .32f, 0};
+constexpr Color Gunsmoke{.86f, .84f, .8f, .55f}, GunsmokeGone{.8f, .8f, .8f, 0};
+
+const std::vector<Puff>& GroundExplosion() {
+  static const std::vector<Puff> puffs{
+      {.sprite = "fx-explosion-smoke",
+       .life = 2.5f,
+       .size = 2.6f,
+       .growth = 2,
+       .speed = .9f,
+       .spread = 15,
+       .gravity = -.25f,
+       .spin = 10,
+       .colors = {{1, 1, 1, .0f}, {1, 1, 1, .9f}, {1, 1, 1, .55f}, Clear},
+       .order = 60},
+      {.sprite = "fx-smoke",
+       .count = 4,
+       .life = 1.9f,
+       .size = 1.1f,
+       .growth = 2.4f,
+       .speed = 1.6f,
+       .spread = 80,
+       .gravity = -.3f,
+       .spin = 40,
+       .colors = {Soot, Soot, SootGone},
+       .order = 61},
+      {.sprite = "fx-explosion-dirt-rays",
+       .life = .6f,
+       .size = 2.2f,
+       .growth = 1.35f,
+       .speed = 3,
+       .spread = 0,
+       .gravity = 9,
+       .colors = {White, White, Clear},
+       .order = 62,
+       .offset = {0, .4f}},
+      {.sprite = "fx-explosion-fire-dark",
+       .life = .5f,
+       .size = 2,
+       .growth = 1.5f,
+       .speed = .8f,
+       .spread = 10,
+       .colors = {White, White, Clear},
+       .order = 63,
+       .offset = {0, .5f}},
+      {.sprite = "fx-explosion-fire",
+       .life = .35f,
+       .size = 1.7f,
+       .growth = 1.5f,
+       .speed = .8f,
+       .spread = 10,
+       .colors = {White, White, Clear},
+       .order = 64,
+       .offset = {0, .45f}},
+      {.sprite = "fx-explosion-core",
+       .life = .1f,
+       .size = 1.5f,
+       .growth = 1.2f,
+       .glow = 1,
+       .colors = {White, White},
+       .order = 65,
+       .offset = {0, .4f}},
+      {.sprite = "fx-clod-1",
+       .count = 6,
+       .life = .8f,
+       .size = .26f,
+       .speed = 8,
+       .spread = 65,
+       .gravity = 16,
+       .spin = 500,
+       .colors = {White, White, White, Clear},
+       .order = 66},
+      {.sprite = "fx-clod-3",
+       .count = 6,
+       .life = .8f,
+       .size = .2f,
+       .speed = 9,
+       .spread = 70,
+       .gravity = 16,
+       .spin = 500,
+       .colors = {White, White, White, Clear},
+       .order = 66},
+      {.sprite = "fx-explosion-sparks",
+       .life = .4f,
+       .size = 1.2f,
+       .growth = 3.4f,
+       .glow = 1,
+       .colors = {White, Clear},
+       .order = 67,
+       .offset = {0, .3f}},
+      {.sprite = "fx-explosion-glow",
+       .life = .15f,
+       .size = 7,
+       .growth = 1.15f,
+       .glow = 1,
+       .colors = {{1, 1, 1, .9f}, Clear},
+       .order = 68},
+  };
+  return puffs;
+}
+
+const std::vector<Puff>& MetalParts() {
+  static const std::vector<Puff> puffs{
+      {.sprite = "fx-steel-1",
+       .count = 5,
+       .life = 1.5f,
+       .size = .42f,
+       .speed = 9,
+       .spread = 60,
+       .gravity = 12,
+       .spin = 600,
+       .colors = {White, White, White, Clear},
+       .order = 66},
+      {.sprite = "fx-steel-2",
+       .count = 5,
+       .life = 1.5f,
+       .size = .36f,
+       .speed = 10,
+       .spread = 70,
+       .gravity = 12,
+       .spin = 600,
+       .colors = {White, White, White, Clear},
+       .order = 66},
+      {.sprite = "fx-steel-3",
+       .count = 4,
+       .life = 1.5f,
+       .size = .4f,
+       .speed = 8,
+       .spread = 50,
+       .gravity = 12,
+       .spin = 600,
+       .colors = {White, White, White, Clear},
+       .order = 66},
+  };
+  return puffs;
+}
+
+const std::vector<Puff>& Splinters(std::string_view first, std::string_view second) {
+  static std::vector<Puff> puffs;
+  puffs.clear();
+  for (const std::string_view sprite : {first, second})
+    puffs.push_back({.sprite = sprite,
+                     .count = 8,
+                     .life = 1.3f,
+                     .size = .42f,
+                     .speed = 7,
+                     .spread = 75,
+                     .gravity = 12,
+                     .spin = 500,
+                     .colors = {White, White, White, Clear},
+                     .order = 66,
+                     .box = 1});
+  puffs.push_back({.sprite = "fx-dust",
+                   .count = 5,
+                   .life = 1.4f,
+                   .size = 1.1f,
+                   .growth = 2.2f,
+                   .speed = 1.2f,
+                   .gravity = -.1f,
+                   .spin = 30,
+                   .colors = {Earth, EarthGone},
+                   .order = 61,
+                   .box = 1.4f});
+  return puffs;
+}
+
+const std::vector<Puff>& MuzzleFlash() {
+  static const std::vector<Puff> puffs{
+      {.sprite = "fx-smoke",
+       .count = 3,
+       .life = 1.2f,
+       .size = .45f,
+       .growth = 3,
+       .speed = 2.2f,
+       .spread = 14,
+       .gravity = -.15f,
+       .spin = 40,
+       .colors = {Gunsmoke, GunsmokeGone},
+       .order = 55,
+       .offset = {.4f, 0},
+       .box = .3f},
+      {.sprite = "fx-explosion-glow",
+       .life = .1f,
+       .size = 5.5f,
+       .glow = 1,
+       .colors = {{1, 1, 1, .75f}, Clear},
+       .order = 57},
+  };
+  return puffs;
+}
+
+/// The flame at the muzzle: seen for a moment, as long as its gun is.
+class Flash final : public Component {
+ public:
+  explicit Flash(float seconds) : left_(seconds) {}
+
+ private:
+  void OnFrame() override {
+    if ((left_ -= Engine::Current().Now().delta) <= 0) Owner().SetActive(false);
+  }
+  float left_;
+};
+
+void AddFlash(Object& root, float scale, float seconds) {
+  Object& flame = root.Home()->Create("flash", &root);
+  flame.SetLocalScale({scale, scale, 1});
+  SpriteDrawable& picture = flame.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>("effects", "fx-muzzle").Wait();
+  picture.order = 56;
+  flame.Add<Flash>(seconds);
+}
+
+Particles& AddParticles(Object& root, const Puff& puff, float scale) {
+  Object* where = &root;
+  if (puff.offset != Vec2(0)) {
+    where = &root.Home()->Create("puff", &root);
+    where->SetLocalPosition(Vec3(puff.offset * scale, 0));
+  }
+  Particles& made = where->Add<Particles>();
+  made.sprite = AssetRef<Sprite>("effects", std::string(puff.sprite)).Wait();
+  made.playOnEnable = false;
+  made.lifetime = puff.life;
+  made.size = puff.size * scale;
+  made.growth = puff.growth;
+  made.speed = puff.speed * scale;
+  made.spread = puff.spread;
+  made.gravity = puff.gravity * scale;
+  made.spin = puff.spin;
+  made.glow = puff.glow;
+  made.colorOverLife = puff.colors;
+  made.order = puff.order;
+  made.maxViewSize = 1;
+  made.variation = puff.count > 1 ? .3f : 0;
+  made.boxSize = Vec3(puff.box, puff.box, 0) * scale;
+  return made;
+}
+
+/// Thick enough to hide a tank, from wall to wall of its fog.
+void BuildSmokeScreen(Object& root) {
+  constexpr Color Thick{.88f, .89f, .9f, .8f}, Gone{.88f, .89f, .9f, 0};
+  AddStream(root,
+            {.sprite = "fx-fog",
+             .life = 4.5f,
+             .size = 3.2f,
+             .growth = 1.7f,
+             .speed = .25f,
+             .spin = 12,
+             .colors = {Gone, Thick, Thick, Gone},
+             .order = 70,
+             .offset = {0, 1.6f},
+             .box = 11},
+            14)
+      .boxSize.y = 2.6f;
+}
+
+struct Effect {
+  int32_t record;
+  void (*build)(Object&);
+};
+
+constexpr Effect effects[] = {
+    {GUIDConstants::EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion()); }},
+    {GUIDConstants::EXPLOSION_EFFECT_GUN, [](Object& root) { AddBurst(root, GroundExplosion(), .7f); }},
+    {GUIDConstants::EXPLOSION_EFFECT_METAL_PARTS,
+     [](Object& root) {
+       AddBurst(root, GroundExplosion(), 1.3f);
+       AddBurst(root, MetalParts());
+     }},
+    {GUIDConstants::DEATH_EXPLOSION_EFFECT,
+     [](Object& root) {
+       AddBurst(root, GroundExplosion(), 2);
+       AddBurst(root, MetalParts(), 1.2f);
+     }},
+    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 2.6f); }},
+    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
+    {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
+    {GUIDConstants::EXPLOSION_EFFECT_SMOKE, BuildSmokeScreen},
+    {GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX,
+     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2")); }},
+    {GUIDConstants::WOODEN_BRIDGE_DESTROY,
+     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2"), 2); }},
+    {GUIDConstants::WOODEN_BRIDGE_DESTROY_SMALL,
+     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2"), 1.4f); }},
+    {GUIDConstants::ROCK_DESTROY_EFFECT,
+     [](Object& root) { AddBurst(root, Splinters("fx-stone-1", "fx-stone-2"), 1.4f); }},
+    {GUIDConstants::STONE_BRIDGE_DESTROY,
+     [](Object& root) { AddBurst(root, Splinters("fx-stone-1", "fx-stone-3"), 2); }},
+    {GUIDConstants::CANNON_EFFECT,
+     [](Object& root) {
+       AddBurst(root, MuzzleFlash());
+       AddFlash(root, .5f, .08f);
+     }},
+    {GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, [](Object& root) { AddFlash(root, .18f, .04f); }},
+};
+
+}  // namespace
+
+void AddBurst(Object& root, std::span<const Puff> puffs, float scale) {
+  for (const Puff& puff : puffs) AddParticles(root, puff, scale).Emit(puff.count);
+}
+
+Particles& AddStream(Object& root, const Puff& puff, float rate) {
+  Particles& made = AddParticles(root, puff, 1);
+  made.rate = rate;
+  made.variation = .3f;
+  made.playOnEnable = true;
+  return made;
+}
+
+void RegisterEffects() {
+  for (const Effect& effect : effects) {
+    RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {
+      root.Add<EntityAuthoringBehavior>(effect.record);
+      effect.build(root);
+    });
+  }
+}
+
+}  // namespace treadline

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "components/prelude.h"
+
+namespace engine {
+class Particles;
+}
+
+namespace treadline {
+
+/// Pictures that fly off together. Sizes and speeds are in units of the world.
+struct Puff {
+  std::string_view sprite;
+  int count = 1;
+  float life = 1, size = 1, growth = 1;
+  float speed = 0, spread = 180, gravity = 0, spin = 0, glow = 0;
+  std::vector<Color> colors{};
+  int order = 60;
+  Vec2 offset{};
+  float box = 0;
+};
+
+/// One burst of everything, from back to front.
+void AddBurst(Object& root, std::span<const Puff> puffs, float scale = 1);
+
+/// A steady stream, so many a second.
+Particles& AddStream(Object& root, const Puff& puff, float rate);
+
+/// Explosions, flashes and other effects that records name.
+void RegisterEffects();
+
+}  // namespace treadline

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace treadline {
+
+/// Everything that guns fire.
+void RegisterShells();
+
+}  // namespace treadline
