@@ -19,7 +19,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
-#include "game/common/hit_zone_sound.h"
+#include "game/common/hit_zones.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "presentation/audio_volume.h"
@@ -187,7 +187,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
 
   static int64_t ExplosionSound(Entity explosion) {
     if (HasHitZone(explosion)) {
-      if (const int64_t own = SoundOfHitZone(GetHitZone(explosion).Value)) return own;
+      if (const int64_t own = StyleOf(GetHitZone(explosion).Value).AudioId) return own;
     }
     constexpr std::array<int64_t, 5> Sounds{AUDIO__EXPLOSION_01, AUDIO__EXPLOSION_02, AUDIO__EXPLOSION_04,
                                             AUDIO__EXPLOSION_05, AUDIO__EXPLOSION_FAR};
