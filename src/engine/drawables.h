@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <variant>
 #include <vector>
@@ -147,6 +148,7 @@ class Particles : public Drawable {
     float age, life, size, angle, spin;
   };
   float Roll();  // -1 to 1, dice of its own: effects never change the course of a battle
+  std::optional<Vec3> PlaceOnModel();
   Vec3 Birthplace();
   std::vector<Particle> particles_;
   float due_ = 0;

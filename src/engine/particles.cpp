@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -35,26 +36,37 @@ float Particles::Roll() {
   return static_cast<float>(dice_ >> 8) / static_cast<float>(1 << 23) - 1;
 }
 
-/// Somewhere in the box about the object, or on the outline of the model that they come from.
-Vec3 Particles::Birthplace() {
-  if (const ModelDrawable* model = fromModel.Get()) {
-    const auto matches = [&](const ModelDrawable::Piece& piece) {
-      return piece.mesh && piece.mesh->vertices.size() > 1 && (fromMaterial < 0 || piece.material == fromMaterial);
+/// Somewhere on the outline of a model's pieces, or nowhere if none fits.
+std::optional<Vec3> Particles::PlaceOnModel() {
+  const ModelDrawable* model = fromModel.Get();
+  if (!model) return {};
+  const auto pick = [this](size_t count) {
+    return std::min(static_cast<size_t>((Roll() + 1) / 2 * static_cast<float>(count)), count - 1);
+  };
+  const auto fits = [&](const ModelDrawable::Piece& piece) {
+    return (piece.mesh ? piece.mesh->vertices.size() > 1 : piece.sprite != nullptr) &&
+           (fromMaterial < 0 || piece.material == fromMaterial);
+  };
+  const auto count = static_cast<size_t>(std::count_if(model->pieces.begin(), model->pieces.end(), fits));
+  if (count == 0) return {};
+  size_t left = pick(count);
+  for (const ModelDrawable::Piece& piece : model->pieces) {
+    if (!fits(piece) || left-- > 0) continue;
+    const auto corner = [&](size_t index) {
+      if (piece.mesh) return piece.mesh->vertices[index % piece.mesh->vertices.size()];
+      constexpr std::array<Vec2, 4> Around = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}};
+      return Vec3((Around[index % 4] - piece.sprite->pivot) * piece.sprite->Size(), 0);
     };
-    const auto count = std::count_if(model->pieces.begin(), model->pieces.end(), matches);
-    if (count > 0) {
-      auto left = std::min(static_cast<std::ptrdiff_t>((Roll() + 1) / 2 * static_cast<float>(count)), count - 1);
-      for (const ModelDrawable::Piece& piece : model->pieces) {
-        if (!matches(piece) || left-- > 0) continue;
-        const std::vector<Vec3>& outline = piece.mesh->vertices;
-        const auto corner =
-            std::min(static_cast<size_t>((Roll() + 1) / 2 * static_cast<float>(outline.size())), outline.size() - 1);
-        const Vec3 from = outline[corner], to = outline[(corner + 1) % outline.size()];
-        const Object* bone = piece.bone.Get();
-        return (bone ? *bone : model->Owner()).World().Apply(from + (to - from) * ((Roll() + 1) / 2));
-      }
-    }
+    const size_t side = pick(piece.mesh ? piece.mesh->vertices.size() : 4);
+    const Object* bone = piece.bone.Get();
+    const Vec3 from = corner(side), to = corner(side + 1);
+    return (bone ? *bone : model->Owner()).World().Apply(from + (to - from) * ((Roll() + 1) / 2));
   }
+  return {};
+}
+
+Vec3 Particles::Birthplace() {
+  if (const std::optional<Vec3> place = PlaceOnModel()) return *place;
   return Owner().World().Apply(boxSize * .5f * Vec3(Roll(), Roll(), Roll()));
 }
 

@@ -185,6 +185,49 @@ TEST(Graphics, PaintsATankWithPatternAndOverlay) {
   EXPECT_COLOR(stage, Vec2(0, 0), Rgb{100, 40, 20});
 }
 
+TEST(Graphics, MaterialsFollowTheirParameters) {
+  Stage stage(true);
+  MeshDrawable& square = stage.Add<MeshDrawable>({0, 0, 0});
+  square.mesh = std::make_shared<Mesh>();
+  square.mesh->vertices = {{-4, -4, 0}, {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}};
+  square.mesh->uv = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  square.mesh->triangles = {0, 1, 2, 0, 2, 3};
+  const auto dress = [&](const char* shader, int32_t parameter, float value) {
+    const auto material = std::make_shared<Material>();
+    material->shader = shader;
+    material->Set(parameters::TintColor, Color{1, 0, 0, 1});
+    material->Set(parameter, value);
+    square.materials = {material};
+    return material;
+  };
+  const Rgb red{255, 0, 0}, nothing{0, 0, 0};
+  // A quarter of a ring, clockwise from the top.
+  dress("Ring", parameters::Progress, .25f);
+  EXPECT_COLOR(stage, Vec2(2.5f, 2.5f), red);
+  EXPECT_COLOR(stage, Vec2(2.5f, -2.5f), nothing);
+  EXPECT_COLOR(stage, Vec2(-2.5f, 2.5f), nothing);
+  EXPECT_COLOR(stage, Vec2(0, 0), nothing);
+  square.overrides[parameters::Progress] = .6f;
+  EXPECT_COLOR(stage, Vec2(2.5f, -2.5f), red);
+  EXPECT_COLOR(stage, Vec2(-2.5f, 2.5f), nothing);
+  square.overrides.clear();
+  // Four parts have three marks between them.
+  dress("Segments", parameters::SegmentSize, .25f);
+  for (const float mark : {-2.f, 0.f, 2.f}) EXPECT_GT(stage.ColorAt({mark, 0})[0], 100) << mark;
+  for (const float gap : {-3.9f, -3.f, -1.f, 1.f, 3.f, 3.8f}) EXPECT_LT(stage.ColorAt({gap, 0})[0], 10) << gap;
+  // Snow lies where its picture is denser than the cutoff.
+  Pixels slope{64, 1, false, {}};
+  for (int x = 0; x < 64; ++x) slope.rgba.insert(slope.rgba.end(), 4, static_cast<uint8_t>(x * 4));
+  const auto snow = dress("Cutoff", parameters::Cutoff, 1);
+  snow->Set(parameters::BaseMap, Texture::Make(std::move(slope)));
+  EXPECT_COLOR(stage, Vec2(3.9f, 0), nothing);
+  snow->Set(parameters::Cutoff, .5f);
+  EXPECT_COLOR(stage, Vec2(-1, 0), nothing);
+  EXPECT_COLOR(stage, Vec2(2, 0), red);
+  snow->Set(parameters::Cutoff, 0.f);
+  EXPECT_COLOR(stage, Vec2(-2, 0), red);
+}
+
 TEST(Graphics, EveryQualityShowsTheSamePicture) {
   Stage stage(true);
   stage.Add<SpriteDrawable>({0, 0, 0}).sprite = FourColors();
@@ -257,4 +300,19 @@ TEST(Particles, FinishTheirLivesAndFillAFieldAtOnce) {
   snow.maxCount = 10;
   snow.Emit(50);
   EXPECT_EQ(snow.Alive(), 10);
+}
+
+TEST(Particles, LeaveTheOutlineOfTheirModel) {
+  Stage stage(false);
+  ModelDrawable& tank = stage.Add<ModelDrawable>({5, 0, 0});
+  tank.pieces = {{nullptr, {}, 0, FourColors()}, {nullptr, {}, 1, FourColors(.01f)}};  // 4 units wide, and 800
+  Particles& dust = stage.Add<Particles>({0, 0, 0});
+  dust.fromModel = tank;
+  dust.fromMaterial = 0;
+  dust.size = dust.speed = 0;
+  dust.Emit(200);
+  const Bounds reach = dust.WorldBounds();
+  EXPECT_NEAR(reach.center.x, 5, .2f);
+  EXPECT_NEAR(reach.half.x, 2, .1f);
+  EXPECT_NEAR(reach.half.y, 2, .1f);
 }
