@@ -223,7 +223,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
     const std::string name = "tank-" + rows[i].first, file = "pictures/" + name;
     try {
       const TankDrawing tank = ComposeTank(parts, art, rows[i].first, rows[i].second);
-      if (output.IsStale(file, Hash(tank.hidden + tank.description, Hash(tank.svg, Version))))
+      if (output.IsStale(file, Hash(tank.hidden + tank.colours + tank.description, Hash(tank.svg, Version))))
         WriteSheet(output.In(file), DrawTank(cache, tank));
       output.Write("looks/" + rows[i].first + ".txt", tank.description);
       output.Add(name, "sheet", file, "tank");

@@ -81,6 +81,16 @@ void InsertBefore(std::string& text, std::string_view mark, std::string_view wha
   if (at != std::string::npos) text.insert(at, what);
 }
 
+/// What the tank takes from the ground: a soft shadow below its road wheels.
+std::string Shadow(const std::vector<Circle>& road, double ground) {
+  const double middle = (road.front().x + road.back().x) / 2, half = (road.front().x - road.back().x) / 2 + 120;
+  return fmt::format(
+      R"(<radialGradient id="tk-shadow"><stop offset=".3" stop-color="#0d0a07" stop-opacity=".7"/><stop offset="1" )"
+      R"(stop-color="#0d0a07" stop-opacity="0"/></radialGradient>)"
+      R"_(<ellipse cx="{}" cy="{}" rx="{}" ry="30" fill="url(#tk-shadow)"/>)_",
+      middle, ground - 2, half);
+}
+
 std::string Hide(const std::string& selectors) {
   return selectors.empty() ? "" : selectors + "{display:none!important}";
 }
@@ -124,8 +134,24 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
     road.insert(road.end(), inner.begin(), inner.end());
     std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
     loop.insert(loop.end(), road.begin(), road.end());
-    for (Circle& circle : loop) circle.r += 10;
-    svg.insert(svg.find('>', belly) + 1, "<path d=\"" + PathThrough(Belt(loop, sag)) + "\" fill=\"#12110e\"/>");
+    const auto belt = [&loop, &sag](double thickness) {
+      std::vector<Circle> around = loop;
+      for (Circle& circle : around) circle.r += thickness;
+      return PathThrough(Belt(around, sag));
+    };
+    svg.insert(svg.find('>', belly) + 1, Shadow(road, tank.ground) + "<path d=\"" + belt(10) + "\" fill=\"#12110e\"/>");
+
+    // Wheels behind the others stand still in the dark. A veil of light and mud lies over the whole running gear.
+    std::string behind = "<g id=\"inner\">", veil = "<g id=\"veil\" class=\"raw\">";
+    constexpr auto Use = R"_(<use href="#{}" transform="translate({} {}) scale({})"/>)_";
+    for (const Circle& wheel : inner)
+      behind += fmt::format(Use, look.at("wheel").get<std::string>(), wheel.x, wheel.y, wheel.r / 50) +
+                fmt::format(R"(<circle class="raw" cx="{}" cy="{}" r="{}" fill="#0b0a08" fill-opacity=".55"/>)",
+                            wheel.x, wheel.y, wheel.r);
+    for (const Circle& wheel : loop)
+      if (std::none_of(inner.begin(), inner.end(), [&wheel](const Circle& other) { return other.x == wheel.x; }))
+        veil += fmt::format(Use, "rg-light", wheel.x, wheel.y, wheel.r / 50);
+    InsertBefore(svg, "<g id=\"hull\"", behind + "</g>" + veil + "<path class=\"dirt\" d=\"" + belt(18) + "\"/></g>");
   }
 
   const json& gun = look.at("gun");
@@ -148,6 +174,8 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   for (const char* emblem : {"star", "cross", "red-star", "roundel", "sun"})
     if (look.value("emblem", "star") != emblem) tank.hidden += std::string(".") + emblem + ",";
   tank.hidden.pop_back();
+  if (look.contains("dirt"))
+    tank.colours = "#k-dirt stop{stop-color:" + look.at("dirt").get<std::string>() + "!important}";
 
   // Lengths in world units, from the middle of the tank on the ground, y up.
   const auto place = [&](const char* kind, double x, double y, const std::string& rest = {}) {
@@ -178,16 +206,17 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
 }
 
 std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
-  static const std::vector<std::string> Sprites{"belly", "hull", "barrel", "mantlet", "turret"};
+  static const std::vector<std::string> Sprites{"belly", "veil", "hull", "barrel", "mantlet", "turret"};
   std::vector<Piece> pieces;
   for (const std::string& sprite : Sprites) {
     std::string others = tank.hidden;
     for (const std::string& other : Sprites)
       if (other != sprite) others += ",#" + other;
+    if (sprite != "belly") others += ",#inner";
     Piece piece;
     piece.name = sprite;
-    Picture shade = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.raw"));
-    Picture overlay = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.paint"));
+    Picture shade = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.raw") + tank.colours);
+    Picture overlay = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.paint") + tank.colours);
     const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
         {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
     if (both.IsEmpty()) continue;

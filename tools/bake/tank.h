@@ -14,7 +14,8 @@ constexpr double VehicleUnits = 104;
 
 /// One row of looks.json, composed from its hull, its turret and its gun.
 struct TankDrawing {
-  std::string name, svg, hidden;  // hidden: selectors of groups that this look leaves out
+  std::string name, svg;
+  std::string hidden, colours;  // selectors of groups that this look leaves out; style of the mud it wears
   ViewBox view;
   std::string description;  // where wheels, ring and muzzle are, for the game
   double middle = 0, ground = 440, ringX = 0, ringY = 0, trunnionX = 0, trunnionY = 0;
