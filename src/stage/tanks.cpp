@@ -9,6 +9,7 @@
 #include "components/aiming.h"
 #include "components/driving.h"
 #include "components/effects.h"
+#include "components/enemies.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/tanks.h"
@@ -173,8 +174,8 @@ void RegisterTanks() {
     if (!(words >> name >> row.look >> row.paint) || name == "//") continue;
     row.guid = GuidOfRecord(name);
     const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
-    if (!HasAssetReferenceGUID(record) || HasWreck(record) || !HasCannonRotationLimit(record) || HasCannon(record))
-      continue;
+    if (!HasAssetReferenceGUID(record) || HasWreck(record) || !HasCannonRotationLimit(record)) continue;
+    if (HasEnemyType(record) && GetEnemyType(record).Value != EnemyTypeEnum::Tank) continue;
     row.isEnemy = HasEnemy(record);
     std::vector<std::string> needs = NeedsOfTankLook(row.look);
     needs.push_back("camo-" + row.paint);
