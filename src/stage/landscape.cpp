@@ -170,7 +170,10 @@ std::shared_ptr<Material> Mist(Color air, float head, float foot) {
 }
 
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush.
-void AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+/// Gives the places of what is too broad to stand behind a tree.
+std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+  constexpr float Broad = 6;
+  std::vector<float> sights;
   const auto material = Mist(air, 0.12f, 0.42f);
   const std::string sheet = SheetOf(plan);
   size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
@@ -181,14 +184,18 @@ void AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air,
     for (int i = 0; i < (isLine ? 3 : 1); ++i) {
       const float at = x + static_cast<float>(i) * gap;
       const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
-      if (auto* picture = Place(scene, sheet, piece, {at, plan.HeightAt(at) + 0.1f}, scale, -400, layer.color))
-        picture->materials.push_back(material);
+      auto* picture = Place(scene, sheet, piece, {at, plan.HeightAt(at) + 0.1f}, scale, -400, layer.color);
+      if (!picture) continue;
+      picture->materials.push_back(material);
+      if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(at);
     }
   }
+  return sights;
 }
 
-/// Large trees close to the road, but none in the middle of a fight.
-void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+/// Large trees close to the road, but none in the middle of a fight or before a ruin.
+void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, const std::vector<float>& sights,
+              Random& dice) {
   const auto material = Mist(air, 0.03f, 0.3f);
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
@@ -196,7 +203,8 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
       return (item.Kind == "tank" || item.Kind == "cannon") && std::abs(item.X - x) < 7;
     });
     const std::string& piece = layer.pieces[static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())))];
-    if (isFight && !piece.starts_with("bush")) continue;
+    const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });
+    if ((isFight || hides) && !piece.starts_with("bush")) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
     if (auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color))
       picture->materials.push_back(material);
@@ -268,26 +276,74 @@ void AddFront(Scene& scene, const LevelPlan& plan, const Layer& layer, Random& d
   }
 }
 
+/// Leaves, rain or sand, born at the edge of the view. Snow belongs to the winter itself.
+void AddWeather(Scene& scene, const Layer& layer) {
+  struct Kind {
+    std::string_view piece;
+    float rate, lifetime, speed, size, direction, spread, spin;
+    bool fromSide;
+  };
+  constexpr std::array Kinds{Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.26f, 205, 25, 140, false},
+                             Kind{"fx-rain", 190, 0.75f, 27, 1.0f, 180, 0, 0, false},
+                             Kind{"fx-sand", 70, 2.6f, 20, 0.1f, 92, 4, 0, true}};
+  const auto kind = std::ranges::find(Kinds, layer.pieces[0], &Kind::piece);
+  if (kind == Kinds.end()) return;
+
+  class AboveTheView final : public Component {
+   public:
+    explicit AboveTheView(bool fromSide) : fromSide_(fromSide) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float half = ScrollingStrip::ViewWidth(*camera, eye.z) / 2;
+      Owner().SetPosition(fromSide_ ? Vec3(eye.x + half + 2, eye.y + 2, 0)
+                                    : Vec3(eye.x + 2, eye.y + half / camera->Aspect() + 0.8f, 0));
+    }
+
+   private:
+    bool fromSide_;
+  };
+  Object& object = scene.Create("weather");
+  object.Add<AboveTheView>(kind->fromSide);
+  Particles& particles = object.Add<Particles>();
+  particles.sprite = AssetRef<Sprite>("effects", layer.pieces[0]).Wait();
+  particles.rate = kind->rate;
+  particles.lifetime = kind->lifetime;
+  particles.speed = kind->speed;
+  particles.size = kind->size;
+  particles.startAngle = kind->direction;
+  particles.spread = kind->spread;
+  particles.spin = kind->spin;
+  particles.boxSize = kind->fromSide ? Vec3(2, 20, 0) : Vec3(44, 1, 0);
+  particles.color = layer.color;
+  particles.colorOverLife = {{1, 1, 1, 0}, {1, 1, 1, 1}, {1, 1, 1, 1}, {1, 1, 1, 0}};
+  particles.order = FrontOrder - 1;
+}
+
 }  // namespace
 
 void BuildLandscape(Scene& scene, const LevelPlan& plan) {
   Random dice(plan.Seed + 1);
   Color air{1, 1, 1, 1};
   int order = FirstStripOrder;
+  std::vector<float> sights;
   const float roadHeight = plan.HeightAt(0);
   for (const Layer& layer : LayersOf(plan)) {
     if (layer.name == "sky") {
       air = layer.color;
       AddSky(scene, layer);
     } else if (layer.name == "yard") {
-      AddYard(scene, plan, layer, air, dice);
+      sights = AddYard(scene, plan, layer, air, dice);
     } else if (layer.name == "frame") {
-      AddFrame(scene, plan, layer, air, dice);
+      AddFrame(scene, plan, layer, air, sights, dice);
     } else if (layer.name == "ground") {
       AddGround(scene, plan, layer);
     } else if (layer.name == "front") {
       AddFront(scene, plan, layer, dice);
-    } else if (layer.name != "mist" && layer.name != "weather") {
+    } else if (layer.name == "weather") {
+      AddWeather(scene, layer);
+    } else if (layer.name != "mist") {
       AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight);
     }
   }
