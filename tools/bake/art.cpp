@@ -131,11 +131,17 @@ std::vector<Order> OrdersFrom(const Drawing& drawing, const std::string& svg, co
 
   std::vector<Order> orders;
   if (const auto groups = Words(drawing.Attribute("data-groups")); !groups.empty()) {
-    for (const std::string& group : groups) {
+    const std::vector<double> pivots = drawing.Numbers("data-pivots");
+    for (size_t i = 0; i < groups.size(); ++i) {
       Order part = order;
-      part.name = drawing.name + "-" + group;
-      part.styleSheet = Only(groups, group);
-      part.turnsAboutMiddle = true;
+      part.name = drawing.name + "-" + groups[i];
+      part.styleSheet = Only(groups, groups[i]);
+      if (pivots.size() == 2 * groups.size()) {
+        part.pivotX = pivots[2 * i] - drawing.view.left;
+        part.pivotY = pivots[2 * i + 1] - drawing.view.top;
+      } else {
+        part.turnsAboutMiddle = drawing.Attribute("data-pivot").empty();
+      }
       orders.push_back(std::move(part));
     }
     return orders;
@@ -170,6 +176,29 @@ std::vector<Order> OrdersFrom(const Drawing& drawing, const std::string& svg, co
   }
   orders.push_back(std::move(order));
   return orders;
+}
+
+/// The limbs of a soldier in every uniform of the table: name, four colours, kind of helmet.
+void AddUniforms(const Path& table, const std::string& name, const std::vector<Order>& limbs,
+                 std::map<std::string, std::vector<Order>>& sheets) {
+  std::vector<std::vector<std::string>> rows;
+  std::istringstream lines(ReadFile(table));
+  for (std::string line; std::getline(lines, line);) {
+    std::vector<std::string> row = Words(line);
+    if (row.empty() || row[0] == "//") continue;
+    if (row.size() != 6) throw std::runtime_error("uniforms: six words a line, not " + line);
+    rows.push_back(std::move(row));
+  }
+  for (const std::vector<std::string>& row : rows) {
+    std::string style = fmt::format(".arm{{stroke:{}!important}}", row[1]);
+    for (int i = 0; i < 4; ++i) style += fmt::format(".u{}{{fill:{}!important}}", i, row[static_cast<size_t>(i) + 1]);
+    for (const std::vector<std::string>& other : rows)
+      if (other[5] != row[5]) style += "." + other[5] + "{display:none!important}";
+    for (Order limb : limbs) {
+      limb.styleSheet += style;
+      sheets[name + "-" + row[0]].push_back(std::move(limb));
+    }
+  }
 }
 
 /// Paints are rows of a table: name, pattern, three colours, the colour of the wheels.
@@ -251,8 +280,12 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
     if (folder == "parts" || folder == "hulls" || folder == "turrets" || name.starts_with("camo-")) continue;
     const Drawing drawing(name, ReadFile(file));
     const std::string sheet = SheetOf(drawing, folder == "." ? "" : folder);
-    for (Order& order : OrdersFrom(drawing, parts.Inline(drawing.text), sheet))
-      sheets[order.repeats ? order.name : sheet].push_back(std::move(order));
+    std::vector<Order> orders = OrdersFrom(drawing, parts.Inline(drawing.text), sheet);
+    if (const std::string uniforms = drawing.Attribute("data-uniforms"); !uniforms.empty()) {
+      AddUniforms(art / uniforms, name, orders, sheets);
+      continue;
+    }
+    for (Order& order : orders) sheets[order.repeats ? order.name : sheet].push_back(std::move(order));
   }
 
   struct Job {
