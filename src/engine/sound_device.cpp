@@ -253,7 +253,8 @@ void SoundDevice::Stop(int index) {
 void SoundDevice::Set(int index, float gain, float pan, float pitch) {
   Voice& voice = voices_[static_cast<size_t>(index)];
   alSourcef(voice.source, AL_GAIN, voice.clip->channels_ == 1 ? gain * FlatMono : gain);
-  alSource3f(voice.source, AL_POSITION, pan, 0, -std::sqrt(std::max(0.f, 1 - pan * pan)));
+  const float side = pan / 2;  // the loudspeakers stand at 30 degrees: what lies beyond is heard on one side alone
+  alSource3f(voice.source, AL_POSITION, side, 0, -std::sqrt(std::max(0.f, 1 - side * side)));
   const bool rests = pitch <= 0;
   if (!rests) alSourcef(voice.source, AL_PITCH, std::min(pitch, 2.5f));
   if (rests == voice.resting) return;
