@@ -1,6 +1,7 @@
 #include "app/start.h"
 
 #include "app/app_controller.h"
+#include "components/audio.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "game/common/scene_request.h"
@@ -38,6 +39,8 @@ void StartGame(std::string scene) {
   scenes.SetActive(scenes.Open("first"));
   AppController& controller = scenes.Active()->Create("AppController").Add<AppController>();
   controller.Initialize(false);
+  // Nothing but engines would be heard: the logo that asks for all other recordings is still to come.
+  controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
   ScheduleSceneLoad(controller.Worlds(), scene);
 }
 

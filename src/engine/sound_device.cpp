@@ -165,9 +165,10 @@ std::unique_ptr<SoundDevice> SoundDevice::OpenRecorder() {
 }
 
 SoundDevice::SoundDevice(ALCdevice* device, bool records) : device_(device), records_(records) {
-  const ALCint loopback[] = {
-      ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT, ALC_FREQUENCY, OutputRate, 0};
-  const ALCint card[] = {ALC_MONO_SOURCES, Audio::Voices, 0};
+  const ALCint loopback[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
+                             ALC_FLOAT_SOFT,           ALC_FREQUENCY,   OutputRate,
+                             ALC_OUTPUT_LIMITER_SOFT,  ALC_TRUE,        0};
+  const ALCint card[] = {ALC_MONO_SOURCES, Audio::Voices, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
   context_ = alcCreateContext(device_, records ? loopback : card);
   if (!context_ || !alcMakeContextCurrent(context_)) return;
   for (int i = 0; i < Audio::Voices; ++i) {
