@@ -117,6 +117,7 @@ TEST_F(AudioTest, TheRecordedSoundHasThePlaceAndLoudnessOfItsSources) {
   EXPECT_GT(aside.x, aside.y * 1.3f);
   EXPECT_LT(aside.x, middle.x);
   left.Stop();
+  Peaks(.1);  // what holds back loud moments looks a little ahead, and so comes a little late
   EXPECT_LT(Peaks(.1).x, .01f);
 }
 
