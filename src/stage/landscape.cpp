@@ -200,7 +200,7 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const bool isFight = std::ranges::any_of(plan.Items, [&](const LevelItem& item) {
-      return (item.Kind == "tank" || item.Kind == "cannon") && std::abs(item.X - x) < 7;
+      return (item.Kind.Text == "tank" || item.Kind.Text == "cannon") && std::abs(item.X - x) < 7;
     });
     const std::string& piece = layer.pieces[static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())))];
     const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });

@@ -16,7 +16,9 @@ namespace treadline {
 LevelError::LevelError(std::string_view file, int line, int column, std::string_view what)
     : std::runtime_error(fmt::format("{}:{}:{}: {}", file, line, column, what)) {}
 
-bool LevelItem::Has(std::string_view word) const { return std::ranges::find(Words, word) != Words.end(); }
+bool LevelItem::Has(std::string_view word) const {
+  return std::ranges::find(Words, word, &LevelWord::Text) != Words.end();
+}
 
 namespace {
 
@@ -69,11 +71,7 @@ class Reader {
 
   [[noreturn]] void Fail(int column, std::string_view what) const { throw LevelError(file_, line_, column, what); }
   [[noreturn]] void Unknown(const Word& word, std::string_view what, std::span<const std::string_view> known) const {
-    const auto nearest =
-        std::ranges::min_element(known, {}, [&](std::string_view each) { return Distance(word.text, each); });
-    Fail(word.column, nearest == known.end()
-                          ? fmt::format("there is no {} \"{}\"", what, word.text)
-                          : fmt::format("there is no {} \"{}\"; did you mean \"{}\"?", what, word.text, *nearest));
+    Fail(word.column, NoSuchWord(what, word.text, known));
   }
   float Number(const Word& word, std::string_view text, float lowest, float highest) const {
     const std::optional<float> number = ToNumber(text);
@@ -188,12 +186,12 @@ LevelItem ReadItem(const Reader& reader, float last, float end) {
     item.X = reader.Number(place, text, -1e4f, 1e4f) + (text.starts_with('+') ? last : 0);
   }
   item.Line = reader.Line();
-  item.Kind = reader.words[1].text;
+  item.Kind = {std::string(reader.words[1].text), reader.words[1].column};
   for (size_t i = 2; i < reader.words.size(); ++i) {
-    const std::string_view word = reader.words[i].text;
+    const auto [word, column] = reader.words[i];
     const size_t equals = word.find('=');
     if (equals == word.npos)
-      item.Words.emplace_back(word);
+      item.Words.push_back({std::string(word), column});
     else
       item.Options.emplace(word.substr(0, equals), word.substr(equals + 1));
   }
@@ -201,6 +199,12 @@ LevelItem ReadItem(const Reader& reader, float last, float end) {
 }
 
 }  // namespace
+
+std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known) {
+  const auto nearest = std::ranges::min_element(known, {}, [&](std::string_view each) { return Distance(word, each); });
+  const std::string said = fmt::format("there is no {} \"{}\"", what, word);
+  return nearest == known.end() ? said : fmt::format("{}; did you mean \"{}\"?", said, *nearest);
+}
 
 float LevelItem::Number(std::string_view option, float missing) const {
   const auto found = Options.find(option);
@@ -237,6 +241,7 @@ LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainB
       ReadHead(reader, plan);
     } else if (first.text == "blocks") {
       points = ReadGround(reader, blocks);
+      plan.GroundLine = reader.Line();
       plan.End = points.back().x;
     } else if (first.text.starts_with('@')) {
       if (points.empty()) reader.Fail(first.column, "the ground comes first: blocks ...");

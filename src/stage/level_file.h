@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -19,15 +20,23 @@
 
 namespace treadline {
 
+/// What to say about a word that nobody knows: it names the nearest one that is known.
+std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known);
+
 /// What is wrong with a text, and where.
 struct LevelError : std::runtime_error {
   LevelError(std::string_view file, int line, int column, std::string_view what);
 };
 
+struct LevelWord {
+  std::string Text;
+  int Column = 0;
+};
+
 struct LevelItem {
-  std::string Kind;
+  LevelWord Kind;
   float X = 0;
-  std::vector<std::string> Words;
+  std::vector<LevelWord> Words;
   std::map<std::string, std::string, std::less<>> Options;
   int Line = 0;
   bool Has(std::string_view word) const;
@@ -44,6 +53,7 @@ struct LevelPlan {
   int Number = 0;  // from 1
   uint32_t Seed = 1;
   std::string Mood = "morning", Ground;
+  int GroundLine = 1;
   float End = 0;                 // where the finish is; the start is at 0
   std::vector<Vec2> Heights;     // every half unit
   std::vector<LevelItem> Items;  // from left to right

@@ -30,6 +30,7 @@
 #include "messages/level.h"
 #include "presentation/camera.h"
 #include "stage/landscape.h"
+#include "stage/level_check.h"
 #include "stage/level_file.h"
 
 // What a level's text says becomes a scene: the ground and what stands on it.
@@ -54,17 +55,6 @@ LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
   return ReadLevel(levelKey, text->text, ReadTerrainBlocks(blocksKey, blocks->text));
 }
 
-/// The record that a level means by a short name: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE.
-int64_t RecordOf(const LevelPlan& plan, const LevelItem& item) {
-  if (item.Words.empty()) return 0;
-  const std::string strength = item.Has("korvath") ? "_KORVATH" : item.Has("elite") ? "_ELITE" : "";
-  constexpr std::array<std::string_view, 6> Nations{"", "GERMAN_", "RUSSIAN_", "BRITISH_", "ENEMY_RUSSIAN_", "JAPAN_"};
-  for (const std::string_view nation : {std::string_view(), Nations.at(static_cast<size_t>(plan.Campaign))}) {
-    if (const int64_t guid = GuidOfRecord(std::string(nation) + item.Words[0] + strength)) return guid;
-  }
-  return 0;
-}
-
 void Complain(const LevelPlan& plan, const LevelItem& item, std::string_view what) {
   Engine::Current().Get<Log>().Write(
       LogLevel::Warning, fmt::format("levels/{}/{:02}:{}: {}", FolderOf(plan.Campaign), plan.Number, item.Line, what));
@@ -74,11 +64,11 @@ void Complain(const LevelPlan& plan, const LevelItem& item, std::string_view wha
 void PlaceRecord(const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
   const Entity record = DatabaseWorld::GetEntityByGUID(guid);
-  if (!HasAssetReferenceGUID(record)) return Complain(plan, item, "nothing is called " + item.Words[0]);
+  if (!HasAssetReferenceGUID(record)) return Complain(plan, item, "there is no such " + item.Kind.Text);
   const std::string key = GetAssetReferenceGUID(record).Value.String();
   Templates& templates = Engine::Current().Get<Templates>();
-  if (!templates.Has(key)) return Complain(plan, item, item.Words[0] + " is not built yet");
-  const float lean = item.Kind == "drop" ? 0 : glm::radians(plan.SlopeAt(item.X));
+  if (!templates.Has(key)) return Complain(plan, item, item.Words[0].Text + " is not built yet");
+  const float lean = item.Kind.Text == "drop" ? 0 : glm::radians(plan.SlopeAt(item.X));
   Object& object = templates.Make(key, {item.X, plan.HeightAt(item.X) + item.Number("up", 0.05f), 0},
                                   glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
