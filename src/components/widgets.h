@@ -66,6 +66,17 @@ class IIngameGUI {
   virtual void HideChildren() = 0;
 };
 
+/// Asks whether the player wants to go on for a price; the game stands still meanwhile.
+class IReviveForAdGUI {
+ public:
+  virtual ~IReviveForAdGUI() = default;
+  /// Without a price only the video is offered.
+  virtual void Show(int premiumPrice) = 0;
+  virtual void Hide() = 0;
+  virtual void SetCountdown(int seconds) = 0;
+  virtual bool IsVisible() const = 0;
+};
+
 /// The bar over a unit.
 class IStatusBar {
  public:

@@ -326,6 +326,38 @@ Particles& AddStream(Object& root, const Puff& puff, float rate) {
   return made;
 }
 
+void AddWreckFire(Object& hull, Vec2 place) {
+  Object& fire = hull.Home()->Create("fire", &hull);
+  fire.SetLocalPosition({place, 0});
+  AddStream(fire,
+            {.sprite = "fx-flame",
+             .count = 1,
+             .life = .7f,
+             .size = 1.1f,
+             .growth = .5f,
+             .speed = .9f,
+             .spread = 12,
+             .glow = .6f,
+             .colors = {{1, 1, 1, 0}, {1, 1, 1, .95f}, {1, .6f, .4f, 0}},
+             .order = 20,
+             .box = 1.3f},
+            7);
+  AddStream(fire,
+            {.sprite = "fx-smoke",
+             .count = 1,
+             .life = 3.2f,
+             .size = .9f,
+             .growth = 3.2f,
+             .speed = 1.5f,
+             .spread = 14,
+             .gravity = -.2f,
+             .spin = 25,
+             .colors = {{.16f, .15f, .15f, 0}, {.16f, .15f, .15f, .75f}, {.3f, .3f, .3f, 0}},
+             .order = 19,
+             .box = .9f},
+            4);
+}
+
 void RegisterEffects() {
   for (const Effect& effect : effects) {
     RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {

@@ -30,6 +30,10 @@ void AddBurst(Object& root, std::span<const Puff> puffs, float scale = 1);
 /// A steady stream, so many a second.
 Particles& AddStream(Object& root, const Puff& puff, float rate);
 
+/// Flames and black smoke over something that was destroyed.
+void AddWreckFire(Object& wreck, Vec2 place);
+inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
+
 /// Explosions, flashes and other effects that records name.
 void RegisterEffects();
 

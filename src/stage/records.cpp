@@ -1,8 +1,11 @@
 #include "stage/records.h"
 
 #include "components/combat.h"
+#include "components/health.h"
 #include "components/records.h"
+#include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "ecs/hierarchy.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -19,6 +22,7 @@ std::vector<std::string> NeedsOfRecord(Entity record) {
   if (HasAttackEffect(record)) add(GetAttackEffect(record).Value);
   if (HasDeathObject(record)) add(GetDeathObject(record).Value);
   if (HasDeathEffect(record)) add(GetDeathEffect(record).Value);
+  if (HasHeal(record) && HasEnemy(record)) add(GUIDConstants::REPAIR_BOX);
   for (const Entity part : ecs::GetChildren(record)) {
     if (HasAttackObject(part)) add(GetAttackObject(part).Value);
   }

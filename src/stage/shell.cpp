@@ -14,6 +14,7 @@
 #include "engine/ui.h"
 #include "game/play/controls.h"
 #include "presentation/camera.h"
+#include "presentation/camera_shake.h"
 
 namespace treadline {
 namespace {
@@ -24,7 +25,8 @@ constexpr float ViewDepth = -240, FieldOfView = 4.444f;
 void BuildMainCamera(Object& root) {
   root.SetPosition({0, 4, ViewDepth});
   root.SetBlended(true);
-  Object& eye = root.Home()->Create("eye", &root);
+  Object& shaken = root.Home()->Create("shaken", &root);
+  Object& eye = root.Home()->Create("eye", &shaken);
   Camera& camera = eye.Add<Camera>();
   camera.fieldOfView = FieldOfView;
   eye.Add<CameraAspectRatioFixer>();
@@ -33,6 +35,7 @@ void BuildMainCamera(Object& root) {
   ear.Add<SoundListener>();
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::CAMERA);
   unit.Listen<CameraObjectAuthoringBehaviour>(CameraObjectComponent{camera});
+  unit.Listen<CameraShake>().ShakeNode = shaken;
   unit.Listen<CameraDistanceAuthoringBehaviour>(CameraDistanceComponent{{0, 5.5f, ViewDepth}, {0, 0, ViewDepth}});
 }
 

@@ -1,8 +1,10 @@
 #include "stage/stage.h"
 
 #include "data/database/database_world.h"
+#include "stage/cannons.h"
 #include "stage/effects.h"
 #include "stage/level_scene.h"
+#include "stage/props.h"
 #include "stage/sandbox.h"
 #include "stage/shell.h"
 #include "stage/shells.h"
@@ -19,6 +21,8 @@ void RegisterStage() {
   RegisterShells();
   RegisterTanks();
   RegisterWrecks();
+  RegisterCannons();
+  RegisterProps();
   RegisterTankModels();
   RegisterLevels();
   RegisterSandbox();

@@ -168,10 +168,12 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   for (size_t i = 0; i < look.wheels.size() && i < wheels.size(); ++i)
     turning(look.wheels[i], bone("rim", {}, *wheels[i]));
   for (const TankLook::Circle& roller : look.rollers) turning(roller, bone("roller", roller.place, root));
-  turning(look.idler, bone("idler", look.idler.place, root));
-  turning(look.sprocket, bone("sprocket", look.sprocket.place, root));
+  if (!look.wheels.empty()) {  // cannons stand on the wheels that are drawn with them
+    turning(look.idler, bone("idler", look.idler.place, root));
+    turning(look.sprocket, bone("sprocket", look.sprocket.place, root));
+  }
 
-  if (const auto link = Part(gear, "link")) {
+  if (const auto link = look.wheels.empty() ? nullptr : Part(gear, "link")) {
     const auto track = std::make_shared<Mesh>();
     root.Add<TrackBelt>(look, wheels, track, *link);
     model.pieces.push_back({track, {}, 1, link});

@@ -23,6 +23,7 @@
 #include "engine/physics.h"
 #include "engine/templates.h"
 #include "game/common/hit_zones.h"
+#include "game/play/ramming.h"
 #include "stage/records.h"
 #include "stage/tank_look.h"
 #include "stage/tank_models.h"
@@ -158,6 +159,7 @@ void BuildTank(Object& root, const TankRow& row) {
   for (const char* state : {"Idle", "shot"}) animator.OnTrigger(state, NameId("shot"), "shot");
   animator.OnEnd("shot", "Idle");
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+  if (HasTank(DatabaseWorld::GetEntityByGUID(row.guid))) unit.Listen<PlayerBehaviour>();
 }
 
 }  // namespace

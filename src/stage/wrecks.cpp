@@ -39,38 +39,6 @@ Collider& AddShape(Object& object, std::vector<Vec2> outline) {
   return shape;
 }
 
-void AddFire(Object& hull, Vec2 place) {
-  Object& fire = hull.Home()->Create("fire", &hull);
-  fire.SetLocalPosition({place, 0});
-  AddStream(fire,
-            {.sprite = "fx-flame",
-             .count = 1,
-             .life = .7f,
-             .size = 1.1f,
-             .growth = .5f,
-             .speed = .9f,
-             .spread = 12,
-             .glow = .6f,
-             .colors = {{1, 1, 1, 0}, {1, 1, 1, .95f}, {1, .6f, .4f, 0}},
-             .order = 20,
-             .box = 1.3f},
-            7);
-  AddStream(fire,
-            {.sprite = "fx-smoke",
-             .count = 1,
-             .life = 3.2f,
-             .size = .9f,
-             .growth = 3.2f,
-             .speed = 1.5f,
-             .spread = 14,
-             .gravity = -.2f,
-             .spin = 25,
-             .colors = {{.16f, .15f, .15f, 0}, {.16f, .15f, .15f, .75f}, {.3f, .3f, .3f, 0}},
-             .order = 19,
-             .box = .9f},
-            4);
-}
-
 void BuildWreck(Object& root, const WreckRow& row) {
   const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
   const TankLook look = ReadTankLook(text ? text->text : std::string());
@@ -101,11 +69,11 @@ void BuildWreck(Object& root, const WreckRow& row) {
   }
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -11;
-  picture.model.color = {.34f, .31f, .3f, 1};
+  picture.model.color = BurntColor;
   picture.turret.SetLayer(DebrisLayer);
   AddShape(picture.turret, {{-1, 0}, {1, 0}, {.8f, .8f}, {-.8f, .8f}});
   picture.turret.Add<Body>().SetMass(TurretMass);
-  AddFire(root, look.ring);
+  AddWreckFire(root, look.ring);
 
   auto& unit = root.Add<EntityAuthoringBehavior>(row.guid);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});

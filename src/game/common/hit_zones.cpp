@@ -33,14 +33,30 @@ float TankHitZoneBehaviour::ProcessCollision(const BulletCollision& hit, float d
   return StyleOf(zone).Multiplier * damage;
 }
 
+namespace {
+
+bool Hits(const BulletCollision& hit, const Ref<Collider>& part) { return hit.HitCollider && hit.HitCollider == part; }
+
+}  // namespace
+
 HitZoneEnum TankHitZoneBehaviour::Resolve(const BulletCollision& hit) const {
-  const auto hits = [&](const Ref<Collider>& part) { return hit.HitCollider && hit.HitCollider == part; };
+  const auto hits = [&](const Ref<Collider>& part) { return Hits(hit, part); };
   if (NeckEnabled && (hits(TowerCollider) || hits(BodyCollider)) &&
       NeckRect.Contains(Vec2(Owner().ToLocal(Vec3(hit.ContactPoint, 0)))))
     return HasPlayer(entity_) || HasBuddy(entity_) ? HitZoneEnum::Body : HitZoneEnum::Neck;
   if (hits(TowerCollider)) return HitZoneEnum::Tower;
   if (hits(CaterpillarCollider)) return HitZoneEnum::Caterpillar;
   return HitZoneEnum::Body;
+}
+
+void CannonHitZoneBehaviour::OnLinkEntity(Entity entity) {
+  entity.Set<CannonHitZoneBehaviour>(*this);
+  SetDamageResolver(entity, {Ref<CannonHitZoneBehaviour>(*this).As<IDamageResolver>()});
+}
+
+float CannonHitZoneBehaviour::ProcessCollision(const BulletCollision& hit, float damage, HitZoneEnum& zone) {
+  zone = Hits(hit, SandbagCollider) ? HitZoneEnum::Sandbag : HitZoneEnum::Body;
+  return StyleOf(zone).Multiplier * damage;
 }
 
 }  // namespace treadline

@@ -35,4 +35,13 @@ class TankHitZoneBehaviour final : public Component, public IEntityListener, pub
   Entity entity_;
 };
 
+/// A cannon takes little harm through the sandbags before it.
+class CannonHitZoneBehaviour final : public Component, public IEntityListener, public IDamageResolver {
+ public:
+  Ref<Collider> SandbagCollider;
+
+  void OnLinkEntity(Entity entity) override;
+  float ProcessCollision(const BulletCollision& hit, float damage, HitZoneEnum& zone) override;
+};
+
 }  // namespace treadline

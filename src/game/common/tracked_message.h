@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string_view>
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+class TrackedMessageUtility {
+ public:
+  /// Lets a unit say one of the game's texts, in a bubble over its bar.
+  static void PublishAboveHPBar(World world, Entity unit, std::string_view textKey);
+};
+
+}  // namespace treadline

@@ -1,0 +1,156 @@
+#include "game/play/repair.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/buddies.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/common/tracked_message.h"
+#include "messages/combat.h"
+
+// The longer the button is held, the faster the tank heals; but it has to stand for it.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+float GetRepairedFraction(float seconds) {
+  constexpr float StartRate = 0.05f, Acceleration = 0.1f, MaxRate = 0.45f, RampSeconds = 3.9999998f;
+  const float ramp = std::min(seconds, RampSeconds);
+  return StartRate * ramp + Acceleration * ramp * ramp / 2 + MaxRate * (seconds - ramp);
+}
+
+class ProcessRepairCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessRepairCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        tanks_(world.GetEntities().With<TankComponent>().AsSet()),
+        driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()) {
+    Steps().Drain<RepairHoldCommand>(&ProcessRepairCommandSystem::OnHold);
+  }
+
+ private:
+  static constexpr float UnitsPerMaxHP = 100;
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!isHeld_) return;
+    if (driving_.IsEmpty())
+      Repair(GetDeltaTime(world).Scaled);
+    else
+      EndRepairStretch();
+  }
+
+  void OnHold(const RepairHoldCommand& button) {
+    if (button.IsHeld == isHeld_) return;
+    isHeld_ = button.IsHeld;
+    if (!isHeld_) return EndRepairStretch();
+    if (!driving_.IsEmpty() && !tanks_.IsEmpty())
+      TrackedMessageUtility::PublishAboveHPBar(world, tanks_.GetFirstEntity(), "notification_stop_to_repair");
+    healedDuringHold_ = repairSeconds_ = pendingRepair_ = 0;
+  }
+
+  void Repair(float seconds) {
+    if (tanks_.IsEmpty()) return;
+    const Entity tank = tanks_.GetFirstEntity(), stock = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    if (HasDead(tank) || !HasHP(tank) || !HasMaxHP(tank)) return EndRepairStretch();
+    if (!stock.IsAlive()) return;
+    const int missing = CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value);
+    const int kits = GetAmount(stock).Value;
+    if (missing <= 0 || kits <= 0) {
+      if (!HasRepairing(tank)) return;
+      world.Publish(RepairFinished{tank});
+      return EndRepairStretch();
+    }
+    const float before = GetRepairedFraction(repairSeconds_);
+    repairSeconds_ += seconds;
+    pendingRepair_ = std::min(pendingRepair_ + UnitsPerMaxHP * (GetRepairedFraction(repairSeconds_) - before),
+                              static_cast<float>(std::min(missing, kits)));
+    const int units = static_cast<int>(pendingRepair_);
+    if (units < 1) return;
+    pendingRepair_ -= static_cast<float>(units);
+    SetAmount(stock, {kits - units});
+    Apply(tank, units, missing);
+  }
+
+  void Apply(Entity tank, int units, int missing) {
+    SetRepairing(tank, true);
+    const float full = GetMaxHP(tank).Value, gap = full - GetHP(tank).Value;
+    const float healed = units >= missing ? gap : std::min(full * static_cast<float>(units) / UnitsPerMaxHP, gap);
+    SetHP(tank, {units >= missing ? full : GetHP(tank).Value + healed});
+    healedDuringHold_ += healed;
+    if (!HasGameplayStat(world)) return;
+    GameplayStatComponent stat = GetGameplayStat(world);
+    stat.RepairKitUnitsUsed += units;
+    stat.RepairKitHealed += healed;
+    SetGameplayStat(world, stat);
+  }
+
+  void EndRepairStretch() {
+    pendingRepair_ = repairSeconds_ = 0;
+    if (!tanks_.IsEmpty()) {
+      const Entity tank = tanks_.GetFirstEntity();
+      SetRepairing(tank, false);
+      if (healedDuringHold_ > 0)
+        CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::nearbyint(healedDuringHold_)), tank);
+    }
+    healedDuringHold_ = 0;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet tanks_, driving_;
+  bool isHeld_ = false;
+  float pendingRepair_ = 0, healedDuringHold_ = 0, repairSeconds_ = 0;
+};
+SYSTEM(ProcessRepairCommandSystem)
+
+/// The other button mends broken tracks: the player's own first, then those of a friend close by.
+class ProcessCaterpillarRepairHoldCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessCaterpillarRepairHoldCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        buddies_(world.GetEntities().With<BuddyComponent>().AsSet()),
+        activeBuddies_(BuddyUtility::CreateActiveBuddySet(world)) {
+    Steps().Drain<CaterpillarRepairHoldCommand>(&ProcessCaterpillarRepairHoldCommandSystem::OnHold);
+  }
+
+ private:
+  void OnHold(const CaterpillarRepairHoldCommand& button) { isHeld_ = button.IsHeld; }
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (players_.IsEmpty()) return;
+    const Entity player = players_.GetFirstEntity();
+    const Entity target = isHeld_ ? SelectRepairTarget(player) : Entity::Dummy;
+    SetCaterpillarRepairing(player, target == player);
+    const ecs::EntityBuffer buddies = buddies_.Buffered();
+    for (const Entity buddy : buddies.AsSpan()) SetCaterpillarRepairing(buddy, target == buddy);
+  }
+
+  Entity SelectRepairTarget(Entity player) const {
+    if (HasCaterpillarDamage(player)) return player;
+    constexpr float Reach = 3;
+    for (const Entity buddy : activeBuddies_) {
+      if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return buddy;
+    }
+    return Entity::Dummy;
+  }
+
+  ecs::EntitySet players_, buddies_, activeBuddies_;
+  bool isHeld_ = false;
+};
+SYSTEM(ProcessCaterpillarRepairHoldCommandSystem)
+
+}  // namespace treadline

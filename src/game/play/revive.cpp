@@ -1,0 +1,167 @@
+#include <algorithm>
+
+#include "components/app.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/unit.h"
+#include "components/widgets.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/play/upright.h"
+#include "messages/combat.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+#include "messages/screens.h"
+
+// Once in a run a dying tank may go on: for gold, or for a video. While the player decides it hangs at zero hit points.
+
+namespace treadline {
+
+namespace {
+
+bool IsFriendly(Entity unit) { return HasPlayer(unit) || HasBuddy(unit); }
+
+}  // namespace
+
+class ReviveSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ReviveSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        appWorld_(universe.AppWorld),
+        candidates_(world.GetEntities().With<ReviveCandidateComponent>().AsSet()),
+        requests_(world.GetEntities().With<PurchaseReviveComponent>().Without<DestroyComponent>().AsSet()),
+        mortals_(world.GetEntities().With<HPComponent>().With<MaxHPComponent>().AsSet()),
+        graced_(world.GetEntities().With<ReviveInvincibleComponent>().AsSet()),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps()
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &ReviveSystem::OnRun)
+        .EachBuffered(world.GetEntities().WhenChanged<HPComponent>(), &ReviveSystem::OnHP)
+        .Each(world.GetEntities().WhenAdded<PurchaseReviveComponent>().Without<PurchasePendingComponent>(),
+              &ReviveSystem::OnRequest)
+        .Each(world.GetEntities().WhenAdded<PurchaseStateComponent>().With<PurchaseReviveComponent>(),
+              &ReviveSystem::OnAnswer)
+        .Drain<DeclineRevive>(&ReviveSystem::OnDecline)
+        .Drain<ReviveForPremium>(&ReviveSystem::OnPremium)
+        .Drain<ShowShopCommand>(&ReviveSystem::OnShopShown)
+        .Drain<HideShopCommand>(&ReviveSystem::OnShopHidden)
+        .Any(world.GetEntities().With<ReviveCandidateComponent>(), &ReviveSystem::CountDown)
+        .Signal<OnPlayerDiedMessage>(&ReviveSystem::OnDefeat)
+        .EachBuffered(world.GetEntities().With<ReviveInvincibleComponent>(), &ReviveSystem::EndGrace);
+  }
+
+ private:
+  static constexpr float OfferSeconds = 5, InvincibleSeconds = 1, MostPerFrame = 0.25f;
+
+  static Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REVIVE); }
+
+  void OnRun() {
+    if (HasReviveOffer(world)) RemoveReviveOffer(world);
+    SetReviveUsed(world, false);
+  }
+
+  void OnHP(Entity unit) {
+    if (!IsFriendly(unit) || !HasHP(unit) || GetHP(unit).Value > 0 || HasDead(unit) || HasReviveCandidate(unit)) return;
+    if (!HasReviveOffer(world)) {
+      if (!CanOffer()) return;
+      SetReviveUsed(world, true);
+      SetReviveOffer(world, {OfferSeconds});
+    }
+    SetReviveCandidate(unit, true);
+    SetInvincible(unit, true);
+    SetHP(unit, {0});
+  }
+
+  bool CanOffer() const {
+    return HasInGame(world) && !HasInPause(world) && !HasReviveUsed(world) && !IsFirstLevel() &&
+           HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
+  }
+  bool IsFirstLevel() const {
+    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
+    return HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&
+           HasLevelIndex(scene) && GetLevelIndex(scene).Value == 0;
+  }
+
+  void OnRequest(Entity request) {
+    if (HasReviveOffer(world) && requests_.Count() == 1)
+      SetPurchasePending(request, {Offer()});
+    else
+      SetDestroy(request, true);
+  }
+  void OnAnswer(Entity request) {
+    if (HasReviveOffer(world)) GetPurchaseState(request).IsSuccess ? Revive() : Decline();
+    SetDestroy(request, true);
+  }
+  void OnDecline(const DeclineRevive&) {
+    if (HasReviveOffer(world) && requests_.IsEmpty()) Decline();
+  }
+  void OnPremium(const ReviveForPremium&) {
+    if (!HasReviveOffer(world) || !requests_.IsEmpty() || !HasPremiumCost(Offer())) return;
+    const int price = GetPremiumCost(Offer()).Value;
+    const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
+    if (!gold.IsAlive() || GetAmount(gold).Value < price)
+      return world.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
+    SetAmount(gold, {GetAmount(gold).Value - price});
+    playerWorld_.Publish(DelayedTrySaveCommand{});
+    world.Publish(ReviveForPremiumSuccessful{price});
+    Revive();
+  }
+  void OnShopShown(const ShowShopCommand&) { isShopVisible_ = true; }
+  void OnShopHidden(const HideShopCommand&) { isShopVisible_ = false; }
+
+  void CountDown() {
+    const bool isAway = HasApplicationFocus(appWorld_) && !GetApplicationFocus(appWorld_).Value;
+    if (!HasReviveOffer(world) || !requests_.IsEmpty() || isShopVisible_ || isAway) return;
+    const float left = GetReviveOffer(world).Value - std::min(GetDeltaTime(world).Unscaled, MostPerFrame);
+    SetReviveOffer(world, {left});
+    if (left <= 0) Decline();
+  }
+
+  void Revive() {
+    RemoveReviveOffer(world);
+    const ecs::EntityBuffer candidates = candidates_.Buffered(), mortals = mortals_.Buffered();
+    for (const Entity tank : candidates.AsSpan()) {
+      if (HasFlippedOver(tank)) TankUprightUtility::Upright(tank);
+      SetFlippedOver(tank, false);
+      SetReviveCandidate(tank, false);
+      SetReviveInvincible(tank, {InvincibleSeconds});
+    }
+    for (const Entity tank : mortals.AsSpan()) {
+      if (IsFriendly(tank) && !HasDead(tank))
+        world.Publish(HealCommand{GetMaxHP(tank).Value, tank, HealSourceEnum::Ad});
+    }
+  }
+
+  void Decline() {
+    RemoveReviveOffer(world);
+    const ecs::EntityBuffer candidates = candidates_.Buffered();
+    for (const Entity tank : candidates.AsSpan()) {
+      SetReviveCandidate(tank, false);
+      SetDead(tank, true);
+    }
+  }
+
+  void OnDefeat() {
+    const ecs::EntityBuffer graced = graced_.Buffered();
+    for (const Entity tank : graced.AsSpan()) RemoveReviveInvincible(tank);
+  }
+
+  void EndGrace(Entity tank) {
+    const float left = GetReviveInvincible(tank).Value - GetDeltaTime(world).Scaled;
+    if (left > 0) return SetReviveInvincible(tank, {left});
+    RemoveReviveInvincible(tank);
+    if (!HasBuddy(tank) || HasCaterpillarDamage(tank)) SetInvincible(tank, false);
+  }
+
+  World playerWorld_, appWorld_;
+  ecs::EntitySet candidates_, requests_, mortals_, graced_, sceneInfo_;
+  bool isShopVisible_ = false;
+};
+SYSTEM(ReviveSystem)
+
+}  // namespace treadline

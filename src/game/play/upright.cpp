@@ -1,0 +1,78 @@
+#include "game/play/upright.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <optional>
+#include <vector>
+
+#include "components/driving.h"
+#include "components/motion.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr float ProbeHeight = 10, GroundGap = 0.1f;
+
+struct Wheel {
+  Body& body;
+  Vec2 place;  // in the hull's own space
+};
+
+std::optional<float> GroundBelow(float x, float probeY) {
+  constexpr int Ground = 11;
+  constexpr float Deep = 1000;
+  std::array<RayHit, 1> hit;
+  if (Engine::Current().Get<Physics>().CastRay({x, probeY}, {0, -1}, Deep, {LayerBit(Ground)}, hit) == 0) return {};
+  return hit[0].point.y;
+}
+
+void Place(Body& hull, const std::vector<Wheel>& wheels, Vec2 position) {
+  hull.Place(position, 0);
+  for (const Wheel& wheel : wheels) wheel.body.Place(position + wheel.place, 0);
+  Engine::Current().Get<Physics>().SyncTransforms();
+}
+
+/// The wheel that has to rise most decides; without ground below any of them, the hull's middle.
+std::optional<float> FindLift(const Body& hull, const std::vector<Wheel>& wheels) {
+  const Vec2 middle(hull.Owner().Position());
+  const float probeY = middle.y + ProbeHeight;
+  std::optional<float> lift;
+  float lowest = std::numeric_limits<float>::infinity();
+  for (const Wheel& wheel : wheels) {
+    const Collider* tire = wheel.body.Owner().Find<Collider>();
+    if (!tire) continue;
+    const Rect bounds = tire->WorldBounds();
+    lowest = std::min(lowest, bounds.min.y);
+    if (const auto ground = GroundBelow(bounds.min.x + bounds.size.x / 2, probeY))
+      lift = std::max(lift.value_or(-std::numeric_limits<float>::infinity()), *ground + GroundGap - bounds.min.y);
+  }
+  if (lift || lowest == std::numeric_limits<float>::infinity()) return lift;
+  if (const auto ground = GroundBelow(middle.x, probeY)) return *ground + GroundGap - lowest;
+  return {};
+}
+
+}  // namespace
+
+void TankUprightUtility::Upright(Entity tank) {
+  if (!HasRigidbody2D(tank) || !HasWheels(tank) || !GetRigidbody2D(tank).Value) return;
+  Body& hull = *GetRigidbody2D(tank).Value.Get();
+  std::vector<Wheel> wheels;
+  for (const Ref<Body>& wheel : GetWheels(tank).Value) {
+    if (wheel) wheels.push_back({*wheel.Get(), Vec2(hull.Owner().ToLocal(wheel->Owner().Position()))});
+  }
+  const Vec2 position(hull.Owner().Position());
+  Place(hull, wheels, position);
+  if (const auto lift = FindLift(hull, wheels)) Place(hull, wheels, position + Vec2(0, *lift));
+  hull.SetVelocity({});
+  hull.SetSpin(0);
+  for (const Wheel& wheel : wheels) {
+    wheel.body.SetVelocity({});
+    wheel.body.SetSpin(0);
+  }
+}
+
+}  // namespace treadline
