@@ -149,7 +149,8 @@ void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float ro
 SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
                       int order, Color color) {
   // What stands in several landscapes lies with the other scenery.
-  const auto found = AssetRef<Sprite>(sprite.ends_with("-" + sheet) ? sheet : "scenery", sprite).Wait();
+  const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);
+  const auto found = AssetRef<Sprite>(isOwn ? sheet : "scenery", sprite).Wait();
   if (!found) return nullptr;
   Object& object = scene.Create(sprite);
   object.SetPosition(Vec3(place, 0));
@@ -276,6 +277,31 @@ void AddFront(Scene& scene, const LevelPlan& plan, const Layer& layer, Random& d
   }
 }
 
+/// The low sun that falls through the trees, and the shade at both sides of the view: they stand still on the screen.
+void AddOnScreen(Scene& scene, const std::string& sprite, Vec2 share, float height, bool isMirrored, int order,
+                 Color color) {
+  class StandsStill final : public Component {
+   public:
+    StandsStill(Vec2 share, float height) : share_(share), height_(height) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float width = ScrollingStrip::ViewWidth(*camera, eye.z);
+      Owner().SetPosition({eye.x + (share_.x - 0.5f) * width, eye.y + height_, 0});
+      if (share_.y > 0) Owner().SetLocalScale({Owner().LocalScale().x, share_.y * width / camera->Aspect(), 1});
+    }
+
+   private:
+    Vec2 share_;
+    float height_;
+  };
+  auto* picture = Place(scene, "effects", sprite, {}, isMirrored ? -1.0f : 1.0f, order, color);
+  if (!picture) return;
+  if (share.y > 0) share.y /= picture->sprite->Size().y;
+  picture->Owner().Add<StandsStill>(share, height);
+}
+
 /// Leaves, rain or sand, born at the edge of the view. Snow belongs to the winter itself.
 void AddWeather(Scene& scene, const Layer& layer) {
   struct Kind {
@@ -329,6 +355,8 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
   int order = FirstStripOrder;
   std::vector<float> sights;
   const float roadHeight = plan.HeightAt(0);
+  AddOnScreen(scene, "fx-side", {0, 1.3f}, 0, false, -100, {1, 1, 1, 1});
+  AddOnScreen(scene, "fx-side", {1, 1.3f}, 0, true, -100, {1, 1, 1, 1});
   for (const Layer& layer : LayersOf(plan)) {
     if (layer.name == "sky") {
       air = layer.color;
@@ -341,6 +369,8 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
       AddGround(scene, plan, layer);
     } else if (layer.name == "front") {
       AddFront(scene, plan, layer, dice);
+    } else if (layer.name == "light") {
+      AddOnScreen(scene, layer.pieces[0], {0.45f, 0}, layer.height - 3.1f, false, -300, layer.color);
     } else if (layer.name == "weather") {
       AddWeather(scene, layer);
     } else if (layer.name != "mist") {
@@ -354,7 +384,7 @@ std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
   if (SheetOf(plan) != needs[0]) needs.push_back(SheetOf(plan));
   for (const Layer& layer : LayersOf(plan)) {
     const bool inSheet = layer.name == "yard" || layer.name == "frame" || layer.name == "front" ||
-                         layer.name == "mist" || layer.name == "weather";
+                         layer.name == "mist" || layer.name == "light" || layer.name == "weather";
     if (layer.name == "ground")
       needs.push_back(plan.Ground.empty() ? layer.pieces[0] : plan.Ground);
     else if (!inSheet)
