@@ -60,6 +60,10 @@ void AfterFrame(const Options& options) {
 }
 
 int Play(const Options& options) {
+  if (const auto manifest = options.engine.shippedDir / "manifest.txt"; !std::filesystem::exists(manifest)) {
+    Complain("the game's files are gone: there is no " + manifest.string());
+    return 1;
+  }
   Engine engine(options.engine);
   App::ListenToSignals();
   RegisterStage();

@@ -20,7 +20,14 @@ class Window final : public Screen {
     // The loop handles signals itself, and a second window never comes.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
+    // A driver that is missing is told through EGL; the other way ends the program.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) Fail("there is no display");
+    // What SDL takes when it finds no display at all: a game that nobody could see.
+    if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
+      SDL_SetError("--offscreen draws without one");
+      Fail("there is no display");
+    }
     SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);  // no gamepads is no reason to stop
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
