@@ -14,6 +14,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "core/lists.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -191,7 +192,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
     constexpr std::array<int64_t, 5> Sounds{AUDIO__EXPLOSION_01, AUDIO__EXPLOSION_02, AUDIO__EXPLOSION_04,
                                             AUDIO__EXPLOSION_05, AUDIO__EXPLOSION_FAR};
-    return Sounds[static_cast<size_t>(Engine::Current().Get<Random>().Index(0, static_cast<int>(Sounds.size())))];
+    return ListExtension::Random(Engine::Current().Get<Random>(), Sounds);
   }
 
   void PlayAt(int64_t sound, Entity where) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "components/aiming.h"
 #include "components/camera.h"
@@ -12,6 +11,7 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
+#include "core/vectors.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
@@ -143,8 +143,7 @@ class CameraFrustumSystem final : public ecs::ExecuteSystem {
   void Measure(Entity entity) {
     const Ref<Camera>& camera = GetCameraObject(entity).Value;
     if (!camera) return;
-    const float view = camera->fieldOfView * std::numbers::pi_v<float> / 180;
-    const float width = camera->Aspect() * std::tan(view / 2) * 2 * Distance;
+    const float width = camera->Aspect() * CameraExtension::GetFrustumHeight(Distance, camera->fieldOfView);
     if (!HasCameraFrustum(entity) || GetCameraFrustum(entity).Value != width) SetCameraFrustum(entity, {width});
   }
 };

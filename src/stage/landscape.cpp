@@ -6,6 +6,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "core/vectors.h"
 #include "engine/assets.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
@@ -82,7 +83,7 @@ class ScrollingStrip final : public Component {
   }
 
   static float ViewWidth(const Camera& camera, float eyeDepth) {
-    return 2 * std::abs(eyeDepth) * std::tan(camera.fieldOfView * 0.00872665f) * camera.Aspect();
+    return CameraExtension::GetFrustumHeight(std::abs(eyeDepth), camera.fieldOfView) * camera.Aspect();
   }
 
  private:

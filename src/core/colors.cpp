@@ -1,0 +1,31 @@
+#include "core/colors.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace core {
+
+std::string ColorExtension::ToHex(Color c) {
+  const auto byte = [](float channel) { return static_cast<int>(std::clamp(channel, 0.0f, 1.0f) * 255); };
+  return fmt::format("{:02X}{:02X}{:02X}", byte(c.r), byte(c.g), byte(c.b));
+}
+
+Color ColorExtension::Random(core::Random& dice) {
+  const float r = dice.Unit(), g = dice.Unit();
+  return {r, g, dice.Unit(), 1};
+}
+
+Color ColorExtension::RandomWithAlpha(core::Random& dice) {
+  const Color opaque = Random(dice);
+  return SetAlpha(opaque, dice.Unit());
+}
+
+Color ColorExtension::Lerp(Color from, Color to, float t) {
+  const float share = std::clamp(t, 0.0f, 1.0f);
+  const auto mix = [share](float a, float b) { return a + (b - a) * share; };
+  return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
+}
+
+}  // namespace core
