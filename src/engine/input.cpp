@@ -67,15 +67,18 @@ void Input::BeginFrame() {
 void Input::Apply(const Event& event) {
   switch (event.kind) {
     case Kind::Finger:
+      lastUsed_ = Device::Screen;
       mouseHovers_ = false;
       ApplyTouch(event.code, event.value, event.phase);
       break;
     case Kind::Press:
+      lastUsed_ = Device::Keyboard;
       if (!IsKey(event.code)) break;
       if (event.down && !held_[event.code]) pressedNow_[event.code] = true;
       held_[event.code] = event.down;
       break;
     case Kind::Mouse:
+      lastUsed_ = Device::Keyboard;
       pointer_ = event.value;
       mouseHovers_ = true;
       if (mouseWaits_ && event.down) break;  // still the press that was let go
@@ -90,8 +93,10 @@ void Input::Apply(const Event& event) {
       break;
     case Kind::Stick:
       stick_ = WithoutDeadZone(event.value);
+      if (stick_ != Vec2{}) lastUsed_ = Device::Gamepad;
       break;
     case Kind::PadButton:
+      lastUsed_ = Device::Gamepad;
       padButtons_ = event.down ? padButtons_ | (1u << event.code) : padButtons_ & ~(1u << event.code);
       break;
     case Kind::Text:

@@ -26,6 +26,8 @@ struct Touch {
   bool cancelled = false;  // ended by the system, not by the player
 };
 using Key = int;  // SDL scan code
+/// What the player has in his hands.
+enum class Device : uint8_t { Keyboard, Gamepad, Screen };
 
 /// Something the player can do, whatever key, stick or finger it is done with.
 class InputAction {
@@ -78,6 +80,8 @@ class Input : public Room {
 
   /// One that began and ended since the last frame is there twice, once for each.
   std::span<const Touch> Touches() const { return touches_; }
+  /// What was used last; the mouse belongs to the keyboard.
+  Device LastUsed() const { return lastUsed_; }
   /// Where mouse or finger were last.
   Vec2 PointerPixel() const { return pointer_; }
   /// Where the mouse is while it presses nothing; none where fingers are used.
@@ -155,6 +159,7 @@ class Input : public Room {
   std::bitset<KeyCount> held_, pressedNow_;
   uint32_t padButtons_ = 0;
   Vec2 pointer_{}, wheel_{}, stick_{}, padStick_{};
+  Device lastUsed_ = Device::Keyboard;
   bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;

@@ -16,6 +16,7 @@ struct KnownMap {
 };
 constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
+    {"Hud", {"Shells", "Repair", "Smoke", "Radio"}},
     {"Ui", {"Move", "Submit"}},
     {"EditorOnly", {"Victory", "Defeat", "Repair"}},
 };

@@ -158,6 +158,7 @@ class Image : public Graphic {
   std::shared_ptr<Texture> texture;
   Fill fill = Fill::Whole;
   float amount = 1;
+  bool keepsShape = false;  // as large as it fits in, never distorted
   Vec2 PreferredSize() const override;
   void Paint(UiPainter&) const override;
 };
@@ -203,6 +204,7 @@ class Selectable : public Component, public PointerTarget {
   };
   Ref<Selectable> left, right;
   Ref<Graphic> target;  // what changes its tint; without it the graphic beside
+  bool byKeys = true;   // false: only fingers and the mouse get here, and it is never selected
   Tints tints;
   void SetInteractable(bool);
   /// Active, switched on, and so are all groups above.

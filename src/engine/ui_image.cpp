@@ -18,6 +18,13 @@ Rect Part(Rect whole, float from, float to, int axis) {
   return part;
 }
 
+/// The largest part of an area, around its middle, that has this shape.
+Rect Fitted(Rect area, Vec2 shape) {
+  if (!(shape.x > 0) || !(shape.y > 0)) return area;
+  const Vec2 size = shape * std::min(area.size.x / shape.x, area.size.y / shape.y);
+  return {area.min + (area.size - size) / 2.f, size};
+}
+
 /// A sliced sprite keeps the size of its borders and stretches what lies between.
 void PaintSliced(UiPainter& painter, const Sprite& sprite, Rect uv) {
   const Rect area = painter.Area();
@@ -81,7 +88,7 @@ void Image::Paint(UiPainter& painter) const {
   } else if (sprite && sprite->slice != std::array<float, 4>{}) {
     PaintSliced(painter, *sprite, uv);
   } else {
-    painter.Add(painter.Area(), uv, painter.Shown());
+    painter.Add(keepsShape ? Fitted(painter.Area(), PreferredSize()) : painter.Area(), uv, painter.Shown());
   }
 }
 

@@ -41,7 +41,7 @@ void Selectable::OnPointer(PointerEvent& event) {
       break;
     case UiEvent::Down:
       down_ = true;
-      Engine::Current().Get<Ui>().Select(&Owner());
+      if (byKeys) Engine::Current().Get<Ui>().Select(&Owner());
       break;
     case UiEvent::Up:
       down_ = false;

@@ -76,7 +76,7 @@ Selectable* Ui::Fingers::Neighbour(const Selectable& from, Vec2 direction) {
   ui.tree_->Refresh();
   for (const Tree::Node& node : ui.tree_->nodes) {
     auto* other = node.rect->Owner().Find<Selectable>();
-    if (other == nullptr || other == &from || !other->CanInteract()) continue;
+    if (other == nullptr || other == &from || !other->byKeys || !other->CanInteract()) continue;
     const Vec2 way = middle(*node.rect) - start;
     const float ahead = way.x * direction.x + way.y * direction.y;
     const float score = ahead / (way.x * way.x + way.y * way.y + 1e-6f);
@@ -97,7 +97,7 @@ Selectable* Ui::Fingers::Next(const Selectable* from, int step) {
   for (int walked = 0; walked < count; ++walked) {
     at = (at + step + count) % count;
     auto* found = nodes[at].rect->Owner().Find<Selectable>();
-    if (found != nullptr && found->CanInteract()) return found;
+    if (found != nullptr && found->byKeys && found->CanInteract()) return found;
   }
   return nullptr;
 }

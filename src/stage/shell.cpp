@@ -15,6 +15,8 @@
 #include "game/play/controls.h"
 #include "presentation/camera.h"
 #include "presentation/camera_shake.h"
+#include "presentation/canvases.h"
+#include "stage/hud.h"
 
 namespace treadline {
 namespace {
@@ -42,7 +44,9 @@ void BuildMainCamera(Object& root) {
 void BuildCanvas(Object& root) {
   root.SetLayer(5);
   root.Add<Canvas>();
+  root.Add<CanvasScaleUpdater>();
   root.Add<KeyboardControls>();
+  BuildHud(root);
 }
 
 /// Dots along the way of the shot, and a mark where it lands.
@@ -83,7 +87,8 @@ class TrajectoryLine final : public Component, public ITrajectoryLine {
 void RegisterShell() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("MainCamera", {}, BuildMainCamera);
-  templates.Register("Canvas", {"interface"}, BuildCanvas);
+  templates.Register("Canvas", {"interface", "stock"}, BuildCanvas);
+  RegisterUnitSigns();
   templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });
 }
 

@@ -68,6 +68,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     drives_ = move.x != 0;
   }
 
+  /// Only what the player does now counts: a thumb on the screen may aim as well.
   void Aim(Entity player) {
     if (!HasAttackAimInput(player)) return;
     Input& input = Engine::Current().Get<Input>();
@@ -79,10 +80,9 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     } else if (const auto mouse = input.HoveringMouse(); mouse && *mouse != lastMouse_) {
       lastMouse_ = *mouse;
       AimAt(player, *mouse);
-    } else if (!touched_) {
+    } else {
       return;
     }
-    touched_ = true;
     SetAttackAimInput(player, {aim_});
   }
 
@@ -107,7 +107,10 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       if (touch.id != 0 || !mouse) continue;
       if (touch.phase == Phase::Began && !Engine::Current().Get<Ui>().PointerOverUi()) mouseHeld_ = true;
       if (touch.phase == Phase::Ended) mouseHeld_ = false;
-      if (mouseHeld_) AimAt(player, touch.pixel), SetAttackAimInput(player, {aim_}), touched_ = true;
+      if (mouseHeld_) {
+        AimAt(player, touch.pixel);
+        SetAttackAimInput(player, {aim_});
+      }
     }
     pressed |= mouseHeld_;
     const bool reloading = HasReloading(player);
@@ -127,7 +130,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   ActionMap& actions_;
   float aim_ = 0;
   Vec2 lastMouse_{};
-  bool drives_ = false, touched_ = false, held_ = false, mouseHeld_ = false;
+  bool drives_ = false, held_ = false, mouseHeld_ = false;
 };
 
 void KeyboardControls::OnCreate(Universe& worlds) {

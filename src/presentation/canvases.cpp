@@ -1,0 +1,82 @@
+#include "presentation/canvases.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+namespace {
+
+Vec2 ScreenSize() { return Engine::Current().Get<App>().ScreenSize(); }
+
+/// A minimized window has no size.
+bool IsEmpty(Vec2 size) { return !(size.x > 0) || !(size.y > 0); }
+
+/// What a shared canvas was asked for.
+class SharedCanvas final : public Component {
+ public:
+  int layer = 0, width = 0, height = 0;
+  bool isWidthMatch = false, takesPointer = false;
+};
+
+}  // namespace
+
+void OptimizedCanvasScaler::OnFrame() {
+  if (screen_ != ScreenSize()) ForceUpdate();
+}
+
+void OptimizedCanvasScaler::ForceUpdate() {
+  screen_ = ScreenSize();
+  Canvas* canvas = Owner().Find<Canvas>();
+  if (!canvas || canvas->mode != CanvasMode::Overlay || IsEmpty(screen_)) return;
+  const Vec2 design = glm::max(ReferenceResolution, Vec2(0.00001f));
+  const float width = std::log2(screen_.x / design.x), height = std::log2(screen_.y / design.y);
+  canvas->scale = std::exp2(width + (height - width) * std::clamp(MatchWidthOrHeight, 0.0f, 1.0f));
+}
+
+void CanvasScaleUpdater::ForceUpdate() {
+  ReferenceResolution = {1920, 1080};
+  const Vec2 screen = ScreenSize();
+  MatchWidthOrHeight = !IsEmpty(screen) && screen.x * 9 > screen.y * 16 ? 1 : 0;
+  OptimizedCanvasScaler::ForceUpdate();
+}
+
+void SafeAreaBehaviour::OnFrame() {
+  const Rect area = Engine::Current().Get<App>().SafeArea();
+  const Vec2 screen = ScreenSize();
+  if (IsEmpty(screen) || (area.min == area_.min && area.size == area_.size && screen == screen_)) return;
+  area_ = area;
+  screen_ = screen;
+  UiRect& rect = Owner().GetOrAdd<UiRect>();
+  rect.anchorMin = area.min / screen;
+  rect.anchorMax = (area.min + area.size) / screen;
+  if (HorizontalOnly) rect.anchorMin.y = 0, rect.anchorMax.y = 1;
+}
+
+Canvas& OverlayCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int width, int height) {
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  for (Object* root : scenes.Persistent().Roots()) {
+    const auto* wish = root->Find<SharedCanvas>();
+    if (wish && wish->layer == layer && wish->isWidthMatch == isWidthMatch && wish->takesPointer == takesPointer &&
+        wish->width == width && wish->height == height)
+      return *root->Find<Canvas>();
+  }
+  Object& root = scenes.Persistent().Create("overlay " + std::to_string(layer));
+  root.SetLayer(5);
+  SharedCanvas& wish = root.Add<SharedCanvas>();
+  wish.layer = layer, wish.width = width, wish.height = height;
+  wish.isWidthMatch = isWidthMatch, wish.takesPointer = takesPointer;
+  Canvas& canvas = root.Add<Canvas>();
+  canvas.order = layer;
+  canvas.takesPointer = takesPointer;
+  OptimizedCanvasScaler& scaler = root.Add<OptimizedCanvasScaler>();
+  scaler.ReferenceResolution = {width, height};
+  scaler.MatchWidthOrHeight = isWidthMatch ? 0 : 1;
+  scaler.ForceUpdate();
+  return canvas;
+}
+
+}  // namespace treadline

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+/// Makes a canvas as large as its design, whatever the window: by width, by height, or between the two.
+class OptimizedCanvasScaler : public Component {
+ public:
+  Vec2 ReferenceResolution{1366, 768};
+  float MatchWidthOrHeight = 0;  // 0: as wide as the screen, 1: as high
+  void Enabled() override { ForceUpdate(); }
+  void OnFrame() override;
+  virtual void ForceUpdate();
+
+ private:
+  Vec2 screen_{};
+};
+
+/// The canvases of a scene are designed for 1920 x 1080. On wider screens there is more room at the sides, on higher
+/// ones above and below.
+class CanvasScaleUpdater final : public OptimizedCanvasScaler {
+ public:
+  void ForceUpdate() override;
+};
+
+/// Keeps a rectangle where no camera or round corner of the device covers it.
+class SafeAreaBehaviour final : public Component {
+ public:
+  explicit SafeAreaBehaviour(bool horizontalOnly = false) : HorizontalOnly(horizontalOnly) {}
+  bool HorizontalOnly;
+  void Started() override { OnFrame(); }
+  void OnFrame() override;
+
+ private:
+  Rect area_{};
+  Vec2 screen_{};
+};
+
+/// Canvases that outlive scenes, for popups that lie above everything.
+class OverlayCanvas {
+ public:
+  static constexpr int DEFAULT_WIDTH = 1366, DEFAULT_HEIGHT = 768;
+  /// The same one for the same wish.
+  static Canvas& Get(int layer, bool isWidthMatch, bool takesPointer, int width = DEFAULT_WIDTH,
+                     int height = DEFAULT_HEIGHT);
+};
+
+}  // namespace treadline

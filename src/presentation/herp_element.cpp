@@ -1,0 +1,176 @@
+#include "presentation/herp_element.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+namespace {
+
+/// Quick at first, a little too far, and back.
+float Herp(float start, float end, float share) {
+  constexpr float Amplitude = 0.2f;
+  const float v = std::clamp(share, 0.0f, 1.0f);
+  return start + (end - start) * (v * (2 - v) + Amplitude * v * (1 - v));
+}
+
+Vec2 CanvasSize(const UiRect& rect) {
+  const Canvas* canvas = rect.OnCanvas();
+  if (!canvas || canvas->scale <= 0) return {1920, 1080};
+  return canvas->PixelRect().size / canvas->scale;
+}
+
+}  // namespace
+
+bool MovesPosition(ShowDirection direction) {
+  return direction >= ShowDirection::Up && direction <= ShowDirection::Auto_ClosestEdge;
+}
+
+void ShownPose::TakePose() {
+  UiRect& rect = Owner().GetOrAdd<UiRect>();
+  rect_ = rect;
+  VisiblePosition = rect.position;
+  VisibleScale = Owner().LocalScale();
+}
+
+ShowDirection ShownPose::ClosestEdge() const {
+  const Canvas* canvas = rect_->OnCanvas();
+  if (!canvas) return ShowDirection::Down;
+  const auto corners = rect_->WorldCorners();
+  const Rect screen = canvas->PixelRect();
+  const Vec2 way = Vec2(corners[0] + corners[2]) / 2.0f - (screen.min + screen.size / 2.0f);
+  if (std::abs(way.y) > std::abs(way.x)) return way.y < 0 ? ShowDirection::Down : ShowDirection::Up;
+  return way.x < 0 ? ShowDirection::Left : ShowDirection::Right;
+}
+
+void ShownPose::Apply(float percentage) {
+  if (Direction != ShowDirection::Auto_ClosestEdge)
+    resolved_ = Direction;
+  else if (resolved_ == ShowDirection::Auto_ClosestEdge)
+    resolved_ = ClosestEdge();
+  const auto slide = [&](Vec2 hidden) {
+    rect_->position = VisiblePosition + Herp(1, 0, percentage) * hidden * CanvasSize(*rect_);
+  };
+  switch (resolved_) {
+    case ShowDirection::Up:
+      return slide({0, 1});
+    case ShowDirection::Down:
+      return slide({0, -1});
+    case ShowDirection::Left:
+      return slide({-1, 0});
+    case ShowDirection::Right:
+      return slide({1, 0});
+    case ShowDirection::Fall:
+      return Owner().SetLocalScale(Vec3(Herp(10, 1, percentage)));
+    case ShowDirection::Fade:
+      Owner().GetOrAdd<UiGroup>().alpha = percentage;
+      return;
+    default:
+      return Owner().SetLocalScale(VisibleScale * Herp(0, 1, percentage));
+  }
+}
+
+bool ShownPose::Step(float target) {
+  const float step = Duration > 0 ? Engine::Current().Now().unscaledDelta / Duration : 1;
+  percentage_ = percentage_ > target ? std::max(percentage_ - step, target) : std::min(percentage_ + step, target);
+  Apply(percentage_);
+  return percentage_ == target;
+}
+
+void HerpElement::Created() { Init(); }
+
+void HerpElement::Init() {
+  if (isReady_) return;
+  isReady_ = true;
+  TakePose();
+  group_ = Owner().GetOrAdd<UiGroup>();
+  Apply(0);
+  ChangeState();
+}
+
+void HerpElement::ChangeState() {
+  if (HerpStateChangeAction == StateChange::Active) Owner().SetActive(isVisible_);
+  if (HerpStateChangeAction == StateChange::Scale) Owner().SetLocalScale(Vec3(isVisible_ ? 1 : 0));
+}
+
+Task<> HerpElement::ShowAsync(bool startFromZero, std::function<void()> onFinish) {
+  Init();
+  if (isMoving_ && target_ == 1) {
+    const Ref<HerpElement> self = *this;
+    co_await Until([self, motion = motion_] { return !self || !self->isMoving_ || self->motion_ != motion; });
+    co_return;
+  }
+  isVisible_ = true;
+  ChangeState();
+  Owner().SetActive(true);
+  group_->SetInteractable(true);
+  if (startFromZero) percentage_ = 0;
+  co_await Move(1, std::move(onFinish));
+}
+
+Task<> HerpElement::HideAsync(std::function<void()> onFinish) {
+  Init();
+  if (isMoving_ && target_ == 0) {
+    const Ref<HerpElement> self = *this;
+    co_await Until([self, motion = motion_] { return !self || !self->isMoving_ || self->motion_ != motion; });
+    co_return;
+  }
+  if (!Owner().ActiveInHierarchy()) co_return;
+  group_->SetInteractable(false);
+  co_await Move(0, std::move(onFinish));
+}
+
+Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
+  const Ref<HerpElement> self = *this;
+  const int motion = ++motion_;
+  target_ = target;
+  isMoving_ = true;
+  while (!Step(target)) {
+    co_await NextFrame();
+    if (!self || self->motion_ != motion) co_return;
+  }
+  isMoving_ = false;
+  if (target == 0) {
+    isVisible_ = false;
+    ChangeState();
+  }
+  if (onFinish) onFinish();
+}
+
+void HerpElement::ForceStop() {
+  ++motion_;
+  isMoving_ = false;
+}
+
+void HerpElement::Disabled() {
+  // Hidden together with something above it: the motion ends where it was going, at its next frame.
+  if (!isMoving_) return;
+  percentage_ = target_;
+  Apply(percentage_);
+}
+
+void GUIAnimator::Created() {
+  TakePose();
+  percentage_ = target_ = State ? 1 : 0;
+  Apply(percentage_);
+}
+
+void GUIAnimator::OnFrame() {
+  if (percentage_ != target_) Step(target_);
+}
+
+void GUIAnimator::Jump(float percentage) {
+  percentage_ = target_ = percentage;
+  Apply(percentage);
+}
+
+void HerpKorvathBridge::Show() {
+  if (auto* element = Owner().Find<HerpElement>()) element->Show();
+}
+void HerpKorvathBridge::Hide() {
+  if (auto* element = Owner().Find<HerpElement>()) element->Hide();
+}
+
+}  // namespace treadline

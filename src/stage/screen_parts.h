@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string_view>
+
+#include "components/prelude.h"
+#include "engine/text.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+// What screens are put together from:
+//   Object& plate = AddPicture(hud, "pause", {TopRight, {-32, -22}, {88, 88}}, "ui-button").Owner();
+//   AddText(plate, {Middle}, 44, "II");
+
+constexpr Vec2 TopLeft{0, 1}, Top{.5f, 1}, TopRight{1, 1}, Left{0, .5f}, Middle{.5f, .5f}, Right{1, .5f};
+constexpr Vec2 BottomLeft{0, 0}, Bottom{.5f, 0}, BottomRight{1, 0};
+
+constexpr Color Ink{.09f, .082f, .059f, 1}, Paper{.969f, .937f, .851f, 1}, Amber{.969f, .718f, .2f, 1};
+
+/// Where a part lies: from this point of its parent, so many units at 1920 x 1080. It is held by the same point of its
+/// own unless another one is named.
+struct Spot {
+  Vec2 Corner = Middle, Position{}, Size{};
+  Vec2 Held{-1, -1};
+};
+
+Object& AddBox(Object& parent, std::string_view name, const Spot& spot);
+/// As large as its parent, but for a margin.
+Object& AddCover(Object& parent, std::string_view name, float margin = 0);
+/// A sprite of the interface. Without a size it is as large as it was drawn.
+Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_view sprite);
+std::shared_ptr<Sprite> InterfaceSprite(std::string_view name);
+
+/// Letters for titles, numbers and buttons; over the scene they want an outline.
+TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center);
+/// Letters for sentences.
+TextStyle TextStyleOf(float size, float outline = 0, Align align = Align::Center);
+Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::string_view text = {});
+
+}  // namespace treadline

@@ -1,0 +1,58 @@
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "stage/hud.h"
+#include "stage/records.h"
+#include "stage/screen_parts.h"
+#include "ui/hud/status_bar.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int BarOrder = 310, IconOrder = 312;
+
+SpriteDrawable& AddIcon(Object& parent, std::string_view name, Vec2 place, float size, std::string_view sprite = {}) {
+  Object& object = parent.Home()->Create(name, &parent);
+  object.SetLocalPosition(Vec3(place, 0));
+  SpriteDrawable& icon = object.Add<SpriteDrawable>();
+  icon.order = IconOrder;
+  if (!sprite.empty()) icon.sprite = InterfaceSprite(sprite);
+  object.SetLocalScale({size, size, 1});
+  return icon;
+}
+
+template <class Bar>
+Bar& AddBar(Object& parent, std::string_view name, Vec2 place, Vec2 size, std::string_view filling) {
+  Object& object = parent.Home()->Create(name, &parent);
+  object.SetLocalPosition(Vec3(place, 0));
+  Bar& bar = object.Add<Bar>();
+  bar.Size = size;
+  bar.order = BarOrder;
+  bar.Frame = InterfaceSprite("ui-bar");
+  bar.Filling = InterfaceSprite(filling);
+  return bar;
+}
+
+void BuildStatusBar(Object& root) {
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::STATUS_BAR);
+  StatusBar& bar = unit.Listen<StatusBar>();
+  bar.HPBar = AddBar<HPBar>(root, "hit points", {0, 0}, {3.1f, .4f}, "ui-bar-white");
+  bar.ReloadBar = AddBar<ReloadBar>(root, "reload", {0, -.36f}, {3.1f, .24f}, "ui-bar-amber");
+  bar.AttackIcon = AddIcon(root, "attack", {0, .72f}, .75f);
+  bar.MovementIcon = AddIcon(root, "movement", {0, .72f}, .75f);
+  bar.AggressiveSprite = InterfaceSprite("icon-aggressive");
+  bar.KeepDistanceSprite = InterfaceSprite("icon-distance");
+  bar.CaterpillarAimSprite = InterfaceSprite("icon-aims-track");
+  SpriteDrawable& wrench = AddIcon(root, "repair", {0, .85f}, 1, "icon-wrench");
+  RepairIndicator& repair = root.Add<RepairIndicator>();
+  repair.Pivot = wrench.Owner();
+  repair.Icon = wrench;
+  repair.HPBar = bar.HPBar;
+  bar.RepairIndicator = repair;
+}
+
+}  // namespace
+
+void RegisterUnitSigns() { RegisterRecord(GUIDConstants::STATUS_BAR, {"interface"}, BuildStatusBar); }
+
+}  // namespace treadline

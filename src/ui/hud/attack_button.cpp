@@ -1,0 +1,219 @@
+#include "ui/hud/attack_button.h"
+
+#include <algorithm>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/player.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/aim_mode.h"
+#include "messages/analytics.h"
+#include "messages/screens.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+void UIAttackButton::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  if (AimTransform) aimRestY_ = AimTransform->position.y;
+  World& world = universe.SimulationWorld;
+  listening_.push_back(world.SubscribeEntityComponentAdded<PlayerComponent>(
+      [this](Entity entity, const PlayerComponent&) { Adopt(entity); }));
+  listening_.push_back(world.SubscribeEntityComponentAdded<DestroyComponent>([this](Entity entity, DestroyComponent) {
+    if (entity == player_) ResetInput();
+  }));
+}
+
+void UIAttackButton::Adopt(Entity player) {
+  if (player == player_) return;
+  ResetInput();
+  player_ = player;
+  if (uiEntity_.IsAlive()) return;
+  uiEntity_ = universe.SimulationWorld.CreateEntity();
+  uiEntity_.Set<IIngameBulletDrawer>(Ref<IIngameBulletDrawer>(this));
+  uiEntity_.Set<UIAttackButton>(Ref<UIAttackButton>(this));
+  SetDraw(uiEntity_, true);
+}
+
+void UIAttackButton::Show() {
+  if (auto* bridge = Owner().FindBelow<HerpKorvathBridge>()) bridge->Show();
+}
+void UIAttackButton::Hide() {
+  if (auto* bridge = Owner().FindBelow<HerpKorvathBridge>()) bridge->Hide();
+}
+
+void UIAttackButton::OnPointer(PointerEvent& event) {
+  if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
+  if (event.kind == UiEvent::Down && pointer_ < 0) {
+    pointer_ = event.pointer;
+    OnPressBegin(event);
+  }
+  if (event.pointer != pointer_) return;
+  if (event.kind == UiEvent::Drag && isAiming_) {
+    if (const auto height = AimHeight(event)) ApplyAimOffset(*height - aimOriginY_);
+  }
+  if (event.kind == UiEvent::Up) OnPressEnd();
+}
+
+bool UIAttackButton::CanFight() const { return player_.IsAlive() && !HasDead(player_); }
+
+void UIAttackButton::OnPressBegin(const PointerEvent& event) {
+  if (!CanFight()) return;
+  const PlayerAimModeEnum mode = PlayerAimModeUtility::GetEffectiveMode(universe);
+  if (mode == PlayerAimModeEnum::Instant) {
+    isHolding_ = TryAttack();
+    return;
+  }
+  isCharging_ = true;
+  SetChargingAttack(player_, true);
+  const auto height = AimHeight(event);
+  if (mode != PlayerAimModeEnum::ButtonAim || !height) return;
+  isAiming_ = true;  // goes on from where the last aim was left
+  aimOriginY_ = *height - aimOffset_;
+  ApplyAimOffset(aimOffset_);
+}
+
+void UIAttackButton::OnPressEnd() {
+  pointer_ = -1;
+  isHolding_ = isAiming_ = false;
+  if (!isCharging_) return;
+  isCharging_ = false;
+  if (player_.IsAlive()) SetChargingAttack(player_, false);
+  TryAttack();
+}
+
+bool UIAttackButton::TryAttack() {
+  if (!CanFight() || HasReloading(player_)) return false;
+  SetAttackInput(player_, true);
+  return true;
+}
+
+void UIAttackButton::OnFrame() {
+  if (!isHolding_) return;
+  if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::Instant)
+    isHolding_ = false;
+  else if (!RewardDisplayGUI || !RewardDisplayGUI->Owner().ActiveSelf())
+    TryAttack();
+}
+
+std::optional<float> UIAttackButton::AimHeight(const PointerEvent& event) const {
+  const UiRect* area = AimTransform && AimTransform->Owner().Parent() ? AimTransform->Owner().Parent()->Find<UiRect>()
+                                                                      : Owner().Find<UiRect>();
+  const std::optional<Vec2> place = area ? area->FromScreen(event.pixel) : std::nullopt;
+  return place ? std::optional(place->y) : std::nullopt;
+}
+
+void UIAttackButton::ApplyAimOffset(float offset) {
+  if (AimRangeDown >= AimRangeUp) return;
+  aimOffset_ = std::clamp(offset, AimRangeDown, AimRangeUp);
+  if (AimTransform) AimTransform->position.y = aimRestY_ + aimOffset_;
+  if (player_.IsAlive())
+    SetAttackAimInput(player_, {2 * (aimOffset_ - AimRangeDown) / (AimRangeUp - AimRangeDown) - 1});
+}
+
+void UIAttackButton::ResetAim() {
+  isAiming_ = false;
+  aimOffset_ = 0;
+  if (AimTransform) AimTransform->position.y = aimRestY_;
+  if (player_.IsAlive() && HasAttackAimInput(player_)) SetAttackAimInput(player_, {0});
+}
+
+void UIAttackButton::ResetInput() {
+  pointer_ = -1;
+  isHolding_ = false;
+  ResetAim();
+  if (!isCharging_) return;
+  isCharging_ = false;
+  if (player_.IsAlive()) SetChargingAttack(player_, false);
+}
+
+void UIAttackButton::SetRefillBadge(bool badgeVisible, bool infiniteAmmo) {
+  if (BulletPanel) BulletPanel->SetActive(!badgeVisible && !infiniteAmmo);
+  if (RefillHitArea) RefillHitArea->SetActive(badgeVisible);
+  if (!RewardDisplayGUI) return;
+  if (badgeVisible)
+    RewardDisplayGUI->Show();
+  else
+    RewardDisplayGUI->Hide();
+}
+
+void UIAttackButton::OnAttack() {
+  isReloading_ = true;
+  RefreshUISprite();
+}
+
+void UIAttackButton::OnReloading(float left, float reloadTime) {
+  Refill->amount = reloadTime > 0 ? 1 - left / reloadTime : 1;
+}
+
+void UIAttackButton::OnReloadFinish() {
+  Refill->amount = 1;
+  isReloading_ = false;
+  RefreshUISprite();
+}
+
+void UIAttackButton::RefreshUISprite() { Button->sprite = isReloading_ ? InactiveSprite : ActiveSprite; }
+
+/// Shows on the fire button that the tank reloads.
+class UIAttackButtonDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit UIAttackButtonDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), button_(*this, world) {
+    using Self = UIAttackButtonDisplaySystem;
+    Steps()
+        .Any(world.GetEntities().With<PlayerComponent>().WhenAdded<AttackComponent>(), &Self::OnAttack)
+        .Any(world.GetEntities().With<PlayerComponent>().WhenRemoved<ReloadingComponent>(), &Self::OnReloadFinish)
+        .Each(world.GetEntities()
+                  .With<PlayerComponent>()
+                  .WhenAdded<ReloadingComponent>()
+                  .WhenChanged<ReloadingComponent>(),
+              &Self::OnReloading);
+  }
+
+ private:
+  void OnAttack() {
+    if (button_.Instance()) button_.Instance()->OnAttack();
+  }
+  void OnReloadFinish() {
+    if (button_.Instance()) button_.Instance()->OnReloadFinish();
+  }
+  void OnReloading(Entity player) {
+    if (button_.Instance() && HasReloadTime(player))
+      button_.Instance()->OnReloading(GetReloading(player).Value, GetReloadTime(player).Value);
+  }
+  ecs::RequiresSingleton<UIAttackButton> button_;
+};
+SYSTEM(UIAttackButtonDisplaySystem)
+
+/// The player has chosen another way to aim.
+class ProcessChangePlayerAimModeCommandSystem final : public ecs::ProcessCommandSystem<ChangePlayerAimModeCommand> {
+ public:
+  explicit ProcessChangePlayerAimModeCommandSystem(Universe& universe)
+      : ProcessCommandSystem(universe.SimulationWorld),
+        universe_(universe),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()) {}
+
+ private:
+  void OnMessage(const ChangePlayerAimModeCommand& command) override {
+    for (const Entity record : universe_.PlayerWorld.GetEntities().With<PlayerComponent>().AsSet())
+      SetPlayerAimMode(record, {command.Value});
+    universe_.AppWorld.Publish(
+        PlayerPropertyChangedAnalyticsEvent{PlayerProfilePropertyEnum::FireMode, static_cast<int>(command.Value)});
+    if (world.HasSingleton<UIAttackButton>() && world.GetSingleton<UIAttackButton>())
+      world.GetSingleton<UIAttackButton>()->ResetInput();
+    if (players_.IsEmpty()) return;
+    const Entity player = players_.GetFirstEntity();
+    SetChargingAttack(player, false);
+    if (HasAttackAimInput(player)) SetAttackAimInput(player, {0});
+  }
+  Universe universe_;
+  ecs::EntitySet players_;
+};
+SYSTEM(ProcessChangePlayerAimModeCommandSystem)
+
+}  // namespace treadline

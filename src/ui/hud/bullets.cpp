@@ -1,0 +1,185 @@
+#include "ui/hud/bullets.h"
+
+#include "components/app.h"
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "messages/combat.h"
+#include "ui/hud/attack_button.h"
+#include "ui/kit/bullet_sprites.h"
+#include "ui/kit/touch_button.h"
+
+namespace treadline {
+
+void IngameMiniBulletDisplayGUI::Created() {
+  if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
+}
+
+void IngameMiniBulletDisplayGUI::OnShow(Universe& universe) {
+  if (!entity_.IsAlive()) entity_ = universe.SimulationWorld.CreateEntity();
+  entity_.Set<IngameMiniBulletDisplayGUI>(Ref<IngameMiniBulletDisplayGUI>(this));
+  entity_.Set<IIngameBulletDrawer>(Ref<IIngameBulletDrawer>(this));
+  SetDraw(entity_, true);
+}
+
+void IngameMiniBulletDisplayGUI::OnHide(Universe&) {
+  if (entity_.IsAlive()) entity_.Dispose();
+}
+
+void IngameMiniBulletDisplayGUI::OnClick() {
+  if (entity_.IsAlive()) SetClicked(entity_, true);
+}
+
+void IngameMiniBulletDisplayGUI::SetRefillBadge(bool visible) {
+  if (Background) Background->SetActive(!visible);
+  if (Count.Text) Count.Text->Owner().SetActive(!visible);
+  if (RefillHitArea) RefillHitArea->SetActive(visible);
+  if (!RewardDisplayGUI) return;
+  if (visible)
+    RewardDisplayGUI->Show();
+  else
+    RewardDisplayGUI->Hide();
+}
+
+/// Draws the shells on the fire button and on the plates beside it.
+class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit IngameBulletDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        records_(universe.PlayerWorld.GetEntities().With<BulletTypeComponent>().With<SlotIndexComponent>().AsSet()),
+        drawers_(world.GetEntities().With<IIngameBulletDrawer>().AsSet()),
+        buttons_(world.GetEntities().With<UIAttackButton>().AsSet()),
+        pictures_(universe.DatabaseWorld.GetEntities().With<BulletImageAddressComponent>().AsSet()) {
+    using Self = IngameBulletDisplaySystem;
+    const auto player = [&] { return world.GetEntities().With<PlayerComponent>(); };
+    const auto record = [&] { return universe.PlayerWorld.GetEntities().With<BulletTypeComponent>(); };
+    Steps()
+        .Each(world.GetEntities().With<IngameMiniBulletDisplayGUI>().WhenAdded<ClickedComponent>(), &Self::OnClick)
+        .Any(player().WhenAdded<InfiniteAmmoComponent>(), &Self::DrawAll)
+        .Any(player().WhenRemoved<InfiniteAmmoComponent>(), &Self::DrawAll)
+        .Each(record().With<SlotIndexComponent>().WhenChanged<AmountComponent>(), &Self::OnRecordChanged)
+        .Each(record().WhenAdded<SlotIndexComponent>().WhenChanged<SlotIndexComponent>(), &Self::OnRecordChanged)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &Self::OnScene);
+    toDraw_ = world.GetEntities().WhenAdded<DrawComponent>().With<IIngameBulletDrawer>().AsSet();
+  }
+
+ private:
+  void OnClick(Entity display) {
+    SetClicked(display, false);
+    if (const auto& widget = display.Get<IngameMiniBulletDisplayGUI>()) world.Publish(ChangeBullet{widget->Index});
+  }
+
+  void DrawAll() {
+    for (const Entity drawer : drawers_) SetDraw(drawer, true);
+  }
+
+  void OnRecordChanged(Entity record) {
+    for (const Entity drawer : drawers_) {
+      const auto& widget = drawer.Get<IIngameBulletDrawer>();
+      if (widget && widget->SlotIndex() == GetSlotIndex(record).Value) SetDraw(drawer, true);
+    }
+    RefreshAttackBadge();
+  }
+
+  void OnScene(Entity scene) {
+    if (GetScene(scene).Value != SceneTypeEnum::Game) return;
+    sprites_.Load(pictures_, true);
+    marker_ = world.CreateEntity();
+    SetLoadingAsset(marker_, true);
+  }
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (marker_.IsAlive()) {
+      if (sprites_.IsDone()) SetDestroy(marker_, true);
+      return;
+    }
+    if (toDraw_.IsEmpty()) return;
+    const ecs::EntityBuffer drawn = toDraw_.Buffered();
+    toDraw_.Complete();
+    for (const Entity drawer : drawn.AsSpan()) {
+      if (!drawer.IsAlive()) continue;
+      SetDraw(drawer, false);
+      if (drawer.Has<IngameMiniBulletDisplayGUI>())
+        DrawMini(drawer.Get<IngameMiniBulletDisplayGUI>());
+      else if (drawer.Has<UIAttackButton>())
+        DrawAttackButton(drawer.Get<UIAttackButton>());
+    }
+  }
+
+  Entity RecordIn(int slot) const {
+    for (const Entity record : records_) {
+      if (GetSlotIndex(record).Value == slot) return record;
+    }
+    return Entity::Dummy;
+  }
+
+  int ShotCost() const {
+    return players_.Count() == 1 ? AmmoCostUtility::GetShotCost(players_.GetSingleton()) : AmmoCostUtility::UsualCost;
+  }
+  int UsableShots(Entity record) const {
+    return HasAmount(record) ? AmmoCostUtility::GetUsableShots(GetAmount(record).Value, ShotCost()) : 0;
+  }
+  bool IsAmmoInfinite() const { return players_.Count() == 1 && HasInfiniteAmmo(players_.GetSingleton()); }
+  bool NeedsRefill(int slot) const {
+    const Entity record = RecordIn(slot);
+    if (IsAmmoInfinite() || !HasAmount(record) || GetBulletType(record).Value == BulletTypeEnum::Smoke) return false;
+    return !AmmoCostUtility::CanAffordShot(GetAmount(record).Value, ShotCost());
+  }
+
+  const BulletImageAddressComponent* PicturesOf(Entity record) const {
+    for (const Entity shell : pictures_) {
+      if (HasBulletType(shell) && GetBulletType(shell).Value == GetBulletType(record).Value)
+        return &GetBulletImageAddress(shell);
+    }
+    return nullptr;
+  }
+
+  void DrawMini(const Ref<IngameMiniBulletDisplayGUI>& display) {
+    if (!display || !RecordIn(0).IsAlive()) return;  // before the run has dealt the slots
+    const Entity record = RecordIn(display->Index);
+    if (!record.IsAlive()) {
+      display->Index = -1;
+      display->Owner().SetActive(false);
+      return;
+    }
+    const auto* pictures = PicturesOf(record);
+    display->BulletImage->sprite = pictures ? sprites_.Get(pictures->Mini) : nullptr;
+    display->Count.Set(UsableShots(record));
+    display->SetRefillBadge(NeedsRefill(display->Index));
+  }
+
+  void DrawAttackButton(const Ref<UIAttackButton>& button) {
+    if (!button) return;
+    const Entity record = RecordIn(button->Index);
+    if (const auto* pictures = record.IsAlive() ? PicturesOf(record) : nullptr) {
+      button->ActiveSprite = sprites_.Get(pictures->On);
+      button->InactiveSprite = sprites_.Get(pictures->Off);
+      if (button->BulletImage) button->BulletImage->sprite = sprites_.Get(pictures->Mini);
+      button->Count.Set(UsableShots(record));
+      button->RefreshUISprite();
+    }
+    RefreshAttackBadge();
+  }
+
+  void RefreshAttackBadge() {
+    if (buttons_.Count() != 1) return;
+    if (const auto& button = buttons_.GetSingleton().Get<UIAttackButton>())
+      button->SetRefillBadge(NeedsRefill(button->Index), IsAmmoInfinite());
+  }
+
+  ecs::EntitySet players_, records_, drawers_, buttons_, pictures_;
+  ecs::EntitySet toDraw_;
+  BulletSpriteCache sprites_;
+  Entity marker_;
+};
+SYSTEM(IngameBulletDisplaySystem)
+
+}  // namespace treadline

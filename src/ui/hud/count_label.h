@@ -1,0 +1,22 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/text.h"
+
+namespace treadline {
+
+/// A number on a plate that is as wide as the number needs. Costs nothing while the number stays.
+class CountLabel {
+ public:
+  explicit CountLabel(float padding = 40, float minWidth = 90, float maxWidth = 160)
+      : padding_(padding), minWidth_(minWidth), maxWidth_(maxWidth) {}
+  Ref<Label> Text;
+  Ref<UiRect> Plate;  // may be absent
+  void Set(int count);
+
+ private:
+  float padding_, minWidth_, maxWidth_;
+  int shown_ = -1;
+};
+
+}  // namespace treadline

@@ -1,0 +1,78 @@
+#include "ui/hud/joystick.h"
+
+#include <algorithm>
+
+#include "components/aiming.h"
+#include "components/driving.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+#include "game/common/aim_mode.h"
+
+namespace treadline {
+
+namespace {
+constexpr Color Grabbed{200 / 255.f, 200 / 255.f, 200 / 255.f, 1};
+}
+
+void UIJoystick::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  World& world = universe.SimulationWorld;
+  world.CreateEntity().Set<UIJoystick>(Ref<UIJoystick>(this));
+  listening_.push_back(world.SubscribeEntityComponentAdded<PlayerComponent>(
+      [this](Entity entity, const PlayerComponent&) { player_ = entity; }));
+  listening_.push_back(world.SubscribeEntityComponentAdded<DestroyComponent>([this](Entity entity, DestroyComponent) {
+    if (entity == player_) OnRelease();
+  }));
+}
+
+void UIJoystick::Show() {
+  if (auto* bridge = Owner().Find<HerpKorvathBridge>()) bridge->Show();
+}
+void UIJoystick::Hide() {
+  if (auto* bridge = Owner().Find<HerpKorvathBridge>()) bridge->Hide();
+}
+
+uint16_t UIJoystick::Handles() const { return UiEvent::Down | UiEvent::Up | UiEvent::DragPrepare | UiEvent::Drag; }
+
+void UIJoystick::OnPointer(PointerEvent& event) {
+  if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
+  if (event.kind == UiEvent::Down && pointer_ < 0) {
+    pointer_ = event.pointer;
+    HandleImage->tint = Grabbed;
+  }
+  if (event.pointer != pointer_) return;
+  pixel_ = event.pixel;
+  if (event.kind == UiEvent::Up) OnRelease();
+}
+
+void UIJoystick::OnFrame() {
+  if (pointer_ < 0) return;
+  const std::optional<Vec2> place = Frame->FromScreen(pixel_);
+  if (!place) return;
+  const Vec2 reach = Reach();
+  const bool aims = PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim;
+  UpdateHandle({std::clamp(place->x, -reach.x, reach.x), aims ? std::clamp(place->y, -reach.y, reach.y) : 0});
+}
+
+/// How far the middle of the knob may go.
+Vec2 UIJoystick::Reach() const {
+  return glm::max((Frame->Local().size - Vec2(Handle->Local().size.x)) / 2.0f, Vec2(0));
+}
+
+void UIJoystick::UpdateHandle(Vec2 place) {
+  Handle->position = place;
+  if (!player_.IsAlive()) return;
+  const Vec2 reach = glm::max(Reach(), Vec2(1e-3f));
+  SetMoveInput(player_, {place / reach});
+  if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim)
+    SetAttackAimInput(player_, {place.y / reach.y});
+}
+
+void UIJoystick::OnRelease() {
+  if (pointer_ < 0) return;
+  pointer_ = -1;
+  HandleImage->tint = {};
+  UpdateHandle({0, 0});
+}
+
+}  // namespace treadline

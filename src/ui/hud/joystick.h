@@ -1,0 +1,34 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "ecs/world.h"
+#include "engine/ui.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// The thumb's way to drive and, unless the fire button aims, to raise and lower the gun.
+class UIJoystick final : public UniverseAuthoringBehaviour, public PointerTarget {
+ public:
+  Ref<UiRect> Frame, Handle;
+  Ref<Image> HandleImage;
+  void OnCreate(Universe& worlds) override;
+  void Show();
+  void Hide();
+  void OnRelease();
+
+ private:
+  uint16_t Handles() const override;
+  void OnPointer(PointerEvent&) override;
+  void Disabled() override { OnRelease(); }
+  void OnFrame() override;
+  void UpdateHandle(Vec2 place);
+  Vec2 Reach() const;
+
+  Entity player_;
+  int pointer_ = -1;  // the finger that holds it
+  Vec2 pixel_{};
+  std::vector<ecs::Subscription> listening_;
+};
+
+}  // namespace treadline

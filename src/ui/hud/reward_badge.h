@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+
+#include "authoring/entity_initializer.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+/// The badge on a button whose use can be had for watching a video.
+class RewardDisplayGUI final : public WorldAuthoringBehaviour {
+ public:
+  explicit RewardDisplayGUI(int64_t video = 0) : VideoEntityGUID(video) {}
+  int64_t VideoEntityGUID;
+  std::shared_ptr<Sprite> OnStateSprite, OffStateSprite;
+  void Show();
+  void Hide();
+  /// Whether a video can be watched now.
+  void SetState(bool isReady);
+  void OnWorldDisposing(const WorldDisposed&) override;
+
+ private:
+  Entity entity_;
+};
+
+}  // namespace treadline

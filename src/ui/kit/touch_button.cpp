@@ -1,0 +1,80 @@
+#include "ui/kit/touch_button.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+
+namespace treadline {
+
+TouchButton::TouchButton(std::string action) : actionName_(std::move(action)) { byKeys = false; }
+
+void TouchButton::Created() {
+  if (actionName_.empty()) return;
+  ActionMap& map = Engine::Current().Get<Input>().Map("Hud");
+  map.Enable();
+  action_ = &map.Find(actionName_);
+}
+
+void TouchButton::OnPointer(PointerEvent& event) {
+  Button::OnPointer(event);
+  if (event.kind == UiEvent::Down) Press(finger_, true);
+  if (event.kind == UiEvent::Up) Press(finger_, false);
+}
+
+void TouchButton::Disabled() {
+  Press(finger_, false);
+  Press(key_, false);
+}
+
+void TouchButton::OnFrame() {
+  if (!action_) return;
+  const bool listens = CanInteract() && !Engine::Current().Now().paused;
+  if (listens && action_->PressedNow()) {
+    Press(key_, true);
+    clicked();
+  }
+  if (!listens || !action_->IsPressed()) Press(key_, false);
+}
+
+void TouchButton::Press(bool& by, bool down) {
+  const bool before = IsHeld();
+  by = down;
+  if (IsHeld() == before) return;
+  if (Graphic* face = target ? target.Get() : Owner().Find<Graphic>()) face->tint = down ? tints.pressed : Color{};
+  held(down);
+}
+
+void ButtonClickSoundBehaviour::Created() {
+  if (auto* button = Owner().Find<Button>()) button->clicked.Keep([this] { OnButtonClick(); });
+}
+
+void ButtonClickSoundBehaviour::OnButtonClick() {
+  if (world) EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__BUTTON_HIT);
+}
+
+void UIPulsing::Created() { original_ = Owner().LocalScale(); }
+void UIPulsing::Enabled() { Owner().SetLocalScale(original_); }
+void UIPulsing::Disabled() { Owner().SetLocalScale(original_); }
+
+bool UIPulsing::CanBeTouched() const {
+  for (const Object* object = &Owner(); object; object = object->Parent()) {
+    const auto* group = object->Find<UiGroup>();
+    if (group && group->IsActive() && !group->IsInteractable()) return false;
+  }
+  return true;
+}
+
+void UIPulsing::OnFrame() {
+  if (CanCanvasOverride && !CanBeTouched()) return Owner().SetLocalScale(original_);
+  const Time& now = Engine::Current().Now();
+  const double time = Unscaled ? now.unscaledTime : now.gameTime;
+  const float swing = static_cast<float>(std::min(std::abs(std::sin(Speed * time)), 1.0));
+  const float size = original_.x * (1 - Amp + 2 * Amp * swing);
+  Owner().SetLocalScale({size, size, 1});
+}
+
+}  // namespace treadline
