@@ -38,19 +38,22 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   ReferenceResolver::Instance().LoadMaterials();
   DatabaseWorld::Initialize();
   universe_.DatabaseWorld = DatabaseWorld::GetWorld();
-  universe_.PlayerWorld = World("PlayerWorld  " + World::WorldSuffix());
-  universe_.PlayerWorld.SetId(1);
+  playerWorld_.CreateWorld();
+  universe_.PlayerWorld = playerWorld_.OwnWorld;
   universe_.AppWorld = World("AppWorld");
   universe_.AppWorld.SetId(3);
   loadingGroup_ = universe_.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet();
   sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
     Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");
   });
-  playerSystems_ = BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld);
+  playerWorld_.Systems = BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld);
   appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
 
   InitializeSimulationWorld("", SimulationWorld::CreateWorld());
-  if (!DisableAutoLoad) SetSaveResolved(universe_.AppWorld, true);
+  if (!DisableAutoLoad) {
+    playerWorld_.InitializeLogic();
+    SetSaveResolved(universe_.AppWorld, true);
+  }
   EntityInitializer::StartInitialization(universe_);
   if (loadAdditionalAssets) LoadAdditionalAssets();
   pauseListener_ = engine.Get<App>().appPaused.Add([this](bool paused) { OnApplicationPauseChanged(paused); });
@@ -79,7 +82,7 @@ Task<> AppController::LoadLoadingGUI() {
 void AppController::OnFrame() {
   if (!simulationWorld_) return;
   isUpdatingWorlds_ = true;
-  playerSystems_->Update();
+  playerWorld_.Systems->Update();
   appSystems_->Update();
   if (loadingGroup_.IsEmpty() && simulationWorld_->UpdateSystems) {
     simulationWorld_->UpdateSystems->Update();
@@ -101,6 +104,7 @@ void AppController::Destroyed() {
   pauseListener_.End();
   ReferenceResolver::Instance().ReleaseMaterials();
   simulationWorld_.reset();
+  playerWorld_.Free();
 }
 
 }  // namespace treadline

@@ -5,6 +5,7 @@
 
 #include "app/loading_screen.h"
 #include "app/simulation_world.h"
+#include "data/player/player_world.h"
 #include "engine/app.h"
 
 namespace treadline {
@@ -49,7 +50,8 @@ class AppController final : public Component {
   Task<> LiftScreen(Entity passage);
 
   Universe universe_;
-  std::shared_ptr<ecs::SequentialSystem> playerSystems_, appSystems_;
+  PlayerWorld playerWorld_;
+  std::shared_ptr<ecs::SequentialSystem> appSystems_;
   ecs::EntitySet loadingGroup_;  // while somebody is in it, the simulation waits
   std::unique_ptr<SimulationWorld> simulationWorld_;
   int64_t simulationUpdates_ = 0;

@@ -14,10 +14,13 @@ constexpr int StarCountOffset = 3;  // a stored 0 is an open level, 4 to 6 are o
 }
 
 Entity PlayerLevelUtility::FindLevel(const World& playerWorld, CampaignTypeEnum campaign, int level) {
-  for (const Entity record : playerWorld.GetEntities().With<StarCountComponent>().With<LevelComponent>().AsSet()) {
-    if (GetLevel(record).Value == level && GetCampaignType(record).Value == campaign) return record;
-  }
-  return Entity::Dummy;
+  Entity found = Entity::Dummy;
+  if (playerWorld)
+    playerWorld.Each<StarCountComponent, LevelComponent, CampaignTypeComponent>(
+        [&](Entity record, auto&, const LevelComponent& its, const CampaignTypeComponent& home) {
+          if (its.Value == level && home.Value == campaign) found = record;
+        });
+  return found;
 }
 
 Entity PlayerLevelUtility::UnlockMap(Entity player, CampaignTypeEnum campaign, int level) {
@@ -45,6 +48,12 @@ void PlayerLevelUtility::CompleteLevel(Entity player, CampaignTypeEnum campaign,
   Entity record = FindLevel(player.GetWorld(), campaign, level);
   if (record == Entity::Dummy) record = UnlockMap(player, campaign, level);
   if (GetStarCount(record).Value < stars + StarCountOffset) SetStarCount(record, {stars + StarCountOffset});
+}
+
+int PlayerLevelUtility::GetMapCompletition(const World& playerWorld) {
+  int completed = 0;
+  playerWorld.Each<StarCountComponent>([&](const StarCountComponent& stars) { completed += stars.Value > 0; });
+  return completed;
 }
 
 }  // namespace treadline

@@ -17,6 +17,8 @@ class PlayerLevelUtility {
   /// 0 for a level that was not won.
   static int GetStars(Entity level);
   static void CompleteLevel(Entity player, CampaignTypeEnum campaign, int level, int stars);
+  /// How many levels were won, in all campaigns.
+  static int GetMapCompletition(const World& playerWorld);
 };
 
 }  // namespace treadline

@@ -5,11 +5,11 @@
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/records.h"
-#include "components/shop.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "data/database/upgrade_cache.h"
+#include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
 #include "game/common/core_entity_utility.h"
 
@@ -36,11 +36,9 @@ std::span<const int32_t> TanksOf(CampaignTypeEnum campaign) {
 }  // namespace
 
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign) {
-  if (!playerWorld) return Entity::Dummy;
-  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().With<SelectedComponent>().AsSet()) {
-    if (HasCampaignType(tank) && GetCampaignType(tank).Value == campaign) return tank;
-  }
-  return Entity::Dummy;
+  Entity tank = Entity::Dummy;
+  if (playerWorld) PlayerWorldCache(playerWorld).TryGetSelectedTank(campaign, tank);
+  return tank;
 }
 
 Entity SelectedTankModel(const World& playerWorld, CampaignTypeEnum campaign) {

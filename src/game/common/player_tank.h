@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-/// The player's record of the tank chosen for a campaign; none before anything was saved.
+/// The player's record of the tank chosen for a campaign; a dead entity when there is none.
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign);
 
 /// The database record of that tank, or of the campaign's first one.

@@ -40,7 +40,6 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
     inGame_.Clear();
     const Entity tank = tanks_.GetSingleton();
     if (HasDatabaseEntity(tank)) SetAmmoCost(tank, {AmmoCostUtility::GetAmmoCost(GetDatabaseEntity(tank).Value)});
-    if (shells_.IsEmpty()) Supply();
     GrantFirstShells();
 
     int unwired = -2;
@@ -55,15 +54,6 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
       if (record.IsAlive()) SetSlotIndex(record, {slot});
     }
     if (const Entity loaded = RecordOf(slots[0]); loaded.IsAlive()) SetBulletEntity(tank, {loaded});
-  }
-
-  /// A player of whom nothing is known yet starts with a full stock.
-  void Supply() {
-    for (const auto& [type, amount] : {std::pair(BulletTypeEnum::Normal, 100), {BulletTypeEnum::ArmorPiercer, 6}}) {
-      const Entity record = playerWorld_.CreateEntity();
-      SetBulletType(record, {type});
-      SetAmount(record, {amount});
-    }
   }
 
   /// Nobody stands in the first level of all with an empty magazine.

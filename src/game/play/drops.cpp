@@ -9,6 +9,8 @@
 #include "core/random.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
@@ -83,14 +85,12 @@ class ProcessAmmoPickupCommandSystem final : public ProcessCommandSystem<AmmoPic
 
  private:
   void OnMessage(const AmmoPickupCommand& pickup) override {
-    Entity shells = FindShells(playerWorld_, pickup.BulletType);
-    if (!shells.IsAlive()) {
-      shells = playerWorld_.CreateEntity();
-      SetBulletType(shells, {pickup.BulletType});
-      SetAmount(shells, {0});
-    }
-    SetAmount(shells, {GetAmount(shells).Value + pickup.Value});
-    const int cost = AmmoCostUtility::GetPlayerShotCost(players_, Entity::Dummy);
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    const int64_t kind = GUIDConstants::BULLET___NORMAL + static_cast<int>(pickup.BulletType);
+    Entity shells;
+    if (!PlayerRecordUtility::TryCreateBullet(player, pickup.BulletType, pickup.Value, kind, shells))
+      SetAmount(shells, {GetAmount(shells).Value + pickup.Value});
+    const int cost = AmmoCostUtility::GetPlayerShotCost(players_, player);
     CoreEntityUtility::CreateAmmoNotification(world, AmmoCostUtility::GetUsableShots(pickup.Value, cost),
                                               pickup.BulletType, pickup.TargetEntity);
   }

@@ -1,0 +1,229 @@
+#include "data/player/migrations.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <limits>
+#include <map>
+
+#include "components/audio.h"
+#include "components/economy.h"
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/saving.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/hierarchy.h"
+
+namespace treadline {
+
+using namespace GUIDConstants;
+
+namespace {
+
+/// The tanks of a new campaign. The player gets the first one at once, and the others can be bought.
+void AddTanks(Entity player, int64_t first, std::initializer_list<int32_t> others) {
+  Entity tank;
+  if (PlayerRecordUtility::TryCreateTank(player, first, tank)) PlayerRecordUtility::UnlockTank(tank);
+  for (const int32_t guid : others) PlayerRecordUtility::TryCreateTank(player, guid, tank);
+}
+
+void AddCamouflage(Entity player, int id, CampaignTypeEnum campaign) {
+  Entity camouflage;
+  if (PlayerRecordUtility::TryUnlockCamouflage(player, id, campaign, camouflage)) SetSelected(camouflage, true);
+}
+
+void AddCampaign(Entity player, CampaignTypeEnum campaign, int camouflage) {
+  AddCamouflage(player, camouflage, campaign);
+  PlayerLevelUtility::TryUnlockLevel(player, campaign, 0);
+}
+
+void MigrateRussianWinter(Entity player) {
+  constexpr int LastArdennekCamouflage = 13;
+  const ecs::EntitySet camouflages = player.GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet();
+  for (const Entity record : camouflages) {
+    const int id = GetCamouflageId(record).Value;
+    if (id >= 0 && id <= LastArdennekCamouflage) SetCampaignType(record, {CampaignTypeEnum::Ardennek});
+  }
+  AddTanks(player, PLAYER_BT_7, {PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2});
+  AddCampaign(player, CampaignTypeEnum::RussianWinter, 15);
+}
+
+/// Saves that an advertisement had spoilt lost the shells of the second lesson.
+void MigrateCorruptedSaveFileAfterAdvertRelease(Entity player) {
+  constexpr int ShellsFromLesson = 10;
+  const World world = player.GetWorld();
+  if (!PlayerLevelUtility::IsCompleted(PlayerLevelUtility::FindLevel(world, CampaignTypeEnum::Ardennek, 4))) return;
+  if (world.GetEntities().With<PlayerComponent>().AsSet().Count() != 1)
+    return ecs::Log("ValidatePlayerDataSystem", "Missing player?", ecs::LogKind::AlwaysError);
+  Entity shells;
+  PlayerRecordUtility::TryCreateBullet(player, BulletTypeEnum::ArmorPiercer, ShellsFromLesson, BULLET___ARMORPIERCER,
+                                       shells);
+}
+
+void MigrateDesert(Entity player) {
+  AddTanks(player, PLAYER_PKW_3, {PLAYER_PKW_4, PLAYER_PKW_5, PLAYER_PKW_6, PLAYER_PKW_7});
+  AddCampaign(player, CampaignTypeEnum::Desert, 30);
+}
+
+void MigratePlayTimeTracking(Entity player) {
+  constexpr float SecondsPerLevel = 88;
+  if (!HasPlayTime(player))
+    SetPlayTime(player,
+                {SecondsPerLevel * static_cast<float>(PlayerLevelUtility::GetMapCompletition(player.GetWorld()))});
+}
+
+void MigrateRussianSummer(Entity player) {
+  Entity tank;
+  PlayerRecordUtility::TryCreateTank(player, PLAYER_KV_2, tank);
+  AddTanks(player, PLAYER_STUG_3, {PLAYER_JAGDPANTHER, PLAYER_PKW_7_KESTROW, PLAYER_JAGDTIGER, PLAYER_MAUS});
+  AddCampaign(player, CampaignTypeEnum::RussianSummer, 45);
+}
+
+void MigratePacific(Entity player) {
+  AddTanks(player, PLAYER_LVT_1_ALLIGATOR, {PLAYER_LVT_4_WATER_BUFFALO, PLAYER_M6A1, PLAYER_SHERMAN_PACIFIC});
+  PlayerLevelUtility::TryUnlockLevel(player, CampaignTypeEnum::Pacific, 0);
+}
+
+void MigratePacificV2(Entity player) { AddCamouflage(player, 60, CampaignTypeEnum::Pacific); }
+
+void MigrateSessionTracking(Entity player) {
+  if (!HasInstallDate(player)) SetInstallDate(player, {PlayerRecordUtility::UtcToday()});
+  if (!HasLastPlayedDate(player)) SetLastPlayedDate(player, {});
+  if (!HasDaysPlayed(player)) SetDaysPlayed(player, {0});
+  if (!HasSessionNumber(player)) SetSessionNumber(player, {0});
+}
+
+void MigratePlayerAimMode(Entity player) {
+  if (!HasPlayerAimMode(player)) SetPlayerAimMode(player, {PlayerAimModeEnum::AimAndRelease});
+}
+
+void MigrateFuel(Entity player) {
+  Entity fuel;
+  PlayerRecordUtility::TryCreateCurrency(player, CurrencyTypeEnum::Fuel, 80, fuel);
+}
+
+void MigrateGraphicsQuality(Entity player) {
+  if (!HasGraphicsQuality(player)) SetGraphicsQuality(player, {GraphicsQualityEnum::Medium});
+}
+
+void MigrateInstallVersion(Entity player) {
+  if (!HasInstallVersion(player))
+    SetInstallVersion(
+        player, {HasSerializedVersion(player) ? GetSerializedVersion(player).Value : SaveVersion::InitialRelease});
+}
+
+/// Levels that were won before stars were given have one.
+void MigrateStarRating(Entity player) {
+  constexpr int LastUngradedStarCount = 3, OneStarCount = 4;
+  for (const Entity level : player.GetWorld().GetEntities().With<StarCountComponent>().AsSet()) {
+    const int stars = GetStarCount(level).Value;
+    if (stars >= 1 && stars <= LastUngradedStarCount) SetStarCount(level, {OneStarCount});
+  }
+}
+
+int StepOf(Entity upgrade) {
+  const Entity step = DatabaseWorld::GetEntityByGUID(HasDatabaseGUID(upgrade) ? GetDatabaseGUID(upgrade).GUID : 0);
+  return HasLevel(step) ? GetLevel(step).Value : -1;
+}
+
+/// Of each kind of upgrade a tank has one in force: the best that it has.
+void MigrateSingleSelectedUpgrade(Entity player) {
+  for (const Entity tank : player.GetWorld().GetEntities().With<TankComponent>().AsSet()) {
+    std::map<UpgradeTypeEnum, Entity> best;
+    for (const Entity upgrade : ecs::GetChildren(tank)) {
+      if (!HasUpgradeType(upgrade) || !HasSelected(upgrade)) continue;
+      const auto [held, isFirst] = best.try_emplace(GetUpgradeType(upgrade).Value, upgrade);
+      if (isFirst) continue;
+      const bool isBetter = StepOf(upgrade) >= StepOf(held->second);
+      SetSelected(isBetter ? held->second : upgrade, false);
+      if (isBetter) held->second = upgrade;
+    }
+  }
+}
+
+void MigratePlayerXp(Entity player) {
+  if (!HasPlayerXp(player)) SetPlayerXp(player, {1, 0});
+}
+
+/// Whoever could play the second campaign before it cost stars still can, and hears no news about it.
+void MigrateCampaignStarUnlock(Entity player) {
+  constexpr int NotificationKeyRussianUnlocked = 0, GrandfatherArdennekLevelIndex = 8;
+  const bool isOld =
+      !HasSerializedVersion(player) || GetSerializedVersion(player).Value < SaveVersion::CampaignStarUnlock;
+  const World world = player.GetWorld();
+  if (!isOld || world.Get<PlayerWorldCache>().HasNotificationSeen(NotificationKeyRussianUnlocked)) return;
+  const Entity level = PlayerLevelUtility::FindLevel(world, CampaignTypeEnum::Ardennek, GrandfatherArdennekLevelIndex);
+  if (level != Entity::Dummy)
+    SetNotificationSeen(PlayerRecordUtility::CreateRecord(player), {NotificationKeyRussianUnlocked});
+}
+
+int AddUpTo(int value, int more) {
+  return static_cast<int>(std::min(int64_t{value} + more, int64_t{std::numeric_limits<int>::max()}));
+}
+
+/// Smoke shells are no longer fired: they are bought back for silver.
+void MigrateSmokeExchange(Entity player) {
+  constexpr int SmokePerSilver = 3;
+  const PlayerWorldCache& cache = player.GetWorld().Get<PlayerWorldCache>();
+  Entity smoke, silver;
+  if (!cache.TryGetEntityByBulletType(BulletTypeEnum::Smoke, smoke) || GetAmount(smoke).Value <= 0) return;
+  const int shells = GetAmount(smoke).Value, price = shells / SmokePerSilver + (shells % SmokePerSilver != 0);
+  PlayerRecordUtility::TryCreateCurrency(player, CurrencyTypeEnum::Soft, 0, silver);
+  SetAmount(silver, {AddUpTo(GetAmount(silver).Value, price)});
+  SetAmount(smoke, {0});
+  const SmokeExchangeComponent before = HasSmokeExchange(player) ? GetSmokeExchange(player) : SmokeExchangeComponent{};
+  SetSmokeExchange(player, {AddUpTo(before.Smoke, shells), AddUpTo(before.Silver, price)});
+}
+
+void CreateVolume(Entity player, bool isMusic) {
+  const World world = player.GetWorld();
+  for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet())
+    if (isMusic ? HasMusic(record) : HasSound(record)) return;
+  const Entity record = PlayerRecordUtility::CreateRecord(player);
+  SetAudioMasterVolume(record, {1});
+  isMusic ? SetMusic(record, true) : SetSound(record, true);
+}
+
+}  // namespace
+
+void Migrate(Entity player) {
+  for (const auto migrate :
+       {MigrateRussianWinter, MigrateCorruptedSaveFileAfterAdvertRelease, MigrateDesert, MigratePlayTimeTracking,
+        MigrateRussianSummer, MigratePacific, MigratePacificV2, MigrateSessionTracking, MigratePlayerAimMode,
+        MigrateFuel, MigrateGraphicsQuality, MigrateInstallVersion, MigrateStarRating, MigrateSingleSelectedUpgrade,
+        MigratePlayerXp, MigrateCampaignStarUnlock, MigrateSmokeExchange})
+    migrate(player);
+}
+
+Entity CreateNewPlayer(World world) {
+  const Entity player = world.CreateEntity();
+  SetGUID(player, {0});
+  SetPlayer(player, true);
+  SetSerializedVersion(player, {SaveVersion::InitialRelease});
+  SetInstallVersion(player, {SaveVersion::Current});
+  SetLanguage(player, {"en"});
+  SetPlayerAimMode(player, {PlayerAimModeEnum::AimAndRelease});
+  SetGraphicsQuality(player, {GraphicsQualityEnum::Medium});
+  world.Get<PlayerWorldCache>().PlayerEntity = player;
+
+  using enum CurrencyTypeEnum;
+  for (const auto& [currency, amount] : {std::pair(Repair, 200), {Soft, 100}, {Premium, 2}, {Science, 25}, {Fuel, 110}})
+    PlayerRecordUtility::CreateCurrency(player, currency, amount);
+  PlayerRecordUtility::CreateBullet(player, BulletTypeEnum::Normal, 100, BULLET___NORMAL);
+  PlayerRecordUtility::UnlockTank(player, M24_CHAFFEE);
+  for (const int32_t tank : {SHERMAN, WOLVERINE, PERSHING}) PlayerRecordUtility::CreateTank(player, tank);
+  SetSelected(PlayerRecordUtility::UnlockCamouflage(player, 0, CampaignTypeEnum::RussianWinter), true);
+  PlayerLevelUtility::UnlockMap(player, CampaignTypeEnum::Ardennek, 0);
+  CreateVolume(player, false);
+  CreateVolume(player, true);
+  return player;
+}
+
+}  // namespace treadline

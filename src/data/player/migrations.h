@@ -1,0 +1,19 @@
+#pragma once
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// Versions of the save.
+struct SaveVersion {
+  static constexpr int InitialRelease = -994, CampaignStarUnlock = 22, Current = 23;
+};
+
+/// Gives a player of any version what came since. Every step does only what is still missing, so all of them run at
+/// every start.
+void Migrate(Entity player);
+
+/// A player who has just arrived, as of the first release.
+Entity CreateNewPlayer(World world);
+
+}  // namespace treadline

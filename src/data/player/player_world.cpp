@@ -1,0 +1,111 @@
+#include "data/player/player_world.h"
+
+#include <algorithm>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/saving.h"
+#include "components/tanks.h"
+#include "data/player/player_levels.h"
+#include "engine/files.h"
+
+namespace treadline {
+
+namespace {
+
+template <class T>
+bool TryFind(const World& world, const T& value, Entity& record) {
+  record = FindRecord(world, value);
+  return record != Entity::Dummy;
+}
+
+}  // namespace
+
+int64_t PlayerWorldCache::GetNextGUID() const {
+  int64_t last = 0;
+  world_.Each<GUIDComponent>([&](const GUIDComponent& guid) { last = std::max(last, guid.Value); });
+  return last + 1;
+}
+
+bool PlayerWorldCache::TryGetLevel(CampaignTypeEnum campaign, int level, Entity& record) const {
+  record = PlayerLevelUtility::FindLevel(world_, campaign, level);
+  return record != Entity::Dummy;
+}
+
+int PlayerWorldCache::GetTotalStars() const {
+  int stars = 0;
+  world_.Each<LevelComponent, StarCountComponent>(
+      [&](Entity level, auto&, auto&) { stars += PlayerLevelUtility::GetStars(level); });
+  return stars;
+}
+
+bool PlayerWorldCache::IsCampaignStarted(CampaignTypeEnum campaign) const {
+  bool isStarted = false;
+  world_.Each<LevelComponent, CampaignTypeComponent>([&](Entity level, auto&, const CampaignTypeComponent& its) {
+    if (its.Value == campaign) isStarted |= HasAttemptAllTime(level) || PlayerLevelUtility::IsCompleted(level);
+  });
+  return isStarted;
+}
+
+bool PlayerWorldCache::HasNotificationSeen(int key) const {
+  return FindRecord(world_, NotificationSeenComponent{key}) != Entity::Dummy;
+}
+
+bool PlayerWorldCache::TryGetSelectedTank(CampaignTypeEnum campaign, Entity& tank) const {
+  tank = Entity::Dummy;
+  world_.Each<CampaignTypeComponent, SelectedComponent, TankComponent>(
+      [&](Entity record, const CampaignTypeComponent& its, auto&, auto&) {
+        if (its.Value == campaign) tank = record;
+      });
+  return tank != Entity::Dummy;
+}
+
+bool PlayerWorldCache::IsPravikGameSeen(int game) const {
+  return FindRecord(world_, PravikGameSeenComponent{game}) != Entity::Dummy;
+}
+
+bool PlayerWorldCache::TryGetEntityByDatabaseGUID(int64_t guid, Entity& record) const {
+  return TryFind(world_, DatabaseGUIDComponent{guid}, record);
+}
+
+bool PlayerWorldCache::TryGetEntityByBulletType(BulletTypeEnum type, Entity& record) const {
+  return TryFind(world_, BulletTypeComponent{type}, record);
+}
+
+bool PlayerWorldCache::TryGetEntityByCurrencyType(CurrencyTypeEnum type, Entity& record) const {
+  return TryFind(world_, CurrencyTypeComponent{type}, record);
+}
+
+bool PlayerWorldCache::TryGetEntityByCamouflageId(int id, Entity& record) const {
+  return TryFind(world_, CamouflageIdComponent{id}, record);
+}
+
+bool PlayerWorldCache::IsTutorialCompleted(int tutorial) const {
+  return FindRecord(world_, TutorialCompletedComponent{tutorial}) != Entity::Dummy;
+}
+
+std::filesystem::path PlayerWorld::PersistentDataPath() {
+  return Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
+}
+
+void PlayerWorld::CreateWorld(std::string_view name) {
+  OwnWorld = World(name.empty() ? "PlayerWorld  " + World::WorldSuffix() : std::string(name));
+  OwnWorld.SetId(1);
+  OwnWorld.Set(PlayerWorldCache(OwnWorld));
+}
+
+void PlayerWorld::InitializeLogic() {
+  const Entity request = OwnWorld.CreateEntity();
+  SetLoadPlayerFromFileSystem(request, {PersistentDataPath().string()});
+  SetDeserialize(request, true);
+  Systems->Update();
+}
+
+void PlayerWorld::Free() {
+  if (World world = std::exchange(OwnWorld, {})) world.Dispose();  // it holds itself through its cache
+  Systems.reset();
+}
+
+}  // namespace treadline

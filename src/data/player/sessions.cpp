@@ -1,0 +1,49 @@
+#include "components/app.h"
+#include "components/player.h"
+#include "components/unit.h"
+#include "data/player/player_records.h"
+#include "ecs/system.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+/// Counts the starts of the game, and the days on which it was played.
+class SessionTrackingSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit SessionTrackingSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<PlayerComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity player) override {
+    if (!HasSessionNumber(player) || !HasDaysPlayed(player) || !HasLastPlayedDate(player)) return;
+    SetSessionNumber(player, {GetSessionNumber(player).Value + 1});
+    const DateTime today = PlayerRecordUtility::UtcToday();
+    constexpr int64_t Day = 24 * 60 * 60 * DateTime::TicksPerSecond;
+    if (GetLastPlayedDate(player).Value.ticks / Day != today.ticks / Day) {
+      SetDaysPlayed(player, {GetDaysPlayed(player).Value + 1});
+      SetLastPlayedDate(player, {today});
+    }
+    world.Publish(TrySaveCommand{});
+  }
+};
+SYSTEM(SessionTrackingSystem)
+
+/// Counts the seconds. The saved number is too coarse to grow by a frame after some days of play, so the sum is kept
+/// here.
+class UpdatePlayTimeSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit UpdatePlayTimeSystem(World& owner) : ExecuteSystem(owner) {}
+
+ private:
+  void OnUpdate() override {
+    world.Each<PlayTimeComponent>([this](PlayTimeComponent& played) {
+      if (played.Value != static_cast<float>(seconds_)) seconds_ = played.Value;
+      seconds_ += GetDeltaTime(world).Unscaled;
+      played.Value = static_cast<float>(seconds_);
+    });
+  }
+  double seconds_ = 0;
+};
+SYSTEM(UpdatePlayTimeSystem)
+
+}  // namespace treadline

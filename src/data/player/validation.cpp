@@ -1,0 +1,67 @@
+#include <fmt/format.h>
+
+#include "components/audio.h"
+#include "components/player.h"
+#include "components/saving.h"
+#include "components/unit.h"
+#include "data/player/migrations.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+/// Once, when the save has been read: finds the player in it and brings the records up to date, or begins a new player.
+class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ValidatePlayerDataSystem(World& owner)
+      : ExecuteSystem(owner), requests_(owner.GetEntities().WhenAdded<DeserializeComponent>().AsSet()) {}
+
+ private:
+  void OnUpdate() override {
+    if (requests_.IsEmpty()) return;
+    const Entity request = requests_.GetFirstEntity();
+    requests_.Complete();
+    StopExecution();
+
+    PlayerWorldCache& cache = world.Get<PlayerWorldCache>();
+    const ecs::EntitySet players = world.GetEntities().With<PlayerComponent>().AsSet();
+    const bool isKnown = !players.IsEmpty();
+    if (isKnown) KeepOtherVersion(players.GetFirstEntity(), request);
+    const Entity player = isKnown ? players.GetFirstEntity() : CreateNewPlayer(world);
+    cache.PlayerEntity = player;
+    Migrate(player);
+    if (VersionOf(player) < SaveVersion::Current) SetSerializedVersion(player, {SaveVersion::Current});
+    SetAdInterstitialTime(player, {PlayerRecordUtility::UtcNow().ticks});
+    for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet())
+      (HasMusic(record) ? cache.MusicEntity : cache.SoundEntity) = record;
+    if (isKnown)
+      world.Publish(PlayerLoaded{player});
+    else
+      world.Publish(PlayerCreated{player});
+  }
+
+  static int VersionOf(Entity player) {
+    return HasSerializedVersion(player) ? GetSerializedVersion(player).Value : SaveVersion::InitialRelease;
+  }
+
+  /// A save of another version of the game stays beside the new one: what only that version knows would be lost.
+  void KeepOtherVersion(Entity player, Entity request) {
+    const int version = VersionOf(player);
+    LogAlways(fmt::format("Loaded serialized version is: {}", version));
+    if (version == SaveVersion::Current || !HasLoadPlayerFromFileSystem(request) || !HasSaveFile(request)) return;
+    if (!HasSaveFileOrigin(request) || GetSaveFileOrigin(request).Value != SaveFileOriginEnum::LocalStorage) return;
+    Files& files = Engine::Current().Get<Files>();
+    const std::string copy = fmt::format("{}_backup_{}", GetLoadPlayerFromFileSystem(request).Value.View(), version);
+    if (!files.Exists(copy) && !files.Write(copy, *GetSaveFile(request).Value))
+      LogErrorAlways("Could not keep the save as it was: " + copy);
+  }
+
+  ecs::EntitySet requests_;
+};
+SYSTEM(ValidatePlayerDataSystem)
+
+}  // namespace treadline
