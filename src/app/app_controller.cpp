@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "authoring/entity_initializer.h"
+#include "authoring/system_log.h"
 #include "components/app.h"
 #include "components/saving.h"
 #include "data/database/database_world.h"
@@ -28,6 +29,7 @@ int AppController::GetDisplayFrameRate() {
 }
 
 void AppController::Initialize(bool loadAdditionalAssets) {
+  SystemLogger::Connect();
   Engine& engine = Engine::Current();
   engine.Get<Scenes>().Persist(Owner().Root());
   engine.Get<App>().KeepAwake(true);

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "app/app_controller.h"
+#include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "components/app.h"
 #include "components/level.h"
@@ -12,6 +15,23 @@ using namespace treadline;
 
 namespace {
 
+struct Knock {};
+
+/// A screen that stays over all scenes and listens to whatever world is played.
+struct StayingScreen : UniverseAuthoringBehaviour {
+  void OnCreate(Universe& worlds) override {
+    UniverseAuthoringBehaviour::OnCreate(worlds);
+    Join(worlds.SimulationWorld);
+  }
+  void Join(const World& played) {
+    knocks = played.Subscribe<Knock>([](const Knock&) { ++heard; });
+    next = played.Subscribe<NextSimulationWorldCreated>(
+        [this](const NextSimulationWorldCreated& message) { Join(message.Value); });
+  }
+  static inline int heard = 0;
+  ecs::Subscription knocks, next;
+};
+
 /// The whole shell over three toy scenes: a menu, a level, and one that can't be built.
 class Shell : public testing::Test {
  protected:
@@ -20,8 +40,9 @@ class Shell : public testing::Test {
     const auto nothing = [] { return std::vector<std::string>{}; };
     scenes.Register("Loading", nothing, [](Scene& scene) { scene.Create("Loading"); });
     scenes.Register(std::string(MainMenuScene), nothing, [](Scene& scene) { scene.Create("menu"); });
-    scenes.Register("level", nothing,
-                    [](Scene& scene) { scene.Create("info").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game}); });
+    scenes.Register("level", nothing, [](Scene& scene) {
+      scene.Create("info").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game});
+    });
     scenes.Register("broken", nothing, [](Scene&) { throw std::runtime_error("no ground"); });
     Templates& templates = engine.Get<Templates>();
     templates.Register("LoadingGUI", {}, [](Object& root) {
@@ -76,17 +97,25 @@ TEST_F(Shell, AlwaysEndsInASceneThatWorks) {
 }
 
 TEST_F(Shell, ManySwitchesLeaveNothingBehind) {
+  Object& overlays = engine.Get<Scenes>().Open("overlays").Create("overlays");
+  engine.Get<Scenes>().Persist(overlays);
+  for (int i = 0; i < 3; ++i) overlays.Add<StayingScreen>().OnCreate(controller->Worlds());
   const auto visit = [&] {
-    ScheduleSceneLoad(controller->Worlds(), "level");
-    EXPECT_TRUE(Settle());
-    ScheduleSceneLoad(controller->Worlds(), MainMenuScene);
-    EXPECT_TRUE(Settle());
+    for (const std::string_view scene : {std::string_view("level"), MainMenuScene}) {
+      ScheduleSceneLoad(controller->Worlds(), scene);
+      EXPECT_TRUE(Settle());
+    }
     Universe& worlds = controller->Worlds();
-    return worlds.AppWorld.CountHandlers() + worlds.PlayerWorld.CountHandlers() + worlds.AppWorld.LastEntityId();
+    return std::array{worlds.SimulationWorld.CountHandlers(), worlds.AppWorld.CountHandlers(),
+                      worlds.PlayerWorld.CountHandlers(), worlds.DatabaseWorld.CountHandlers(),
+                      static_cast<int>(worlds.AppWorld.LastEntityId())};
   };
-  const int before = visit();
-  for (int i = 0; i < 20; ++i) visit();
+  const auto before = visit();
+  for (int i = 0; i < 24; ++i) visit();
   EXPECT_EQ(visit(), before);
+  EXPECT_EQ(StayingScreen::heard, 0);
+  controller->Worlds().SimulationWorld.Publish(Knock{});
+  EXPECT_EQ(StayingScreen::heard, 3);
 }
 
 TEST_F(Shell, SurvivesTheEndOfItsLoadingScreen) {

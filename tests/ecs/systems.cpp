@@ -1,0 +1,157 @@
+#include "ecs/system.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+using namespace ecs;
+
+struct Order {
+  int Value;
+};
+struct Ready {
+  int Value;
+};
+
+std::string done;
+std::vector<std::string> lines;
+
+/// Cannot carry out the second order, and passes each order on once.
+class ObeySystem final : public ProcessCommandSystem<Order> {
+ public:
+  explicit ObeySystem(World& owner) : ProcessCommandSystem(owner) {}
+
+ private:
+  void OnMessage(const Order& order) override {
+    if (order.Value == 2) throw std::runtime_error("no fuel");
+    done += std::to_string(order.Value);
+    if (order.Value < 10) world.Publish(Order{order.Value * 10});
+  }
+};
+
+class NamedSystem final : public ExecuteSystem {
+ public:
+  NamedSystem(World& owner, char name) : ExecuteSystem(owner), name_(name) {}
+  ~NamedSystem() override { done += name_; }
+
+ private:
+  void OnUpdate() override { done += name_; }
+  char name_;
+};
+
+class ReadySystem final : public ExecuteSystem {
+ public:
+  explicit ReadySystem(World& owner) : ExecuteSystem(owner) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<Ready>(), &ReadySystem::OnReady)
+        .EachBuffered(world.GetEntities().WhenAdded<Order>(), &ReadySystem::OnOrder);
+  }
+
+ private:
+  void OnReady(Entity entity) {
+    done += std::to_string(entity.Get<Ready>().Value);
+    world.CreateEntity().Set(Ready{7});  // forgotten
+    if (entity.Get<Ready>().Value == 1) following.Dispose();
+  }
+  void OnOrder(Entity entity) {
+    done += std::to_string(entity.Get<Order>().Value);
+    if (entity.Get<Order>().Value < 8) world.CreateEntity().Set(Order{8});  // waits for the next update
+  }
+
+ public:
+  Entity following;
+};
+
+class SystemsAtWork : public testing::Test {
+ protected:
+  SystemsAtWork() {
+    done.clear();
+    lines.clear();
+    SetLog([](std::string_view, std::string_view text, LogKind) { lines.emplace_back(text); });
+  }
+  ~SystemsAtWork() override { SetLog(nullptr); }
+  std::string Update(ISystem& system) {
+    done.clear();
+    system.Update();
+    return done;
+  }
+  World world{"Test"};
+};
+
+}  // namespace
+
+TEST_F(SystemsAtWork, AFailingHandlerCostsItsOwnMessageOnly) {
+  std::vector<std::unique_ptr<ISystem>> systems;
+  systems.push_back(MakeNamed<ObeySystem>(world));
+  systems.push_back(nullptr);
+  systems.push_back(std::make_unique<NamedSystem>(world, 'b'));
+  SequentialSystem list(std::move(systems));
+  lines.clear();
+  for (const int value : {1, 2, 3}) world.Publish(Order{value});
+  EXPECT_EQ(Update(list), "1b");
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_EQ(lines.front(), "ObeySystem, Order failed: no fuel");
+  EXPECT_EQ(Update(list), "310b");
+  EXPECT_EQ(Update(list), "30b");
+  EXPECT_EQ(Update(list), "b");
+  EXPECT_EQ(lines.size(), 1u);
+}
+
+TEST_F(SystemsAtWork, GatherWhileTheyAreDisabled) {
+  const auto system = MakeNamed<ObeySystem>(world);
+  system->StopExecution();
+  for (const int value : {11, 12}) {
+    world.Publish(Order{value});
+    EXPECT_EQ(Update(*system), "");
+  }
+  system->IsEnabled = true;
+  EXPECT_EQ(Update(*system), "1112");
+}
+
+TEST_F(SystemsAtWork, EndInReverseOrder) {
+  {
+    std::vector<std::unique_ptr<ISystem>> systems;
+    for (const char name : {'a', 'b', 'c'}) systems.push_back(std::make_unique<NamedSystem>(world, name));
+    SequentialSystem list(std::move(systems));
+    list.IsEnabled = false;
+    EXPECT_EQ(Update(list), "");
+  }
+  EXPECT_EQ(done, "cba");
+}
+
+TEST_F(SystemsAtWork, HandleEachMemberOfASetOnce) {
+  const auto system = MakeNamed<ReadySystem>(world);
+  for (const int value : {1, 2, 3}) {
+    const Entity entity = world.CreateEntity();
+    entity.Set(Ready{value});
+    if (value == 2) system->following = entity;
+  }
+  world.CreateEntity().Set(Order{4});
+  EXPECT_EQ(Update(*system), "134");
+  EXPECT_EQ(Update(*system), "8");
+  EXPECT_EQ(Update(*system), "");
+}
+
+TEST_F(SystemsAtWork, SleepUntilTheirSingletonExists) {
+  NamedSystem system(world, 's');
+  const RequiresSingleton<Ready> required(system, world);
+  EXPECT_EQ(Update(system), "");
+  const Entity first = world.CreateEntity(), second = world.CreateEntity();
+  first.Set(Ready{1});
+  EXPECT_EQ(Update(system), "s");
+  EXPECT_TRUE(lines.empty());
+  second.Set(Ready{2});
+  EXPECT_EQ(lines, (std::vector<std::string>{"More than one instance of type: Ready"}));
+  EXPECT_EQ(required.Instance().Value, 2);
+  first.Remove<Ready>();
+  EXPECT_EQ(Update(system), "s");
+  first.Set(Ready{3});
+  first.Dispose();  // the other one takes over
+  EXPECT_EQ(Update(system), "s");
+  EXPECT_EQ(required.Instance().Value, 2);
+  second.Dispose();
+  EXPECT_EQ(Update(system), "");
+  EXPECT_FALSE(required.HasInstance());
+}
