@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_map>
 
+#include "core/number_text.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/task.h"
@@ -195,13 +195,7 @@ std::optional<TextKey> Localization::FindKey(std::string_view name) const {
 }
 
 std::string Localization::Number(double number, int maxDecimals, const Locale* locale) const {
-  // Ties go to the even neighbour of the written decimals, not of their nearest binary fraction.
-  const double shift = std::pow(10.0, maxDecimals);
-  std::string text = fmt::format("{:.{}f}", std::nearbyint(number * shift) / shift, maxDecimals);
-  if (text.find('.') != std::string::npos) {
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-  }
+  std::string text = FloatExtension::ToStringFast(number, maxDecimals);
   if (text == "-0") text = "0";
   if (!locale) locale = Selected();
   if (locale) std::replace(text.begin(), text.end(), '.', locale->decimalPoint);
