@@ -12,6 +12,7 @@
 #include "engine/input.h"
 #include "engine/scene.h"
 #include "game/common/scene_request.h"
+#include "stage/asset_check.h"
 #include "stage/level_scene.h"
 #include "stage/stage.h"
 
@@ -67,6 +68,11 @@ int Play(const Options& options) {
   Engine engine(options.engine);
   App::ListenToSignals();
   RegisterStage();
+  if (options.checkAssets) {
+    const std::vector<std::string> missing = MissingAssets();
+    for (const std::string& line : missing) std::printf("%s\n", line.c_str());
+    return missing.empty() ? 0 : 1;
+  }
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   std::string scene = options.scene.empty() ? std::string(MainMenuScene) : options.scene;
   if (!options.level.empty() && (scene = SceneOfLevel(options.level)).empty()) {

@@ -21,6 +21,7 @@ const char* const HelpText =
   --input FILE            plays a script of timed touches, keys and sticks
   --dump-database         prints every record of the game's balance and ends
   --dump-schedule         prints what runs in every frame, and what is still missing, and ends
+  --check-assets          prints every picture, sound and template that is named and missing, and ends
   --help                  this text
 )";
 
@@ -72,6 +73,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
       options.dumpDatabase = true;
     } else if (name == "--dump-schedule") {
       options.dumpSchedule = true;
+    } else if (name == "--check-assets") {
+      options.checkAssets = true;
     } else if (name == "--headless") {
       options.engine.headless = true;
     } else if (name == "--offscreen") {

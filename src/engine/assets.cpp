@@ -126,6 +126,7 @@ std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::strin
     if (type != "Sprite") return {};
     if (isTexture && !atlas.sprites.empty()) return {value, &atlas.sprites.begin()->second};
     const Sprite* sprite = atlas.Find(part);
+    if (!sprite) Engine::Current().Get<Assets>().Miss(entry.key + ": " + part);
     return sprite ? std::shared_ptr<void>(value, const_cast<Sprite*>(sprite)) : nullptr;
   }
   const bool fits = entry.kind == "font"   ? type == "Font"
@@ -336,6 +337,7 @@ std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
   load->entry = entry;
   unfinished_.push_back(load);
   if (known == byKey_.end()) {
+    missing_.insert(key);
     load->decoded.problem = "no asset has this key";
     load->state = AssetLoad::State::Decoded;
   } else if (!Engine::Current().Config().HasOwnClock()) {
@@ -343,6 +345,12 @@ std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
     workers_->Add(load);
   }
   return load;
+}
+
+/// A picture without its sprite draws nothing: it is said once.
+void Assets::Miss(std::string what) {
+  if (const auto [place, isNew] = missing_.insert(std::move(what)); isNew)
+    Engine::Current().Get<Log>().Write(LogLevel::Warning, "no such sprite: " + *place);
 }
 
 void Assets::Complete() {

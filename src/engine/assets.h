@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -127,6 +128,8 @@ class Assets : public Room {
   /// From now on the asset is found under another key as well. Does nothing when there is no such asset.
   void Alias(std::string key, std::string_view asset);
   std::vector<std::string> KeysWithLabel(std::string_view label) const;
+  /// What was asked for in vain so far: keys, and sprites as "sheet: name".
+  const std::set<std::string>& Missing() const { return missing_; }
   /// Frees what nobody holds; done within two frames.
   Task<> ReleaseUnused();
 
@@ -179,6 +182,7 @@ class Assets : public Room {
   std::shared_ptr<AssetLoad> Find(const std::string& key);
   void Finish(const std::shared_ptr<AssetLoad>&);
   void DecodeHere(AssetLoad&);
+  void Miss(std::string what);
   void HandOver(const std::shared_ptr<AssetLoad>&);
   void Forget(const std::shared_ptr<AssetLoad>&);
 
@@ -186,6 +190,7 @@ class Assets : public Room {
   std::map<std::string, size_t, std::less<>> byKey_;         // into entries_
   std::map<std::string, std::shared_ptr<AssetLoad>> loads_;  // by file: two names of one asset share it
   std::vector<std::shared_ptr<AssetLoad>> unfinished_;       // in order of asking
+  std::set<std::string> missing_;
   std::map<const void*, Setting> settings_;
   std::shared_ptr<const AssetSource> source_;
   std::unique_ptr<Workers> workers_;  // none while the frames themselves are the clock

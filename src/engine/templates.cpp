@@ -31,6 +31,12 @@ Template* Templates::Find(std::string_view key) const {
 
 bool Templates::Has(std::string_view key) const { return Find(key) != nullptr; }
 
+std::vector<std::string> Templates::Keys() const {
+  std::vector<std::string> keys;
+  for (const auto& each : templates_) keys.push_back(each->key);
+  return keys;
+}
+
 void Templates::Register(std::string key, std::vector<std::string> needs, std::function<void(Object&)> build) {
   if (Has(key)) throw std::logic_error("two templates have the key " + key);
   auto made = std::make_shared<Template>();

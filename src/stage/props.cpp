@@ -2,12 +2,15 @@
 
 #include <string>
 
+#include "components/effects.h"
 #include "components/motion.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
+#include "engine/animation.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
+#include "game/play/level_end.h"
 #include "game/play/pickup.h"
 #include "stage/records.h"
 
@@ -15,7 +18,7 @@ namespace treadline {
 
 namespace {
 
-constexpr int PropLayer = 12, PlayerTriggerLayer = 14, PickupLayer = 15;
+constexpr int DeckLayer = 10, PropLayer = 12, PlayerTriggerLayer = 14, PickupLayer = 15;
 
 SpriteDrawable& AddPicture(Object& root, const char* sheet, const char* name, int order) {
   SpriteDrawable& picture = root.Add<SpriteDrawable>();
@@ -80,6 +83,88 @@ void BuildRock(Object& root) {
   unit.Listen<RockAuthoringBehaviour>(RockComponent{SecondsOfPushing});
 }
 
+/// The deck is where the object is; what drives over it touches only that.
+void BuildBridge(Object& root, int32_t record, const char* picture, Vec2 deck) {
+  root.SetLayer(DeckLayer);
+  Collider& shape = root.Add<Collider>();
+  shape.SetBox(deck, {0, -deck.y / 2});
+  shape.SetSurface(1, 0);
+  AddPicture(root, "scenery", picture, -12);
+  root.Add<EntityAuthoringBehavior>(record);
+}
+
+/// Lies in wait, its lamp blinking.
+void BuildMine(Object& root) {
+  constexpr float Mass = 20;
+  Body& body = AddBody(root, PropLayer, Mass, {1.1f, .2f});
+  Collider& fuse = root.Add<Collider>();
+  fuse.SetBox({.9f, .5f}, {0, .3f});
+  fuse.SetTrigger(true);
+  AddPicture(root, "machines", "mine-body", -9);
+  Object& lamp = root.Home()->Create("lamp", &root);
+  AddPicture(lamp, "machines", "mine-lamp", -8);
+  const auto blink = std::make_shared<AnimationClip>();
+  blink->seconds = 1.1f;
+  blink->loop = true;
+  blink->Track("lamp", [](Object& light, float alpha) { light.Find<SpriteDrawable>()->color.a = alpha; },
+               {{0, .1f}, {.1f, 1}, {.3f, 1}, {.5f, .1f}});
+  ClipPlayer& player = root.Add<ClipPlayer>();
+  player.Add(blink);
+  player.Play();
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::LANDMINE)
+      .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+}
+
+void BuildRollingBarrel(Object& root) {
+  constexpr float Mass = 6, Radius = .64f;
+  root.SetLayer(PropLayer);
+  root.SetBlended(true);
+  Body& body = root.Add<Body>();
+  body.SetMass(Mass);
+  Collider& shape = root.Add<Collider>();
+  shape.SetCircle(Radius);
+  shape.SetSurface(.9f, .2f);
+  AddPicture(root, "machines", "barrel-rolling", -9);
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL)
+      .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+}
+
+/// Rises out of the ground, and sinks back when the fight that it closes in is over.
+void BuildBarrier(Object& root) {
+  root.SetLayer(PropLayer);
+  Collider& shape = root.Add<Collider>();
+  shape.SetBox({2.4f, 2.6f}, {0, 1.3f});
+  AddPicture(root.Home()->Create("hedgehog", &root), "scenery", "hedgehog", -12);
+  const auto move = [](const char* name, float from, float to) {
+    const auto clip = std::make_shared<AnimationClip>();
+    clip->name = name;
+    clip->seconds = .7f;
+    clip->Track("hedgehog",
+                [](Object& hedgehog, float height) {
+                  hedgehog.SetLocalPosition({0, height, 0});
+                },
+                {{0, from}, {.7f, to}});
+    return clip;
+  };
+  constexpr float Sunk = -3.2f;
+  Animator& animator = root.Add<Animator>();
+  animator.State("Rise", move("rise", Sunk, 0));
+  animator.State("Hidden", move("sink", 0, Sunk));
+  animator.OnTrigger("Rise", NameId("Hidden"), "Hidden");
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::ANTI_TANK_OBSTACLE)
+      .Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+}
+
+/// Where the run is over.
+void BuildFinish(Object& root) {
+  root.SetLayer(PlayerTriggerLayer);
+  Collider& area = root.Add<Collider>();
+  area.SetBox({1.5f, 30}, {0, 12});
+  area.SetTrigger(true);
+  root.Add<LevelEnd>();
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::ENDTRIGGER);
+}
+
 }  // namespace
 
 void RegisterProps() {
@@ -87,6 +172,18 @@ void RegisterProps() {
     RegisterRecord(row.record, {"scenery", "effects"}, [row](Object& root) { BuildBox(root, row); });
   RegisterRecord(GUIDConstants::BARREL_EXPLODABLE, {"machines"}, BuildBarrel);
   RegisterRecord(GUIDConstants::ROCK, {"scenery"}, BuildRock);
+  RegisterRecord(GUIDConstants::WOODEN_BRIDGE, {"scenery"}, [](Object& root) {
+    BuildBridge(root, GUIDConstants::WOODEN_BRIDGE, "bridge-wood", {8, .35f});
+  });
+  RegisterRecord(GUIDConstants::STONE_BRIDGE, {"scenery"}, [](Object& root) {
+    BuildBridge(root, GUIDConstants::STONE_BRIDGE, "bridge-stone", {10, .6f});
+  });
+  RegisterRecord(GUIDConstants::LANDMINE, {"machines"}, BuildMine);
+  RegisterRecord(GUIDConstants::ROLLING_BARREL, {"machines"}, BuildRollingBarrel);
+  RegisterRecord(GUIDConstants::ANTI_TANK_OBSTACLE, {"scenery"}, BuildBarrier);
+  RegisterRecord(GUIDConstants::ENDTRIGGER, {}, BuildFinish);
+  for (const int32_t strike : {GUIDConstants::ARTILLERY_STRIKE, GUIDConstants::RADIO_STRIKE})
+    RegisterRecord(strike, {}, [strike](Object& root) { root.Add<EntityAuthoringBehavior>(strike); });
 }
 
 }  // namespace treadline

@@ -17,6 +17,7 @@
 #include "presentation/camera_shake.h"
 #include "presentation/canvases.h"
 #include "stage/hud.h"
+#include "stage/records.h"
 
 namespace treadline {
 namespace {
@@ -87,6 +88,7 @@ class TrajectoryLine final : public Component, public ITrajectoryLine {
 void RegisterShell() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("MainCamera", {}, BuildMainCamera);
+  RegisterRecord(GUIDConstants::CAMERA, {}, BuildMainCamera);
   templates.Register("Canvas", {"interface", "stock"}, BuildCanvas);
   RegisterUnitSigns();
   templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });

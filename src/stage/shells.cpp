@@ -29,6 +29,7 @@ constexpr Shell shells[] = {
     {GUIDConstants::GUN_BULLET, "shell-gun", .9f, .12f},
     {GUIDConstants::CANNON_BULLET_SMOKE, "shell-smoke", 1, .3f, {.9f, .9f, .9f, .6f}},
     {GUIDConstants::ROCKET_LAUNCHER_BULLET, "shell-rocket", 1, .3f, {1, .7f, .4f, .9f}},
+    {GUIDConstants::ARTILLERY_BULLET, "shell-artillery", 1.2f, .35f, {1, .85f, .6f, .7f}},
 };
 
 void BuildShell(Object& root, const Shell& row) {
@@ -58,11 +59,21 @@ void BuildShell(Object& root, const Shell& row) {
   unit.Listen<Bullet>().BulletRenderer = look;
 }
 
+/// It flies on a line of its own, without a body, and is seen as a streak.
+void BuildTracer(Object& root) {
+  root.SetBlended(true);
+  SpriteDrawable& picture = root.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>("effects", "fx-tracer").Wait();
+  picture.order = 50;
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::MACHINE_GUN_BULLET);
+}
+
 }  // namespace
 
 void RegisterShells() {
   for (const Shell& row : shells)
     RegisterRecord(row.record, {"effects"}, [row](Object& root) { BuildShell(root, row); });
+  RegisterRecord(GUIDConstants::MACHINE_GUN_BULLET, {"effects"}, BuildTracer);
 }
 
 }  // namespace treadline

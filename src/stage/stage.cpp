@@ -1,13 +1,16 @@
 #include "stage/stage.h"
 
 #include "data/database/database_world.h"
+#include "stage/bunkers.h"
 #include "stage/cannons.h"
 #include "stage/effects.h"
 #include "stage/level_scene.h"
+#include "stage/planes.h"
 #include "stage/props.h"
 #include "stage/sandbox.h"
 #include "stage/shell.h"
 #include "stage/shells.h"
+#include "stage/soldiers.h"
 #include "stage/tank_models.h"
 #include "stage/tanks.h"
 #include "stage/wrecks.h"
@@ -22,6 +25,9 @@ void RegisterStage() {
   RegisterTanks();
   RegisterWrecks();
   RegisterCannons();
+  RegisterBunkers();
+  RegisterSoldiers();
+  RegisterPlanes();
   RegisterProps();
   RegisterTankModels();
   RegisterLevels();

@@ -178,7 +178,8 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
     root.Add<TrackBelt>(look, wheels, track, *link);
     model.pieces.push_back({track, {}, 1, link});
   }
-  model.pieces.push_back({nullptr, {}, 0, Part(sheet, "veil")});  // light and mud on the running gear
+  if (!look.wheels.empty())
+    model.pieces.push_back({nullptr, {}, 0, Part(sheet, "veil")});  // light and mud on the running gear
   Object& turret = bone("turret", look.ring, root);
   Object& gun = bone("gun", look.gun - look.ring, turret);
   Object& barrel = bone("barrel", {}, gun);

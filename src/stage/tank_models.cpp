@@ -29,9 +29,11 @@ void NameCamouflagePatterns() {
   constexpr std::string_view campaigns[] = {"", "ardennek", "russian-winter", "desert", "russian-summer", "pacific"};
   for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet()) {
     const std::string_view name = NameOfRecord(GetGUID(record).Value);  // CAMOUFLAGE_DESERT_3 is drawn as camo-desert-3
-    const std::string drawing = "camo-" + std::string(campaigns[static_cast<size_t>(GetCampaignType(record).Value)]) +
-                                "-" + std::string(name.substr(name.rfind('_') + 1));
-    Engine::Current().Get<Assets>().Alias(GetCamouflageAddrTextureLocation(record).GUID.String(), drawing);
+    const std::string campaign(campaigns[static_cast<size_t>(GetCampaignType(record).Value)]);
+    Assets& assets = Engine::Current().Get<Assets>();
+    assets.Alias(GetCamouflageAddrTextureLocation(record).GUID.String(),
+                 "camo-" + campaign + "-" + std::string(name.substr(name.rfind('_') + 1)));
+    assets.Alias(GetCamouflageAddrSpriteLocation(record).GUID.String(), "cards-" + campaign);
   }
 }
 

@@ -23,8 +23,11 @@ TEST(PlayerTanks, WearTheCamouflageOfTheirCampaignAndStandOnShow) {
   RegisterTankPaints();
   RegisterTanks();
   RegisterTankModels();
-  for (const Entity camouflage : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
+  for (const Entity camouflage : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet()) {
     EXPECT_TRUE(engine.Get<Assets>().Has(GetCamouflageAddrTextureLocation(camouflage).GUID.View()));
+    const CamouflageAddrSpriteLocationComponent card = GetCamouflageAddrSpriteLocation(camouflage);
+    EXPECT_TRUE(AssetRef<Sprite>(card.GUID.String(), card.SubObjectName.String()).Wait()) << card.SubObjectName.View();
+  }
 
   const World world("SimulationWorld");
   const auto materialOf = [&](int64_t tank) {

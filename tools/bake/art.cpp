@@ -9,6 +9,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "cards.h"
 #include "drawing.h"
 #include "tank.h"
 
@@ -232,15 +233,6 @@ void AddPaints(const Path& art, const Parts& parts, std::map<std::string, std::v
   }
 }
 
-/// A row may stand on another one and tell only what differs.
-nlohmann::json WholeRow(const nlohmann::json& looks, const std::string& name) {
-  const nlohmann::json& look = looks.at(name);
-  if (!look.contains("like")) return look;
-  nlohmann::json row = WholeRow(looks, look.at("like"));
-  row.update(look);
-  return row;
-}
-
 void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& output) {
   const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
   std::vector<std::pair<std::string, nlohmann::json>> rows;
@@ -321,6 +313,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
   });
 
   BakeTanks(art, parts, cache, output);
+  BakeCamouflageCards(parts, art, cache, output);
   output.Add("running-gear", "sheet", "pictures/running-gear");
   if (output.IsStale("pictures/running-gear", Hash(ReadFile(art / "parts/running.svg"), Version)))
     WriteSheet(output.In("pictures/running-gear"), DrawRunningGear(cache, parts));

@@ -97,6 +97,14 @@ std::string Hide(const std::string& selectors) {
 
 }  // namespace
 
+nlohmann::json WholeRow(const nlohmann::json& looks, const std::string& name) {
+  const nlohmann::json& look = looks.at(name);
+  if (!look.contains("like")) return look;
+  nlohmann::json row = WholeRow(looks, look.at("like"));
+  row.update(look);
+  return row;
+}
+
 TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& name, const json& look) {
   const Drawing hull(name, ReadFile(art / "hulls" / (look.at("hull").get<std::string>() + ".svg")));
   const Drawing turret(name, ReadFile(art / "turrets" / (look.at("turret").get<std::string>() + ".svg")));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <nlohmann/json_fwd.hpp>
+#include <nlohmann/json.hpp>
 #include <string>
 #include <vector>
 
@@ -21,6 +21,8 @@ struct TankDrawing {
   double middle = 0, ground = 440, ringX = 0, ringY = 0, trunnionX = 0, trunnionY = 0;
 };
 
+/// A row of looks.json may stand on another one and tell only what differs.
+nlohmann::json WholeRow(const nlohmann::json& looks, const std::string& name);
 TankDrawing ComposeTank(const Parts&, const Path& art, const std::string& name, const nlohmann::json& look);
 
 /// Hull, turret, mantlet, barrel and belly; each as a grey layer that takes paint and one that lies over it.

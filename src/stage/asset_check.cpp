@@ -1,0 +1,83 @@
+#include "stage/asset_check.h"
+
+#include <exception>
+#include <string_view>
+
+#include "components/audio.h"
+#include "components/economy.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "data/database/database_world.h"
+#include "data/database/records.h"
+#include "engine/assets.h"
+#include "engine/audio.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "engine/texture.h"
+
+namespace treadline {
+
+namespace {
+
+class Check {
+ public:
+  std::vector<std::string> Run() {
+    for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<GUIDComponent>().AsSet()) Record(record);
+    for (const std::string& key : templates_.Keys()) Build(key);
+    for (const std::string& key : assets_.Missing()) missing_.push_back(key + ", which the code names");
+    return std::move(missing_);
+  }
+
+ private:
+  void Record(Entity record) {
+    const std::string_view name = NameOfRecord(GetGUID(record).Value);
+    record_ = name.empty() ? "record " + std::to_string(GetGUID(record).Value) : std::string(name);
+    if (HasAssetReferenceGUID(record)) Template(GetAssetReferenceGUID(record).Value);
+    if (HasUIRenderTemplateLocation(record)) Template(GetUIRenderTemplateLocation(record).GUID);
+    if (HasUIRenderLockedTemplateLocation(record)) Template(GetUIRenderLockedTemplateLocation(record).GUID);
+    if (HasUIRenderDeathTemplateLocation(record)) Template(GetUIRenderDeathTemplateLocation(record).GUID);
+    if (HasAudioLocation(record)) Asset<SoundClip>(GetAudioLocation(record).Value);
+    if (HasCamouflageAddrTextureLocation(record)) Asset<Texture>(GetCamouflageAddrTextureLocation(record).GUID);
+    if (HasCamouflageAddrSpriteLocation(record)) {
+      const auto& card = GetCamouflageAddrSpriteLocation(record);
+      Asset<Sprite>(card.GUID, card.SubObjectName);
+    }
+    if (HasSpriteAddress(record)) Asset<Sprite>(GetSpriteAddress(record).Value, GetSpriteAddress(record).SubObjectName);
+    if (HasBulletImageAddress(record)) {
+      const auto& bullet = GetBulletImageAddress(record);
+      for (const SharedText& sprite : {bullet.On, bullet.Off, bullet.Mini}) Asset<Sprite>(bullet.AtlasGUID, sprite);
+    }
+  }
+
+  void Template(const SharedText& key) {
+    if (!templates_.Has(key.View())) missing_.push_back("template " + key.String() + " of " + record_);
+  }
+
+  template <class T>
+  void Asset(const SharedText& key, const SharedText& part = {}) {
+    const std::string sprite = part.String();
+    if (assets_.Has(key.View()) && AssetRef<T>(key.String(), sprite).Wait()) return;
+    missing_.push_back(key.String() + (sprite.empty() ? "" : ": " + sprite) + " of " + record_);
+  }
+
+  /// What it loads in vain, the assets remember.
+  void Build(const std::string& key) {
+    try {
+      templates_.Load(std::vector{key}).Wait();
+      Destroy(templates_.Make(key));
+    } catch (const std::exception& failure) {
+      missing_.emplace_back(failure.what());
+    }
+  }
+
+  Assets& assets_ = Engine::Current().Get<Assets>();
+  Templates& templates_ = Engine::Current().Get<Templates>();
+  std::string record_;
+  std::vector<std::string> missing_;
+};
+
+}  // namespace
+
+std::vector<std::string> MissingAssets() { return Check().Run(); }
+
+}  // namespace treadline

@@ -1,0 +1,92 @@
+#include "stage/bunkers.h"
+
+#include <string>
+#include <vector>
+
+#include <glm/gtc/quaternion.hpp>
+
+#include "components/aiming.h"
+#include "components/effects.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "engine/animation.h"
+#include "engine/assets.h"
+#include "engine/drawables.h"
+#include "engine/physics.h"
+#include "stage/effects.h"
+#include "stage/records.h"
+#include "stage/tank_look.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr const char *Look = "bunker", *Paint = "camo-pacific-enemy-1";
+constexpr int PropLayer = 12, DebrisLayer = 13;
+
+/// The gun held at one height, at rest or shaken by a burst.
+std::shared_ptr<AnimationClip> Held(float degrees, bool fires) {
+  constexpr float Burst = .35f, Kick = .12f;
+  const auto clip = std::make_shared<AnimationClip>();
+  clip->name = fires ? "fire" : "rest";
+  clip->seconds = Burst;
+  clip->loop = true;
+  clip->Track(
+      "turret/gun",
+      [](Object& gun, float angle) { gun.SetLocalRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1))); },
+      {{0, degrees}});
+  clip->Track("turret/gun/barrel",
+              [](Object& barrel, float back) {
+                barrel.SetLocalPosition({-back, 0, 0});
+              },
+              {{0, 0}, {.04f, fires ? Kick : 0}, {.16f, 0}, {Burst, 0}});
+  return clip;
+}
+
+void BuildBunker(Object& root) {
+  root.SetLayer(PropLayer);
+  const auto wall = [](Object& object, Vec2 size, Vec2 middle) {
+    Collider& shape = object.Add<Collider>();
+    shape.SetBox(size, middle);
+    shape.SetSurface(1, .1f);
+  };
+  wall(root, {6.4f, 2.3f}, {0, 1.15f});
+
+  Object& model = root.Home()->Create("model", &root);
+  model.SetLocalScale({-1, 1, 1});  // it looks at the player
+  const TankPicture picture = AddTankPicture(model, Look, Paint, {});
+  picture.model.order = -12;
+  constexpr float Down = -16, Up = 16;
+  Animator& animator = model.Add<Animator>();
+  animator.Blend("Idle", NameId("Blend"), {{0, Held(Down, false)}, {1, Held(Up, false)}});
+  animator.Blend("Shoot", NameId("Blend"), {{0, Held(Down, true)}, {1, Held(Up, true)}});
+  animator.OnTrigger("Idle", NameId("Shoot"), "Shoot");
+  animator.OnTrigger("Shoot", NameId("Idle"), "Idle");
+  animator.SetFloat(NameId("Blend"), .5f);
+
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BUNKER_PACIFIC);
+  unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{picture.gun, picture.muzzle});
+  unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+}
+
+void BuildRuin(Object& root) {
+  root.SetLayer(DebrisLayer);
+  Object& model = root.Home()->Create("model", &root);
+  model.SetLocalScale({-1, 1, 1});
+  SpriteDrawable& picture = model.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>("machines", "bunker-ruin").Wait();
+  picture.order = -12;
+  AddWreckFire(root, {-.4f, 1});
+  root.Add<EntityAuthoringBehavior>(GUIDConstants::BUNKER_PACIFIC_DESTROYED);
+}
+
+}  // namespace
+
+void RegisterBunkers() {
+  std::vector<std::string> needs = NeedsOfTankLook(Look);
+  needs.emplace_back(Paint);
+  RegisterRecord(GUIDConstants::BUNKER_PACIFIC, std::move(needs), BuildBunker);
+  RegisterRecord(GUIDConstants::BUNKER_PACIFIC_DESTROYED, {"machines", "effects"}, BuildRuin);
+}
+
+}  // namespace treadline

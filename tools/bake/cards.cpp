@@ -1,0 +1,150 @@
+#include "cards.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <nlohmann/json.hpp>
+#include <sstream>
+
+#include "tank.h"
+
+namespace bake {
+
+namespace {
+
+constexpr int Version = 1;                // raise it when the same drawings come out differently
+constexpr int Width = 540, Height = 320;  // of the window through which the turret is seen, in drawing units
+constexpr int AboveRing = 236, Tile = 512, Shrink = 2;
+
+struct Campaign {
+  const char *name, *tank, *sprite;
+};
+constexpr Campaign campaigns[] = {{"ardennek", "m24", "player_camo_UI_{:02}"},
+                                  {"russian-winter", "bt-7", "russian_player_camo_UI_{:02}"},
+                                  {"desert", "pkw-3-crew", "player_desert_camo_UI_{:02}"},
+                                  {"russian-summer", "stug-3", "player_barbarossa_camo_UI_{:02}"},
+                                  {"pacific", "m4a2", "player_pacific_camo_UI_{:02}_0"}};
+
+/// Channel by channel; the colours are multiplied by their alpha.
+template <class F>
+uint32_t EachChannel(uint32_t a, uint32_t b, const F& mix) {
+  uint32_t mixed = 0;
+  for (int shift = 0; shift < 32; shift += 8)
+    mixed |= std::min(255u, static_cast<uint32_t>(mix(a >> shift & 255, b >> shift & 255))) << shift;
+  return mixed;
+}
+
+uint32_t Over(uint32_t above, uint32_t below) {
+  const uint32_t left = 255 - (above >> 24);
+  return EachChannel(above, below, [left](uint32_t a, uint32_t b) { return a + (b * left + 127) / 255; });
+}
+
+/// Grey 128 leaves the paint as it is; alpha is the shade's own.
+uint32_t Painted(uint32_t shade, uint32_t paint) {
+  const uint32_t colour = EachChannel(shade, paint, [](uint32_t a, uint32_t b) { return (2 * a * b + 127) / 255; });
+  const uint32_t alpha = shade >> 24;
+  return EachChannel(colour & 0xFFFFFF, 0, [alpha](uint32_t a, uint32_t) { return std::min(a, alpha); }) | alpha << 24;
+}
+
+uint32_t PixelAt(const Picture& picture, int x, int y) {
+  x -= picture.left, y -= picture.top;
+  return x >= 0 && y >= 0 && x < picture.width && y < picture.height ? picture.At(x, y) : 0;
+}
+
+struct Frame {
+  Picture back, front;
+};
+
+Picture Compose(const std::vector<Piece>& tank, const Picture& pattern, const Frame& frame, int left, int top) {
+  Picture card{Width, Height, 0, 0, std::vector<uint32_t>(size_t{Width} * Height)};
+  for (int y = 0; y < Height; ++y)
+    for (int x = 0; x < Width; ++x) {
+      const uint32_t back = PixelAt(frame.back, x, y);
+      if (back >> 24 == 0) continue;
+      uint32_t pixel = back;
+      const int atX = x + left, atY = y + top;
+      for (const Piece& piece : tank) {
+        const uint32_t paint = pattern.At((atX % Tile + Tile) % Tile, (atY % Tile + Tile) % Tile);
+        pixel = Over(Painted(PixelAt(piece.picture, atX, atY), paint), pixel);
+        pixel = Over(PixelAt(piece.overlay, atX, atY), pixel);
+      }
+      pixel = Over(PixelAt(frame.front, x, y), pixel);
+      const uint32_t edge = back >> 24;
+      card.At(x, y) = EachChannel(pixel, 0, [edge](uint32_t a, uint32_t) { return a * edge / 255; });
+    }
+  return card;
+}
+
+Picture Smaller(const Picture& picture) {
+  Picture small{picture.width / Shrink, picture.height / Shrink, 0, 0, {}};
+  small.pixels.resize(static_cast<size_t>(small.width) * small.height);
+  for (int y = 0; y < small.height; ++y)
+    for (int x = 0; x < small.width; ++x)
+      for (int shift = 0; shift < 32; shift += 8) {
+        uint32_t sum = Shrink * Shrink / 2;
+        for (int i = 0; i < Shrink * Shrink; ++i)
+          sum += picture.At(x * Shrink + i % Shrink, y * Shrink + i / Shrink) >> shift & 255;
+        small.At(x, y) |= sum / (Shrink * Shrink) << shift;
+      }
+  return small;
+}
+
+struct Paint {
+  std::string name, svg, style;
+};
+
+/// The player's paints of a campaign, in their order.
+std::vector<Paint> PaintsOf(const Campaign& campaign, const Parts& parts, const Path& art) {
+  std::vector<Paint> paints;
+  std::istringstream lines(ReadFile(art / "camouflages.txt"));
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string name, pattern, first, second, third;
+    words >> name >> pattern >> first >> second >> third;
+    if (name.substr(0, name.rfind('-')) != campaign.name) continue;
+    paints.push_back({fmt::format(fmt::runtime(campaign.sprite), std::stoi(name.substr(name.rfind('-') + 1)) + 1),
+                      parts.Inline(ReadFile(art / (pattern + ".svg"))),
+                      fmt::format(".c0{{fill:{}!important}}.c1{{fill:{}!important}}.c2{{fill:{}!important}}", first,
+                                  second, third)});
+  }
+  return paints;
+}
+
+}  // namespace
+
+void BakeCamouflageCards(const Parts& parts, const Path& art, const Cache& cache, Output& output) {
+  const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
+  const std::string frameDrawing = ReadFile(art / "camo-card.svg");
+  const ViewBox frameView{0, 0, Width, Height};
+  InParallel(std::size(campaigns), [&](size_t i) {
+    const Campaign& campaign = campaigns[i];
+    const std::string name = std::string("cards-") + campaign.name, file = "pictures/" + name;
+    output.Add(name, "sheet", file);
+    const TankDrawing tank = ComposeTank(parts, art, campaign.tank, WholeRow(looks, campaign.tank));
+    const std::vector<Paint> paints = PaintsOf(campaign, parts, art);
+    uint64_t source = Hash(frameDrawing, Hash(tank.hidden + tank.colours, Hash(tank.svg, Version)));
+    for (const Paint& paint : paints) source = Hash(paint.name + paint.svg + paint.style, source);
+    if (!output.IsStale(file, source)) return;
+
+    const Frame frame{Draw(cache, frameDrawing, frameView, 1, "#front{display:none!important}"),
+                      Draw(cache, frameDrawing, frameView, 1, "#back{display:none!important}")};
+    const std::vector<Piece> pieces = DrawTank(cache, tank);
+    const int left = static_cast<int>(tank.ringX - tank.view.left) - Width * 2 / 5;
+    const int top = static_cast<int>(tank.ringY - tank.view.top) - AboveRing;
+    std::vector<Piece> cards;
+    for (const Paint& paint : paints) {
+      const Picture pattern = Draw(cache, paint.svg, {0, 0, Tile, Tile}, 1, paint.style);
+      Piece card;
+      card.name = paint.name;
+      card.picture = Smaller(Compose(pieces, pattern, frame, left, top));
+      card.pivotX = card.picture.width / 2.0;
+      card.pivotY = card.picture.height / 2.0;
+      card.pixelsPerUnit = 100;
+      cards.push_back(std::move(card));
+    }
+    WriteSheet(output.In(file), std::move(cards));
+  });
+}
+
+}  // namespace bake
