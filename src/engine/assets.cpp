@@ -126,7 +126,7 @@ std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::strin
     if (type != "Sprite") return {};
     if (isTexture && !atlas.sprites.empty()) return {value, &atlas.sprites.begin()->second};
     const Sprite* sprite = atlas.Find(part);
-    if (!sprite) Engine::Current().Get<Assets>().Miss(entry.key + ": " + part);
+    if (!sprite && !part.empty()) Engine::Current().Get<Assets>().Miss(entry.key + ": " + part);
     return sprite ? std::shared_ptr<void>(value, const_cast<Sprite*>(sprite)) : nullptr;
   }
   const bool fits = entry.kind == "font"   ? type == "Font"
