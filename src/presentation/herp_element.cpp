@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/maths.h"
 #include "engine/engine.h"
 
 namespace treadline {
@@ -10,11 +11,7 @@ namespace treadline {
 namespace {
 
 /// Quick at first, a little too far, and back.
-float Herp(float start, float end, float share) {
-  constexpr float Amplitude = 0.2f;
-  const float v = std::clamp(share, 0.0f, 1.0f);
-  return start + (end - start) * (v * (2 - v) + Amplitude * v * (1 - v));
-}
+float Herp(float start, float end, float share) { return MathHelper::Herp(start, end, share, 0.2f); }
 
 Vec2 CanvasSize(const UiRect& rect) {
   const Canvas* canvas = rect.OnCanvas();

@@ -6,9 +6,13 @@
 #include "stage/screen_parts.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/bullets.h"
+#include "ui/hud/condition.h"
 #include "ui/hud/ingame_gui.h"
 #include "ui/hud/joystick.h"
 #include "ui/hud/level_buttons.h"
+#include "ui/hud/level_progress.h"
+#include "ui/hud/repair.h"
+#include "ui/hud/skills.h"
 #include "ui/kit/touch_button.h"
 
 // Thumbs own the lower corners, the fight owns the middle. Sizes are those of a screen 1080 high.
@@ -78,6 +82,99 @@ void AddWaitingShells(Object& hud) {
   AddMotion(object, ShowDirection::Down);
 }
 
+/// A round button of the fight with a number on its foot.
+struct RoundButton {
+  Object& object;
+  Image& face;
+  Label& count;
+};
+RoundButton AddRoundButton(Object& hud, std::string_view name, const Spot& spot, std::string_view picture,
+                           std::string action) {
+  Object& object = AddBox(hud, name, spot);
+  Object& pulsing = AddCover(object, "size");
+  pulsing.Add<UIPulsing>().SetEnabled(false);
+  Image& face = AddPicture(pulsing, "face", {Middle, {}, spot.Size}, picture);
+  face.takesPointer = true;
+  face.Owner().Add<TouchButton>(std::move(action));
+  Label& count = AddText(pulsing, {Bottom, {0, -14}, {140, 48}}, TitleStyle(42, 5));
+  return {object, face, count};
+}
+
+void AddRepairButtons(Object& hud) {
+  constexpr Vec2 Size{136, 139};
+  RoundButton kits = AddRoundButton(hud, "repair", {BottomLeft, {452, 110}, Size, Middle}, "ui-repair", "Repair");
+  RepairButton& repair = kits.object.Add<RepairButton>();
+  repair.Face = kits.face;
+  repair.Count.Text = kits.count;
+  kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
+
+  RoundButton tracks = AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
+  tracks.object.Add<CaterpillarRepairButton>();
+  tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
+}
+
+void AddSkillButtons(Object& hud) {
+  constexpr Vec2 Size{122, 125};
+  RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-634, 101}, Size, Middle}, "ui-smoke", "Smoke");
+  SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
+  skill.Icon = smoke.face;
+  skill.Count.Text = smoke.count;
+  RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-774, 101}, Size, Middle}, "ui-radio", "Radio");
+  RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
+  strike.Icon = radio.face;
+  strike.Count.Text = radio.count;
+}
+
+/// The frame is drawn 36 high, its filling lies 4 inside.
+ScreenBar AddScreenBar(Object& parent, Vec2 place, Vec2 size, std::string_view filling) {
+  Object& frame = AddPicture(parent, "bar", {TopLeft, place, size}, "ui-bar").Owner();
+  const Vec2 inside = size - Vec2(8);
+  Image& fill = AddPicture(frame, "filling", {Left, {4, 0}, inside}, filling);
+  return {fill.Owner().Find<UiRect>(), inside.x};
+}
+
+void AddCondition(Object& hud) {
+  Object& corner = AddBox(hud, "condition", {TopLeft, {}, {470, 140}});
+  ConditionGUI& condition = corner.Add<ConditionGUI>();
+  condition.HitPoints = AddScreenBar(corner, {102, -36}, {338, 36}, "ui-bar-green");
+  AddPicture(corner, "wrench", {TopLeft, {66, -54}, {76, 76}, Middle}, "icon-wrench");
+  condition.HitPointsLeft.Text = AddText(corner, {TopLeft, {330, -33}, {94, 42}}, TitleStyle(36, 3, Align::Right));
+  Object& fuel = AddBox(corner, "fuel", {TopLeft, {}, {470, 140}});
+  condition.FuelRow = fuel;
+  condition.Fuel = AddScreenBar(fuel, {102, -92}, {258, 28}, "ui-bar-amber");
+  AddPicture(fuel, "can", {TopLeft, {66, -108}, {54, 54}, Middle}, "icon-fuel");
+  AddMotion(corner, ShowDirection::Up);
+}
+
+void AddProgress(Object& hud) {
+  constexpr float Length = 560;
+  Object& bar = AddBox(hud, "progress", {Top, {0, 0}, {Length + 120, 110}});
+  Object& content = AddCover(bar, "content");
+  LevelProgressGUI& progress = bar.Add<LevelProgressGUI>();
+  progress.Content = content.Add<UiGroup>();
+  progress.VisibleAlpha = 1;
+  progress.WindowScreens = 0;
+  Object& line = AddPicture(content, "line", {Top, {0, -41}, {Length + 16, 18}}, "ui-line").Owner();
+  Object& track = AddBox(line, "track", {Middle, {}, {Length, 18}});
+  progress.Track = track.Find<UiRect>();
+  progress.Done = AddPicture(track, "done", {Left, {-3, 0}, {Length, 18}}, "ui-line-done").Owner().Find<UiRect>();
+  progress.StartFlag = AddPicture(track, "start", {Middle, {}, {24, 24}}, "marker-dot-done").Owner().Find<UiRect>();
+  progress.EndFlag =
+      AddPicture(track, "finish", {Middle, {0, 16}, {60, 60}, {.17f, .5f}}, "marker-finish").Owner().Find<UiRect>();
+  progress.MarkerContainer = AddCover(track, "markers").Find<UiRect>();
+  progress.PlayerIcon = AddPicture(track, "tank", {Middle, {0, 2}, {72, 72}}, "marker-player").Owner().Find<UiRect>();
+  const auto mark = [&](EnemyTypeEnum type, bool isLarge, const char* sprite, float size) {
+    progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
+  };
+  mark(EnemyTypeEnum::Tank, false, "marker-tank", 42);
+  mark(EnemyTypeEnum::Tank, true, "marker-tank-large", 50);
+  mark(EnemyTypeEnum::Cannon, false, "marker-cannon", 42);
+  mark(EnemyTypeEnum::RocketLauncher, false, "marker-launcher", 42);
+  mark(EnemyTypeEnum::Bunker, false, "marker-bunker", 42);
+  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(42)};
+  AddMotion(bar, ShowDirection::Up);
+}
+
 void AddPauseButton(Object& hud) {
   Image& plate = AddPicture(hud, "pause", {TopRight, {-32, -22}, {88, 88}}, "ui-button");
   plate.takesPointer = true;
@@ -96,6 +193,10 @@ void BuildHud(Object& canvas) {
   AddJoystick(hud);
   AddFireButton(hud);
   AddWaitingShells(hud);
+  AddSkillButtons(hud);
+  AddRepairButtons(hud);
+  AddCondition(hud);
+  AddProgress(hud);
   AddPauseButton(hud);
   hud.Add<IngameGUI>();
 }

@@ -4,6 +4,7 @@
 #include "stage/records.h"
 #include "stage/screen_parts.h"
 #include "ui/hud/status_bar.h"
+#include "ui/hud/track_sign.h"
 
 namespace treadline {
 
@@ -51,8 +52,37 @@ void BuildStatusBar(Object& root) {
   bar.RepairIndicator = repair;
 }
 
+/// A square for the ring to be drawn on.
+std::shared_ptr<Mesh> Square(float size) {
+  auto mesh = std::make_shared<Mesh>();
+  const float half = size / 2;
+  mesh->vertices = {{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}};
+  mesh->uv = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  mesh->triangles = {0, 1, 2, 0, 2, 3};
+  return mesh;
+}
+
+void BuildTrackSign(Object& root) {
+  constexpr int SignOrder = 300;
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
+  Object& ring = root.Home()->Create("ring", &root);
+  MeshDrawable& band = ring.Add<MeshDrawable>();
+  band.mesh = Square(2.1f);
+  band.materials.push_back(std::make_shared<Material>());
+  band.materials[0]->shader = "Ring";
+  band.color = {.97f, .45f, .3f, 1};
+  band.order = SignOrder;
+  CaterpillarIndicator& sign = unit.Listen<CaterpillarIndicator>();
+  sign.Icon = AddIcon(root, "broken track", {}, 1.1f, "icon-track-broken");
+  sign.Icon->order = SignOrder + 1;
+  sign.Ring = band;
+}
+
 }  // namespace
 
-void RegisterUnitSigns() { RegisterRecord(GUIDConstants::STATUS_BAR, {"interface"}, BuildStatusBar); }
+void RegisterUnitSigns() {
+  RegisterRecord(GUIDConstants::STATUS_BAR, {"interface"}, BuildStatusBar);
+  RegisterRecord(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR, {"interface"}, BuildTrackSign);
+}
 
 }  // namespace treadline

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "engine/ui.h"
+#include "presentation/herp_element.h"
+#include "ui/hud/count_label.h"
+
+namespace treadline {
+
+/// A bar in a corner of the screen.
+struct ScreenBar {
+  Ref<UiRect> Filling;
+  float Width = 0;  // when it is full
+  void Set(float share);
+};
+
+/// The tank's hit points and its fuel, where one looks without searching.
+class ConditionGUI final : public UniverseAuthoringBehaviour {
+ public:
+  ScreenBar HitPoints, Fuel;
+  Ref<Object> FuelRow;
+  CountLabel HitPointsLeft;
+  void OnCreate(Universe& worlds) override;
+  void OnFrame() override;
+
+ private:
+  ecs::EntitySet players_, holdings_;
+  float shownShare_ = 1;
+};
+
+}  // namespace treadline

@@ -1,0 +1,241 @@
+#include "ui/hud/level_progress.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "components/camera.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+
+namespace treadline {
+
+bool operator==(const MarkerStyle& a, const MarkerStyle& b) {
+  return a.Sprite == b.Sprite && a.Size == b.Size && a.FlipHorizontally == b.FlipHorizontally && a.Color == b.Color;
+}
+
+void LevelProgressGUI::OnShow(Universe& universe) {
+  if (entity_.IsAlive()) return;
+  entity_ = universe.SimulationWorld.CreateEntity();
+  entity_.Set<LevelProgressGUI>(Ref<LevelProgressGUI>(this));
+}
+
+void LevelProgressGUI::OnHide(Universe&) {
+  SetTrackVisible(false);
+  if (entity_.IsAlive()) entity_.Dispose();
+}
+
+void LevelProgressGUI::SetTrackVisible(bool visible) { Content->alpha = visible ? VisibleAlpha : 0; }
+
+void LevelProgressGUI::SetProgressPercent(int percent) {
+  if (percent == shownPercent_ || !ProgressText) return;
+  shownPercent_ = percent;
+  ProgressText->text.Set(std::to_string(percent) + "%");
+}
+
+void LevelProgressGUI::SetNormalizedPositionX(UiRect& target, float t) const {
+  target.position.x = (t - 0.5f) * Track->Local().size.x;
+}
+
+void LevelProgressGUI::SetPlayerPosition(float t) {
+  SetNormalizedPositionX(*PlayerIcon, t);
+  if (Done) Done->SetWidth(Track->Local().size.x * t);
+}
+
+void LevelProgressGUI::SetFlagPosition(UiRect& flag, float t) const {
+  const bool isThere = t >= 0 && t <= 1;
+  if (flag.Owner().ActiveSelf() != isThere) flag.Owner().SetActive(isThere);
+  if (isThere) SetNormalizedPositionX(flag, t);
+}
+
+const MarkerStyle* LevelProgressGUI::FindEnemyMarkerStyle(EnemyTypeEnum type, bool isLarge) const {
+  for (const EnemyMarkerStyle& row : EnemyMarkerStyles) {
+    if (row.Type == type && row.IsLarge == isLarge && row.Style.Sprite) return &row.Style;
+  }
+  return nullptr;
+}
+
+void LevelProgressGUI::EnsureMarkerCapacity(size_t count) {
+  while (markers_.size() < count) {
+    Object& marker = Owner().Home()->Create("marker", &MarkerContainer->Owner());
+    marker.Add<UiRect>();
+    Image& image = marker.Add<Image>();
+    image.takesPointer = false;
+    marker.SetActive(false);
+    markers_.push_back(image);
+    appliedStyles_.emplace_back();
+  }
+}
+
+void LevelProgressGUI::ShowMarker(size_t index, const MarkerStyle& style, float t) {
+  Image& marker = *markers_[index];
+  UiRect& rect = *marker.Owner().Find<UiRect>();
+  if (!(appliedStyles_[index] == style)) {
+    appliedStyles_[index] = style;
+    marker.sprite = style.Sprite;
+    marker.color = style.Color;
+    rect.sizeDelta = style.Size;
+    rect.pivot = style.Sprite->pivot;
+    marker.Owner().SetLocalScale({style.FlipHorizontally ? -1 : 1, 1, 1});
+  }
+  SetNormalizedPositionX(rect, t);
+  if (!marker.Owner().ActiveSelf()) marker.Owner().SetActive(true);
+}
+
+void LevelProgressGUI::HideMarkersFrom(size_t index) {
+  for (; index < markers_.size(); ++index) {
+    if (markers_[index]->Owner().ActiveSelf()) markers_[index]->Owner().SetActive(false);
+  }
+}
+
+class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit IngameLevelProgressDisplaySystem(World& owner)
+      : ExecuteSystem(owner),
+        widgets_(world.GetEntities().With<LevelProgressGUI>().AsSet()),
+        threats_(world.GetEntities()
+                     .With<EnemyComponent>()
+                     .With<EnemyTypeComponent>()
+                     .With<PositionComponent>()
+                     .Without<SoldierComponent>()
+                     .Without<DestroyComponent>()
+                     .AsSet()),
+        buddies_(
+            world.GetEntities().With<BuddyComponent>().With<PositionComponent>().Without<DestroyComponent>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
+        starts_(world.GetEntities().With<MapStartPositionComponent>().AsSet()),
+        ends_(world.GetEntities().With<MapEndPositionComponent>().AsSet()),
+        cameras_(world.GetEntities().With<CameraFrustumComponent>().AsSet()) {}
+
+ private:
+  static constexpr float LargeTankHPRatio = 1.5f;
+
+  struct MarkerEntry {
+    float PositionX;
+    EnemyTypeEnum Type;
+    Entity Source;
+    bool IsRemoved = false, IsLarge = false, IsBuddy = false;
+  };
+
+  void OnUpdate() override {
+    gui_ = widgets_.Count() == 1 ? widgets_.GetSingleton().Get<LevelProgressGUI>() : nullptr;
+    if (!gui_) return;
+    const bool isReady = HasInGame(world) && starts_.Count() == 1 && ends_.Count() == 1 && players_.Count() == 1 &&
+                         cameras_.Count() == 1;
+    start_ = isReady ? GetMapStartPosition(starts_.GetSingleton()).Value : 0;
+    end_ = isReady ? GetMapEndPosition(ends_.GetSingleton()).Value : 0;
+    if (!(end_ > start_)) return gui_->SetTrackVisible(false);
+    if (!isBuilt_) Build();
+    gui_->SetTrackVisible(true);
+    Update(GetPosition(players_.GetSingleton()).Value.x);
+  }
+
+  /// Who stands in the level when it begins is marked; later ones are not.
+  void Build() {
+    isBuilt_ = true;
+    for (const Entity threat : threats_) {
+      // Launchers share the mark of their group.
+      const EnemyTypeEnum type = GetEnemyType(threat).Value;
+      if (type != EnemyTypeEnum::RocketLauncher && gui_->FindEnemyMarkerStyle(type, false))
+        entries_.push_back({GetPosition(threat).Value.x, type, threat});
+    }
+    if (gui_->FindBuddyMarkerStyle()) {
+      for (const Entity buddy : buddies_)
+        entries_.push_back({.PositionX = GetPosition(buddy).Value.x, .Type = {}, .Source = buddy, .IsBuddy = true});
+    }
+    MarkLargeTanks();
+    std::sort(entries_.begin(), entries_.end(),
+              [](const MarkerEntry& a, const MarkerEntry& b) { return a.PositionX < b.PositionX; });
+    gui_->EnsureMarkerCapacity(entries_.size());
+  }
+
+  static bool IsTank(const MarkerEntry& entry) {
+    return !entry.IsBuddy && entry.Type == EnemyTypeEnum::Tank && HasMaxHP(entry.Source);
+  }
+
+  void MarkLargeTanks() {
+    std::vector<float> strengths;
+    for (const MarkerEntry& entry : entries_)
+      if (IsTank(entry)) strengths.push_back(GetMaxHP(entry.Source).Value);
+    if (strengths.empty()) return;
+    std::sort(strengths.begin(), strengths.end());
+    const size_t half = strengths.size() / 2;
+    const float median = strengths.size() % 2 ? strengths[half] : (strengths[half - 1] + strengths[half]) / 2;
+    for (MarkerEntry& entry : entries_)
+      if (IsTank(entry)) entry.IsLarge = median * LargeTankHPRatio <= GetMaxHP(entry.Source).Value;
+  }
+
+  void Update(float player) {
+    gui_->SetProgressPercent(static_cast<int>(std::floor(Normalize(player) * 100)));
+    for (MarkerEntry& entry : entries_) {
+      if (entry.IsRemoved) continue;
+      entry.IsRemoved =
+          !entry.Source.IsAlive() || HasDead(entry.Source) || (entry.IsBuddy && !HasCaterpillarDamage(entry.Source));
+      if (!entry.IsRemoved && (entry.IsBuddy || entry.Type == EnemyTypeEnum::Tank))
+        entry.PositionX = GetPosition(entry.Source).Value.x;
+    }
+    shown_ = 0;
+    if (gui_->GetWindowScreens() > 0)
+      ShowWindow(player);
+    else
+      ShowWholeLevel(Normalize(player));
+    gui_->HideMarkersFrom(shown_);
+  }
+
+  float Normalize(float x) const { return std::clamp((x - start_) / (end_ - start_), 0.0f, 1.0f); }
+
+  void ShowWindow(float player) {
+    const float behind = gui_->WindowBehindFraction;
+    const float length =
+        GetCameraFrustum(cameras_.GetSingleton()).Value * gui_->GetWindowScreens() / std::max(1 - behind, 1e-3f);
+    const float from = player - behind * length;
+    if (!(length > 0)) return;
+    gui_->SetPlayerPosition(behind);
+    gui_->SetFlagPosition(*gui_->StartFlag, (start_ - from) / length);
+    gui_->SetFlagPosition(*gui_->EndFlag, (end_ - from) / length);
+    for (const MarkerEntry& entry : entries_) {
+      const float t = (entry.PositionX - from) / length;
+      if (!entry.IsRemoved && t >= 0 && t <= 1) Show(entry, t);
+    }
+  }
+
+  /// The next threats alone, so that the way stays readable.
+  void ShowWholeLevel(float player) {
+    gui_->SetPlayerPosition(player);
+    gui_->SetFlagPosition(*gui_->StartFlag, 0);
+    gui_->SetFlagPosition(*gui_->EndFlag, 1);
+    const float limit = player + gui_->LookaheadFraction;
+    const MarkerEntry* next = nullptr;
+    bool isNear = false;
+    for (const MarkerEntry& entry : entries_) {
+      const float t = Normalize(entry.PositionX);
+      if (entry.IsRemoved || t <= player) continue;
+      isNear |= t <= limit;
+      if (t > limit && (!next || t < Normalize(next->PositionX))) next = &entry;
+    }
+    for (const MarkerEntry& entry : entries_) {
+      const float t = Normalize(entry.PositionX);
+      if (!entry.IsRemoved && (t <= limit || (!isNear && &entry == next))) Show(entry, t);
+    }
+  }
+
+  void Show(const MarkerEntry& entry, float t) {
+    const MarkerStyle* style =
+        entry.IsBuddy ? gui_->FindBuddyMarkerStyle() : gui_->FindEnemyMarkerStyle(entry.Type, entry.IsLarge);
+    if (style) gui_->ShowMarker(shown_++, *style, t);
+  }
+
+  ecs::EntitySet widgets_, threats_, buddies_, players_, starts_, ends_, cameras_;
+  Ref<LevelProgressGUI> gui_;
+  std::vector<MarkerEntry> entries_;
+  float start_ = 0, end_ = 0;
+  size_t shown_ = 0;
+  bool isBuilt_ = false;
+};
+SYSTEM(IngameLevelProgressDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "components/enums.h"
+#include "engine/text.h"
+#include "engine/ui.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// How a thing on the way through the level is marked.
+struct MarkerStyle {
+  std::shared_ptr<treadline::Sprite> Sprite = nullptr;
+  Vec2 Size{};
+  bool FlipHorizontally = false;
+  treadline::Color Color = {};
+  friend bool operator==(const MarkerStyle&, const MarkerStyle&);
+};
+
+/// The way through the level: where the tank is, and what waits ahead.
+class LevelProgressGUI final : public Component, public IGUI {
+ public:
+  struct EnemyMarkerStyle {
+    EnemyTypeEnum Type;
+    bool IsLarge;
+    MarkerStyle Style;
+  };
+  Ref<UiGroup> Content;
+  Ref<UiRect> Track, PlayerIcon, MarkerContainer, StartFlag, EndFlag;
+  Ref<UiRect> Done;  // the part of the track behind the tank
+  Ref<Label> ProgressText;
+  std::vector<EnemyMarkerStyle> EnemyMarkerStyles;
+  MarkerStyle BuddyMarkerStyle;
+  float LookaheadFraction = 0.25f, VisibleAlpha = 0.7f;
+  /// How many views of the camera the track shows; 0 shows the whole level.
+  float WindowScreens = 2, WindowBehindFraction = 0.05f;
+  static inline float WindowScreensOverride = -1;
+
+  void OnShow(Universe& universe) override;
+  void OnHide(Universe& universe) override;
+  void SetTrackVisible(bool visible);
+  void SetProgressPercent(int percent);
+  /// 0 and 1 are the ends of the track.
+  void SetNormalizedPositionX(UiRect& target, float t) const;
+  void SetPlayerPosition(float t);
+  void SetFlagPosition(UiRect& flag, float t) const;
+  float GetWindowScreens() const { return WindowScreensOverride >= 0 ? WindowScreensOverride : WindowScreens; }
+  /// None when that kind is not marked.
+  const MarkerStyle* FindEnemyMarkerStyle(EnemyTypeEnum type, bool isLarge) const;
+  const MarkerStyle* FindBuddyMarkerStyle() const { return BuddyMarkerStyle.Sprite ? &BuddyMarkerStyle : nullptr; }
+  void EnsureMarkerCapacity(size_t count);
+  void ShowMarker(size_t index, const MarkerStyle& style, float t);
+  void HideMarkersFrom(size_t index);
+
+ private:
+  Entity entity_;
+  std::vector<Ref<Image>> markers_;
+  std::vector<MarkerStyle> appliedStyles_;
+  int shownPercent_ = -1;
+};
+
+}  // namespace treadline

@@ -1,0 +1,235 @@
+#include "ui/hud/repair.h"
+
+#include <cmath>
+
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "game/common/buddies.h"
+#include "game/common/holdings.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "ui/hud/status_bar.h"
+#include "ui/kit/touch_button.h"
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+void RepairButton::Created() {
+  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
+  SetPulsing(false);
+}
+
+void RepairButton::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  entity_ = world.CreateEntity();
+  entity_.Set<RepairButton>(Ref<RepairButton>(this));
+}
+
+void RepairButton::OnShow(Universe&) {
+  if (entity_.IsAlive()) SetDraw(entity_, true);
+}
+
+void RepairButton::OnHide(Universe&) {
+  Hold(false);
+  if (entity_.IsAlive()) SetDraw(entity_, false);
+  Hide();
+}
+
+void RepairButton::Show() { Owner().Find<GUIAnimator>()->Show(); }
+void RepairButton::Hide() { Owner().Find<GUIAnimator>()->Hide(); }
+
+void RepairButton::Hold(bool isHeld) {
+  if (isHeld == isHeld_) return;
+  isHeld_ = isHeld;
+  if (!world) return;
+  if (isHeld) world.Publish(RepairCommand{});
+  world.Publish(RepairHoldCommand{isHeld});
+}
+
+void RepairButton::SetRefillBadge(bool visible) {
+  if (Count.Text) Count.Text->Owner().SetActive(!visible);
+  if (TextBackground) TextBackground->Owner().SetActive(!visible);
+  if (RefillHitArea) RefillHitArea->SetActive(visible);
+  if (!RewardDisplayGUI) return;
+  if (visible)
+    RewardDisplayGUI->Show();
+  else
+    RewardDisplayGUI->Hide();
+}
+
+void RepairButton::SetUnavailable(bool unavailable) {
+  Face->gray = unavailable;
+  if (TextBackground) TextBackground->gray = unavailable;
+}
+
+void RepairButton::SetPulsing(bool pulses) {
+  if (auto* pulsing = Owner().FindBelow<UIPulsing>()) pulsing->SetEnabled(pulses);
+}
+
+/// Draws the repair button, and says when it is of use.
+class IngameRepairDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit IngameRepairDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        buttons_(world.GetEntities().With<RepairButton>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        finished_(world) {
+    using Self = IngameRepairDisplaySystem;
+    const auto player = [&] { return world.GetEntities().With<PlayerComponent>(); };
+    Steps()
+        .Any(player().WhenAdded<DrivingComponent>(), &Self::UpdateAvailability)
+        .Any(player().WhenRemoved<DrivingComponent>(), &Self::UpdateAvailability)
+        .Any(player().WhenRemoved<LowLifeComponent>(), &Self::DrawAll)
+        .Any(player().WhenAdded<LowLifeComponent>(), &Self::DrawAll)
+        .Each(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(),
+              &Self::OnAmountChanged)
+        .EachBuffered(world.GetEntities().With<RepairButton>().WhenAdded<DrawComponent>(), &Self::Draw);
+  }
+
+ private:
+  void DrawAll() {
+    for (const Entity button : buttons_) SetDraw(button, true);
+  }
+
+  void OnAmountChanged(Entity holding) {
+    if (GetCurrencyType(holding).Value == CurrencyTypeEnum::Repair) DrawAll();
+  }
+
+  void Draw(Entity entity) {
+    SetDraw(entity, false);
+    const Ref<RepairButton> button = entity.Get<RepairButton>();
+    const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    if (!button || !kits.IsAlive()) return;
+    button->Count.Set(GetAmount(kits).Value);
+    button->SetRefillBadge(GetAmount(kits).Value == 0);
+    if (HasInGame(world) && !finished_.IsTriggered()) button->Show();
+    UpdateAvailability();
+  }
+
+  void UpdateAvailability() {
+    const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    if (!kits.IsAlive() || players_.IsEmpty()) return;
+    const Entity player = players_.GetFirstEntity();
+    const bool drives = HasDriving(player), needsHelp = !drives && GetAmount(kits).Value == 0 && HasLowLife(player);
+    for (const Entity entity : buttons_) {
+      const auto& button = entity.Get<RepairButton>();
+      if (!button) continue;
+      button->SetUnavailable(drives);
+      button->SetPulsing(needsHelp);
+    }
+  }
+
+  World playerWorld_;
+  ecs::EntitySet buttons_, players_;
+  ecs::MessageTrigger<MapEndReachedCommand> finished_;
+};
+SYSTEM(IngameRepairDisplaySystem)
+
+/// A wrench over the tank, a bar that glows, and the sounds of work.
+class RepairFeedbackDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit RepairFeedbackDisplaySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    using Self = RepairFeedbackDisplaySystem;
+    const auto tanks = [&] { return world.GetEntities().With<StatusBar>(); };
+    Steps()
+        .Each(tanks().WhenRemoved<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
+              &Self::Update)
+        .Each(tanks().WhenAdded<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
+              &Self::Begin)
+        .Drain<RepairFinished>(&Self::OnFinished)
+        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::Update)
+        .Each(tanks().WhenAdded<RepairingComponent>(), &Self::Begin);
+  }
+
+ private:
+  void Begin(Entity tank) {
+    Update(tank);
+    EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
+  }
+
+  void OnFinished(const RepairFinished&) { EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__PICKUP); }
+
+  void Update(Entity tank) {
+    const auto& bar = tank.Get<StatusBar>();
+    if (!bar || !bar->RepairIndicator) return;
+    RepairIndicator& wrench = *bar->RepairIndicator;
+    wrench.SetHPBarGlow(HasRepairing(tank));
+    if (HasRepairing(tank) || HasCaterpillarRepairing(tank))
+      wrench.Show();
+    else
+      wrench.Hide();
+  }
+};
+SYSTEM(RepairFeedbackDisplaySystem)
+
+void CaterpillarRepairButton::Created() {
+  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
+}
+
+void CaterpillarRepairButton::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  world.CreateEntity().Set<CaterpillarRepairButton>(Ref<CaterpillarRepairButton>(this));
+}
+
+void CaterpillarRepairButton::OnHide(Universe&) {
+  isActive_ = false;
+  SetVisible(false);
+}
+
+void CaterpillarRepairButton::SetVisible(bool visible) {
+  if (visible == isVisible_) return;
+  isVisible_ = visible;
+  if (visible) return Owner().Find<GUIAnimator>()->Show();
+  Hold(false);
+  Owner().Find<GUIAnimator>()->Hide();
+}
+
+void CaterpillarRepairButton::Hold(bool isHeld) {
+  if (isHeld == isHeld_ || (isHeld && !isVisible_)) return;
+  isHeld_ = isHeld;
+  if (world) world.Publish(CaterpillarRepairHoldCommand{isHeld});
+}
+
+/// The button is there while there are tracks to mend.
+class CaterpillarRepairButtonDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit CaterpillarRepairButtonDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        buddies_(BuddyUtility::CreateActiveBuddySet(world)) {
+    Steps().Each(world.GetEntities().With<CaterpillarRepairButton>(), &CaterpillarRepairButtonDisplaySystem::Display);
+  }
+
+ private:
+  void Display(Entity entity) {
+    const auto& button = entity.Get<CaterpillarRepairButton>();
+    if (button) button->SetVisible(button->IsActive() && HasInGame(world) && IsNeeded());
+  }
+
+  bool IsNeeded() const {
+    if (players_.IsEmpty()) return false;
+    const Entity player = players_.GetFirstEntity();
+    if (HasDead(player)) return false;
+    if (HasCaterpillarDamage(player)) return true;
+    constexpr float Reach = 3;
+    for (const Entity buddy : buddies_) {
+      if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return true;
+    }
+    return false;
+  }
+
+  ecs::EntitySet players_, buddies_;
+};
+SYSTEM(CaterpillarRepairButtonDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "authoring/entity_listener.h"
+#include "engine/drawables.h"
+
+namespace treadline {
+
+/// The sign on a tank with broken tracks, in a ring that empties as they mend.
+class CaterpillarIndicator final : public Component, public IEntityListener {
+ public:
+  Ref<SpriteDrawable> Icon;
+  Ref<MeshDrawable> Ring;
+  Color RepairFlashColor{1, .55f, .55f, 1};
+  float RepairFlashFrequency = 1.2f;
+
+  void Created() override { Hide(); }
+  void Show();
+  void Hide();
+  void SetProgress(float progress);
+  /// The ring flashes meanwhile.
+  void SetRepairing(bool repairing);
+  void OnLinkEntity(Entity entity) override { entity.Set<CaterpillarIndicator>(Ref<CaterpillarIndicator>(this)); }
+  void OnFrame() override;
+
+ private:
+  bool isRepairing_ = false;
+  float flashTime_ = 0;
+  Color ringTint_;
+};
+
+}  // namespace treadline
