@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/enum_names.h"
+#include "engine/files.h"
+
+namespace treadline {
+
+enum class LocalSaveStateEnum : int32_t { Missing, Main, Backup, Unreadable };
+ENUM_NAMES(LocalSaveStateEnum, Missing, Main, Backup, Unreadable)
+
+using SaveBytes = std::shared_ptr<const std::vector<uint8_t>>;
+
+struct LocalSaveLoadResult {
+  LocalSaveStateEnum State = LocalSaveStateEnum::Missing;
+  SaveBytes Data;
+};
+
+/// Tells one save from all others. Two of one head began as the same save.
+struct SaveSeal {
+  uint64_t Length = 0, Hash = 0, Head = 0;
+  static SaveSeal Of(std::span<const uint8_t> bytes);
+  friend bool operator==(const SaveSeal&, const SaveSeal&) = default;
+};
+
+/// The save on this device and its companions: the save before it (.bak), the one being written (.tmp), the seals of
+/// what was written lately (.seals), and whatever was moved aside.
+///
+/// Only two files are ever replaced: what this run has read or written itself, and the backup of it.
+class LocalSaveFile {
+ public:
+  using Path = std::filesystem::path;
+
+  /// The last save that is whole. What is damaged is moved aside; what can't be reached now stays.
+  static LocalSaveLoadResult Load(const Path& path);
+
+  /// Returns when the text is on the device. `mine` is the save that the text continues; anything else found in its
+  /// place is moved aside first. After a failure the files are as they were.
+  static engine::FileResult Write(const Path& path, std::string_view text, const SaveSeal& mine);
+
+  /// Gives a file another name that says why, when, and if need be how often.
+  static void MoveAside(const Path& path, std::string_view why = ".unreadable_");
+};
+
+}  // namespace treadline

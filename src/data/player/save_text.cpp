@@ -1,0 +1,104 @@
+#include "data/player/save_text.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_set>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/player/player_world.h"
+#include "data/serialization/entity_json.h"
+#include "data/serialization/json_reader.h"
+
+namespace treadline {
+
+namespace {
+
+bool ReadRecords(World& world, std::span<const uint8_t> bytes) {
+  JsonReader json({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  do {
+    Deserialize(world.CreateEntity(), json);
+    json.Take('}');
+  } while (!json.HasFailed() && !json.IsAtEnd());
+  return !json.HasFailed();
+}
+
+void NoteRepair(std::string_view what) {
+  ecs::Log("DeserializeSaveFileSystem", "The save held twice: " + std::string(what), ecs::LogKind::AlwaysError);
+}
+
+/// Of records that say the same only the first one goes on saying it.
+template <class T>
+void DropRepeated(const World& world) {
+  std::unordered_set<T, ecs::KeyHash, ecs::KeyEqual> known;
+  for (const Entity record : world) {
+    if (!record.Has<T>() || known.insert(record.Get<T>()).second) continue;
+    NoteRepair(core::TypeName<T>());
+    record.Remove<T>();
+  }
+}
+
+/// Damaged or foreign saves may hold a thing twice of which there can be only one. The first one counts.
+void Repair(const World& world) {
+  DropRepeated<CurrencyTypeComponent>(world);
+  DropRepeated<BulletTypeComponent>(world);
+  DropRepeated<CamouflageIdComponent>(world);
+  DropRepeated<TutorialCompletedComponent>(world);
+  DropRepeated<AchievementCompletedComponent>(world);
+  DropRepeated<NotificationSeenComponent>(world);
+  DropRepeated<PravikGameSeenComponent>(world);
+
+  bool hasPlayer = false;
+  std::unordered_set<int64_t> guids;
+  std::unordered_set<CampaignTypeEnum> campaigns;
+  for (const Entity record : world) {
+    if (HasPlayer(record) && std::exchange(hasPlayer, true)) {
+      NoteRepair("the player");
+      SetPlayer(record, false);
+    }
+    if (HasTank(record) && HasSelected(record) && HasCampaignType(record) &&
+        !campaigns.insert(GetCampaignType(record).Value).second) {
+      NoteRepair("the chosen tank of a campaign");
+      SetSelected(record, false);
+    }
+    if (HasGUID(record) && !guids.insert(GetGUID(record).Value).second) {
+      NoteRepair("number " + std::to_string(GetGUID(record).Value));
+      SetGUID(record, {PlayerWorldCache(world).GetNextGUID()});
+    }
+  }
+}
+
+}  // namespace
+
+bool SaveFileDeserializer::TryDeserialize(World world, std::span<const uint8_t> bytes) {
+  // The player's own world sees no record before all of them are sound.
+  World read("Save");
+  if (!ReadRecords(read, bytes)) return false;
+  Repair(read);
+  for (const Entity record : read) EntityUtility::CopyRecord(record, world.CreateEntity());
+  return true;
+}
+
+bool SaveFileDeserializer::IsComplete(std::span<const uint8_t> bytes) {
+  World read("Save");
+  return ReadRecords(read, bytes) && !read.GetEntities().With<PlayerComponent>().AsSet().IsEmpty();
+}
+
+std::string SaveText(const World& playerWorld) {
+  std::string text;
+  for (const Entity record : playerWorld) {
+    SortedEntityJsonConverter converter;
+    converter.BeginEntitySerialization();
+    record.ReadAllComponents(converter);
+    converter.EndEntitySerialization();
+    if (converter.HasSerializedComponent()) text += converter.ToJson();
+  }
+  return text;
+}
+
+}  // namespace treadline

@@ -1,0 +1,135 @@
+#include <fmt/format.h>
+
+#include <future>
+#include <optional>
+#include <system_error>
+
+#include "components/saving.h"
+#include "data/player/save_file.h"
+#include "data/player/save_text.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "messages/saving.h"
+
+// From the file to the records at the start, and back whenever somebody asks.
+
+namespace treadline {
+
+class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit LoadPlayerDataFromFileSystemSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities().WhenAdded<LoadPlayerFromFileSystemComponent>().AsSet()) {}
+
+ private:
+  void OnEntity(Entity request) override {
+    if (HasSaveFile(request)) return Log("Save file already loaded: true");
+    const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
+    const auto [state, data] = LocalSaveFile::Load(path);
+    const std::string_view stateName = NamesOf(state).NameOf(static_cast<int32_t>(state));
+    if (!data) return LogAlways(fmt::format("No readable save file: {} location: {}", stateName, path));
+    LogAlways(fmt::format("Read data from file: {} state: {}", path, stateName));
+    SetSaveFile(request, {data});
+    SetSaveFileOrigin(request, {SaveFileOriginEnum::LocalStorage});
+  }
+};
+SYSTEM(LoadPlayerDataFromFileSystemSystem)
+
+class DeserializeSaveFileSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit DeserializeSaveFileSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().EachBuffered(owner.GetEntities().WhenAdded<DeserializeComponent>(), &DeserializeSaveFileSystem::OnRequest);
+  }
+
+ private:
+  void OnRequest(Entity request) {
+    if (!HasSaveFile(request)) return Log("Deserialize request missing save file data!");
+    const SaveBytes bytes = GetSaveFile(request).Value;
+    if (SaveFileDeserializer::TryDeserialize(world, *bytes))
+      return Log(fmt::format("Starting file deserialization: {}", bytes->size()));
+    // Nothing comes of these bytes, so the next save does not continue them: their file will be moved aside.
+    RemoveSaveFile(request);
+    world.Publish(SaveFileDeserializeFailedMessage{});
+  }
+};
+SYSTEM(DeserializeSaveFileSystem)
+
+/// Writes the save. The text is made at once; the device takes it while the game goes on.
+class SavePlayerDataToFileSystemSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SavePlayerDataToFileSystemSystem(World& owner)
+      : ExecuteSystem(owner), requests_(owner.GetEntities().With<LoadPlayerFromFileSystemComponent>().AsSet()) {
+    Steps().Signal<SaveCommand>(&SavePlayerDataToFileSystemSystem::OnSave);
+    Keep(owner.Subscribe<SaveNowCommand>([this](const SaveNowCommand&) { SaveNow(); }));
+    Keep(owner.Subscribe<FlushSaveCommand>([this](const FlushSaveCommand&) {
+      if (isWanted_) SaveNow();
+    }));
+  }
+
+ private:
+  struct Written {
+    SharedText text;
+    SaveSeal seal;
+    FileResult result;
+  };
+
+  void OnUpdate() override {
+    // With a clock of its own the game waits: the same run must not depend on the device.
+    if (writing_.valid() && (Engine::Current().Config().HasOwnClock() || IsDone())) Finish();
+    ExecuteSystem::OnUpdate();
+    if (isWanted_ && !writing_.valid()) Begin();
+  }
+  bool IsDone() const { return writing_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+
+  void OnSave() { isWanted_ = !requests_.IsEmpty(); }
+
+  void SaveNow() {
+    if (!IsEnabled || requests_.IsEmpty()) return;
+    if (writing_.valid()) Finish();
+    Begin();
+    Finish();
+  }
+
+  void Begin() {
+    isWanted_ = false;
+    const Entity request = requests_.GetFirstEntity();
+    const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
+    const SharedText text = SaveText(world);
+    Log(fmt::format("Saving to: {} with data: {}", path, text.View()));
+    writing_ = std::async(std::launch::async, [path, text, mine = last_.value_or(LoadedSeal(request))] {
+      const std::span bytes(reinterpret_cast<const uint8_t*>(text.View().data()), text.View().size());
+      return Written{text, SaveSeal::Of(bytes), LocalSaveFile::Write(path, text.View(), mine)};
+    });
+  }
+
+  /// What this player came from. A copy from elsewhere continues nothing that lies on this device.
+  static SaveSeal LoadedSeal(Entity request) {
+    const bool isLocal = HasSaveFile(request) && HasSaveFileOrigin(request) &&
+                         GetSaveFileOrigin(request).Value == SaveFileOriginEnum::LocalStorage;
+    return isLocal ? SaveSeal::Of(*GetSaveFile(request).Value) : SaveSeal{};
+  }
+
+  void Finish() {
+    const auto [text, seal, result] = writing_.get();
+    if (result) {
+      last_ = seal;
+      world.Publish(SaveWrittenMessage{});
+    } else {
+      const bool isFull = result.problem == FileProblem::DiskFull;
+      const bool isDevice = result.problem == FileProblem::Io || result.problem == FileProblem::Missing;
+      using enum SaveWriteFailureReasonEnum;
+      const std::string reason = std::generic_category().message(result.code);
+      LogErrorAlways("The save could not be written: " + reason);
+      world.Publish(SaveWriteFailedMessage{isFull ? DiskFull : isDevice ? IO : Other, reason, result.code});
+      if (isFull) world.Publish(SaveExceptionMessage{SaveExceptionMessage::DiskIsFull});
+    }
+    world.Publish(SaveContentMessage{text});
+  }
+
+  ecs::EntitySet requests_;
+  std::optional<SaveSeal> last_;  // what this run has written
+  bool isWanted_ = false;
+  std::future<Written> writing_;
+};
+SYSTEM(SavePlayerDataToFileSystemSystem)
+
+}  // namespace treadline
