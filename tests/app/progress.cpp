@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "app/schedule.h"
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
@@ -8,44 +7,25 @@
 #include "components/saving.h"
 #include "components/tanks.h"
 #include "components/unit.h"
-#include "data/database/database_world.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
-#include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
-#include "engine/engine.h"
+#include "progress.h"
 
 using namespace treadline;
 
 namespace {
 
-/// A player's world with all its systems.
-class Progress : public testing::Test {
- protected:
-  Progress() {
-    DatabaseWorld::Initialize();
-    universe.DatabaseWorld = DatabaseWorld::GetWorld();
-    universe.AppWorld = World("AppWorld");
-    universe.SimulationWorld = World("SimulationWorld");
-    player.CreateWorld();
-    universe.PlayerWorld = player.OwnWorld;
-    player.Systems = BuildSystems(PlayerSchedule(), universe, universe.PlayerWorld);
-  }
-  PlayerWorldCache& Cache() { return player.OwnWorld.Get<PlayerWorldCache>(); }
+struct Player : testing::Test, Progress {
   int Count(const ecs::EntityQueryBuilder& query) { return query.AsSet().Count(); }
-
-  Engine engine{{.headless = true}};
-  Universe universe;
-  PlayerWorld player;
 };
 
 }  // namespace
 
-TEST_F(Progress, ANewPlayerHasAllCampaignsBeforeHim) {
+TEST_F(Player, ANewPlayerHasAllCampaignsBeforeHim) {
   EXPECT_EQ(Cache().GetNextGUID(), 1);
-  engine.RunFrame();
   player.InitializeLogic();
-  player.Systems->Update();
+  Frame();
 
   const World& world = player.OwnWorld;
   const Entity record = Cache().PlayerEntity;
@@ -78,7 +58,7 @@ TEST_F(Progress, ANewPlayerHasAllCampaignsBeforeHim) {
   EXPECT_FALSE(PlayerRecordUtility::CanPurchaseItem(record, CurrencyTypeEnum::Repair, 201));
 }
 
-TEST_F(Progress, StarsNeverFall) {
+TEST_F(Player, StarsNeverFall) {
   player.InitializeLogic();
   const Entity record = Cache().PlayerEntity;
   struct Case {
@@ -97,7 +77,7 @@ TEST_F(Progress, StarsNeverFall) {
   EXPECT_TRUE(Cache().IsCampaignStarted(CampaignTypeEnum::Desert));
 }
 
-TEST_F(Progress, EnemiesAreCountedByKind) {
+TEST_F(Player, EnemiesAreCountedByKind) {
   player.InitializeLogic();
   const Entity record = Cache().PlayerEntity;
   for (int i = 0; i < 3; ++i) PlayerRecordUtility::RecordHitBy(record, EnemyTypeEnum::Bunker);

@@ -80,6 +80,7 @@ class CheckIfSaveRequiredSystem final : public ecs::ExecuteSystem {
  public:
   explicit CheckIfSaveRequiredSystem(World& owner)
       : ExecuteSystem(owner),
+        unread_(owner.GetEntities().Without<HashComponent>().AsSet()),
         known_(owner.GetEntities().With<HashComponent>().AsSet()),
         new_(owner.GetEntities().WhenAdded<HashComponent>().AsSet()) {
     Steps().Signal<TrySaveCommand>(&CheckIfSaveRequiredSystem::OnTrySave);
@@ -97,6 +98,7 @@ class CheckIfSaveRequiredSystem final : public ecs::ExecuteSystem {
 
   /// Whether a record came, went or changed since the last time, or is still unsaved.
   bool HasChanged() {
+    for (const Entity record : unread_.Buffered().AsSpan()) SetHash(record, {0});
     bool hasChanged = isUnsaved_ || !new_.IsEmpty() || known_.Count() != count_;
     new_.Complete();
     count_ = known_.Count();
@@ -107,7 +109,7 @@ class CheckIfSaveRequiredSystem final : public ecs::ExecuteSystem {
     return hasChanged;
   }
 
-  ecs::EntitySet known_, new_;
+  ecs::EntitySet unread_, known_, new_;
   int count_ = 0;
   bool isUnsaved_ = false;
   HashEntityReader reader_;

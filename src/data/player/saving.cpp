@@ -61,8 +61,12 @@ class SavePlayerDataToFileSystemSystem final : public ecs::ExecuteSystem {
     Steps().Signal<SaveCommand>(&SavePlayerDataToFileSystemSystem::OnSave);
     Keep(owner.Subscribe<SaveNowCommand>([this](const SaveNowCommand&) { SaveNow(); }));
     Keep(owner.Subscribe<FlushSaveCommand>([this](const FlushSaveCommand&) {
+      if (writing_.valid()) Finish();
       if (isWanted_) SaveNow();
     }));
+  }
+  ~SavePlayerDataToFileSystemSystem() override {
+    if (writing_.valid()) writing_.wait();
   }
 
  private:
@@ -73,29 +77,29 @@ class SavePlayerDataToFileSystemSystem final : public ecs::ExecuteSystem {
   };
 
   void OnUpdate() override {
-    // With a clock of its own the game waits: the same run must not depend on the device.
-    if (writing_.valid() && (Engine::Current().Config().HasOwnClock() || IsDone())) Finish();
+    if (writing_.valid() && writing_.wait_for(std::chrono::seconds(0)) != std::future_status::timeout) Finish();
     ExecuteSystem::OnUpdate();
-    if (isWanted_ && !writing_.valid()) Begin();
+    // With a clock of its own the game writes in the next frame: the same run must not depend on the device.
+    if (isWanted_ && !writing_.valid())
+      Begin(Engine::Current().Config().HasOwnClock() ? std::launch::deferred : std::launch::async);
   }
-  bool IsDone() const { return writing_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
 
   void OnSave() { isWanted_ = !requests_.IsEmpty(); }
 
   void SaveNow() {
     if (!IsEnabled || requests_.IsEmpty()) return;
     if (writing_.valid()) Finish();
-    Begin();
+    Begin(std::launch::deferred);
     Finish();
   }
 
-  void Begin() {
+  void Begin(std::launch when) {
     isWanted_ = false;
     const Entity request = requests_.GetFirstEntity();
     const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
     const SharedText text = SaveText(world);
     Log(fmt::format("Saving to: {} with data: {}", path, text.View()));
-    writing_ = std::async(std::launch::async, [path, text, mine = last_.value_or(LoadedSeal(request))] {
+    writing_ = std::async(when, [path, text, mine = last_.value_or(LoadedSeal(request))] {
       const std::span bytes(reinterpret_cast<const uint8_t*>(text.View().data()), text.View().size());
       return Written{text, SaveSeal::Of(bytes), LocalSaveFile::Write(path, text.View(), mine)};
     });

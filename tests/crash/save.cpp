@@ -1,0 +1,275 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <functional>
+#include <random>
+
+#include "data/player/save_file.h"
+#include "progress.h"
+
+// Whatever happens to the process, the device or the files: the game starts with the last save or the one before it,
+// and nothing that could hold progress is ever gone.
+
+using namespace treadline;
+namespace fs = std::filesystem;
+
+namespace {
+
+bool RunsInFull() { return std::getenv("TREADLINE_TESTS") != nullptr; }
+
+std::string ReadAll(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+void WriteAll(const fs::path& path, std::string_view text) { std::ofstream(path, std::ios::binary) << text; }
+
+/// A place for saves that is open to everybody; in memory where that can be, since there each moment counts.
+class SaveDir {
+ public:
+  SaveDir() {
+    std::string name = (fs::exists("/dev/shm") ? fs::path("/dev/shm") : fs::temp_directory_path()) / "treadline-XXXXXX";
+    Path = mkdtemp(name.data());
+    Main = Path / "playerdata.txt";
+    Backup = Path / "playerdata.txt.bak";
+    Seals = Path / "playerdata.txt.seals";
+    fs::permissions(Path, fs::perms::all);
+  }
+  ~SaveDir() { fs::remove_all(Path); }
+
+  /// Some file still holds this text.
+  bool Holds(std::string_view text) const {
+    for (const auto& file : fs::directory_iterator(Path))
+      if (file.is_regular_file() && file.file_size() == text.size() && ReadAll(file.path()) == text) return true;
+    return false;
+  }
+  fs::path Path, Main, Backup, Seals;
+};
+
+/// Two saves of one player, as they lie on the device.
+struct Saved {
+  static constexpr int Last = 777, BeforeLast = 776;
+  std::string main, backup, seals;
+
+  Saved() {
+    const SaveDir dir;
+    Progress progress(dir.Path);
+    progress.player.InitializeLogic();
+    progress.Save(BeforeLast);
+    progress.Frame();
+    progress.Save(Last);
+    main = ReadAll(dir.Main);
+    backup = ReadAll(dir.Backup);
+    seals = ReadAll(dir.Seals);
+  }
+  void PutInto(const SaveDir& dir) const {
+    for (const auto& file : fs::directory_iterator(dir.Path)) fs::remove_all(file.path());
+    WriteAll(dir.Main, main);
+    WriteAll(dir.Backup, backup);
+    WriteAll(dir.Seals, seals);
+  }
+};
+
+/// No file is closed to root, so whoever tests closed ones is somebody else meanwhile.
+class AsNobody {
+ public:
+  AsNobody() : done_(geteuid() == 0 ? seteuid(65534) : -1) {}
+  ~AsNobody() { done_ = done_ == 0 ? seteuid(0) : 0; }
+
+ private:
+  int done_;
+};
+
+void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pipe, &silver, sizeof silver); }
+
+/// Says what it has found, then earns one silver after the other and says what was saved.
+[[noreturn]] void PlayUntilKilled(const fs::path& dir, int pipe, bool atOnce) {
+  dup2(open("/dev/null", O_WRONLY), 2);
+  Progress progress(dir);
+  progress.player.InitializeLogic();
+  int silver = progress.Silver(), begun = silver;
+  Tell(pipe, silver);
+  const World& world = progress.player.OwnWorld;
+  const ecs::Subscription written =
+      world.Subscribe<SaveWrittenMessage>([&](const SaveWrittenMessage&) { Tell(pipe, begun); });
+  for (;;) {
+    progress.Frame();  // the save of the frame before is done
+    progress.SetSilver(begun = ++silver);
+    if (atOnce) {
+      world.Publish(SaveNowCommand{});
+    } else {
+      world.Publish(TrySaveCommand{});
+      progress.player.Systems->Update();
+    }
+  }
+}
+
+}  // namespace
+
+// First, while this process has one thread: only such a one may fork.
+TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
+  DatabaseWorld::Initialize();
+  const int rounds = RunsInFull() ? 1000 : 60;
+  const SaveDir dir;
+  std::minstd_rand dice(7);
+  int last = 0, starts = 0, survived = 0;
+  for (int round = 0; round < rounds; ++round) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const pid_t process = fork();
+    if (process == 0) PlayUntilKilled(dir.Path, ends[1], round % 2 == 0);
+    close(ends[1]);
+    const auto hear = [&](int& silver) { return read(ends[0], &silver, sizeof silver) == sizeof silver; };
+    int found = 0, saved = 0;
+    const bool isEarly = round % 8 == 7;  // while it still loads
+    bool hasStarted = !isEarly && hear(found);
+    usleep(static_cast<useconds_t>(dice() % (isEarly ? 12000 : 4000)));
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    if (hasStarted || hear(found)) {
+      ++starts;
+      survived += found >= last;
+      EXPECT_GE(found, last) << "round " << round;
+      last = found;
+    }
+    while (hear(saved)) last = std::max(last, saved);
+    close(ends[0]);
+  }
+  std::printf("killed %d times: %d of %d starts found the last save\n", rounds, survived, starts);
+  EXPECT_GT(starts, rounds * 3 / 4);
+  EXPECT_GT(last, 100 + rounds / 2);
+}
+
+TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {
+  const Saved saved;
+  const SaveDir dir;
+  const Progress progress(dir.Path);
+  const size_t step = RunsInFull() ? 1 : 41;
+  int cuts = 0, survived = 0;
+  for (size_t length = 0; length < saved.main.size(); ++length) {
+    const bool isBetweenRecords = length && saved.main[length - 1] == '}' && saved.main[length] == '{';
+    if (length % step != 0 && !isBetweenRecords) continue;
+    saved.PutInto(dir);
+    fs::resize_file(dir.Main, length);
+    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    ++cuts;
+    survived += state == LocalSaveStateEnum::Backup && data && data->size() == saved.backup.size() &&
+                dir.Holds(saved.main.substr(0, length));
+  }
+  std::printf("cut in %d places: %d times the save before was found\n", cuts, survived);
+  EXPECT_EQ(survived, cuts);
+}
+
+TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
+  const Saved saved;
+  std::string noise(saved.main.size(), ' '), bent = saved.main;
+  std::minstd_rand dice(3);
+  for (char& c : noise) c = static_cast<char>(dice());
+  bent[bent.find("\"Value\":777") + 9] = '3';
+  const std::string half = saved.main.substr(0, saved.main.find("}{", saved.main.size() / 2) + 1);
+
+  constexpr int Last = Saved::Last, BeforeLast = Saved::BeforeLast;
+  const auto put = [](const std::string& text) { return [text](const SaveDir& dir) { WriteAll(dir.Main, text); }; };
+  const struct {
+    const char* name;
+    std::function<void(const SaveDir&)> harm;
+    int finds;
+  } cases[] = {
+      {"nothing", [](auto&) {}, Last},
+      {"no main file", [](auto& dir) { fs::remove(dir.Main); }, BeforeLast},
+      {"no backup", [](auto& dir) { fs::remove(dir.Backup); }, Last},
+      {"no seals", [](auto& dir) { fs::remove(dir.Seals); }, Last},
+      {"seals of noise", [&](auto& dir) { WriteAll(dir.Seals, noise); }, Last},
+      {"an empty file", put(""), BeforeLast},
+      {"zeros", put(std::string(saved.main.size(), '\0')), BeforeLast},
+      {"noise", put(noise), BeforeLast},
+      {"another digit", put(bent), BeforeLast},
+      {"a line break at the end", put(saved.main + '\n'), BeforeLast},
+      {"deep nesting", put("{\"A\":" + std::string(1 << 20, '{')), BeforeLast},
+      {"a gigabyte", [](auto& dir) { fs::resize_file(dir.Main, 1 << 30); }, BeforeLast},
+      {"half of the records, and no seals",
+       [&](auto& dir) {
+         WriteAll(dir.Main, half);
+         fs::remove(dir.Seals);
+       },
+       BeforeLast},
+      {"a file closed to everybody", [](auto& dir) { fs::permissions(dir.Main, fs::perms::none); }, BeforeLast},
+      {"a folder in its place",
+       [](auto& dir) {
+         fs::remove(dir.Main);
+         fs::create_directory(dir.Main);
+       },
+       BeforeLast},
+  };
+  for (const auto& [name, harm, finds] : cases) {
+    SCOPED_TRACE(name);
+    const SaveDir dir;
+    saved.PutInto(dir);
+    harm(dir);
+    const bool isText = fs::is_regular_file(dir.Main) && fs::file_size(dir.Main) < 1 << 30;
+    const std::string harmed = isText && finds != Last ? ReadAll(dir.Main) : "";
+    {
+      const AsNobody nobody;
+      Progress progress(dir.Path);
+      progress.player.InitializeLogic();
+      EXPECT_EQ(progress.Silver(), finds);
+      for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);
+    }
+    EXPECT_TRUE(harmed.empty() || dir.Holds(harmed));
+    const AsNobody nobody;
+    Progress again(dir.Path);
+    again.player.InitializeLogic();
+    EXPECT_EQ(again.Silver(), 1002);
+  }
+}
+
+TEST(Crash, ADeviceThatTakesNothingLeavesWhatIsThere) {
+  const Saved saved;
+  for (const int room : {0, 1, 5000}) {
+    SCOPED_TRACE(room);
+    const SaveDir dir;
+    saved.PutInto(dir);
+    Progress progress(dir.Path);
+    progress.player.InitializeLogic();
+    progress.Save(1000);
+    const std::string main = ReadAll(dir.Main), backup = ReadAll(dir.Backup);
+    int failures = 0, warnings = 0;
+    const World& world = progress.player.OwnWorld;
+    const auto failed = world.Subscribe<SaveWriteFailedMessage>([&](const SaveWriteFailedMessage& failure) {
+      failures += failure.Reason == SaveWriteFailureReasonEnum::DiskFull;
+    });
+    const auto told =
+        world.Subscribe<SaveExceptionMessage>([&](const SaveExceptionMessage& m) { warnings += m.IsDiskFullError(); });
+
+    progress.engine.Get<Files>().FailNext(FileProblem::DiskFull, room);
+    progress.Save(1001);
+    EXPECT_EQ(failures + warnings, 2);
+    EXPECT_TRUE(ReadAll(dir.Main) == main && ReadAll(dir.Backup) == backup);
+    EXPECT_FALSE(fs::exists(dir.Path / "playerdata.txt.tmp"));
+
+    // There is room again: nobody asks, and yet it is written.
+    for (int frame = 0; frame < 200; ++frame) progress.Frame();
+    EXPECT_TRUE(ReadAll(dir.Backup) == main);
+    EXPECT_NE(ReadAll(dir.Main).find("\"Value\":1001"), std::string::npos);
+  }
+}
+
+TEST(Crash, AFolderThatIsClosedStaysAsItIs) {
+  const Saved saved;
+  const SaveDir dir;
+  saved.PutInto(dir);
+  fs::permissions(dir.Path, fs::perms(0555));
+  {
+    const AsNobody nobody;
+    Progress progress(dir.Path);
+    progress.player.InitializeLogic();
+    EXPECT_EQ(progress.Silver(), Saved::Last);
+    for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);
+  }
+  fs::permissions(dir.Path, fs::perms::all);
+  EXPECT_TRUE(ReadAll(dir.Main) == saved.main && ReadAll(dir.Backup) == saved.backup);
+}

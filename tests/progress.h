@@ -1,0 +1,48 @@
+#pragma once
+
+#include "app/schedule.h"
+#include "components/economy.h"
+#include "data/database/database_world.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+/// A player's world with all its systems, as one start of the game has it.
+class Progress {
+ public:
+  /// Without a directory it has an empty one of its own.
+  explicit Progress(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .saveDir = saveDir}) {
+    DatabaseWorld::Initialize();
+    universe.DatabaseWorld = DatabaseWorld::GetWorld();
+    universe.AppWorld = World("AppWorld");
+    universe.SimulationWorld = World("SimulationWorld");
+    player.CreateWorld();
+    universe.PlayerWorld = player.OwnWorld;
+    player.Systems = BuildSystems(PlayerSchedule(), universe, universe.PlayerWorld);
+  }
+
+  void Frame() {
+    engine.RunFrame();
+    player.Systems->Update();
+  }
+  PlayerWorldCache& Cache() { return player.OwnWorld.Get<PlayerWorldCache>(); }
+
+  /// Something that comes and goes: it stands for all progress.
+  int Silver() { return GetAmount(SilverRecord()).Value; }
+  void SetSilver(int amount) { SetAmount(SilverRecord(), {amount}); }
+  void Save(int silver) {
+    SetSilver(silver);
+    player.OwnWorld.Publish(SaveNowCommand{});
+  }
+
+  Engine engine;
+  Universe universe;
+  PlayerWorld player;
+
+ private:
+  Entity SilverRecord() { return FindRecord(player.OwnWorld, CurrencyTypeComponent{CurrencyTypeEnum::Soft}); }
+};
+
+}  // namespace treadline
