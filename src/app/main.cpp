@@ -1,8 +1,12 @@
 #include <cinttypes>
 #include <cstdio>
 #include <exception>
+#include <optional>
 
+#include "app/app_controller.h"
+#include "app/autoplay.h"
 #include "app/options.h"
+#include "app/reference_tank.h"
 #include "app/schedule.h"
 #include "app/start.h"
 #include "data/database/database_world.h"
@@ -11,6 +15,7 @@
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/scene.h"
+#include "game/common/levels.h"
 #include "game/common/scene_request.h"
 #include "stage/asset_check.h"
 #include "stage/level_scene.h"
@@ -74,23 +79,37 @@ int Play(const Options& options) {
     return missing.empty() ? 0 : 1;
   }
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
-  std::string scene = options.scene.empty() ? std::string(MainMenuScene) : options.scene;
-  if (!options.level.empty() && (scene = SceneOfLevel(options.level)).empty()) {
+  const std::optional<LevelName> level = ReadLevelName(options.level);
+  if (!level && !options.level.empty()) {
     Complain("there is no level " + options.level);
     return 1;
   }
-  if (scene == "sandbox")
-    Detach(Begin(scene), "start");
-  else
-    StartGame(scene);
+  std::optional<Autoplay> autoplay;
+  if (options.scene == "sandbox") {
+    Detach(Begin(options.scene), "start");
+  } else if (level) {
+    Universe& worlds = StartGame(KorvathUtility::LevelScene(level->Campaign, level->Index)).Worlds();
+    if (options.autoplay) {
+      ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
+      autoplay.emplace(worlds);
+    }
+  } else {
+    StartGame(options.scene.empty() ? std::string(MainMenuScene) : options.scene);
+  }
   const double start = WallClock::Steady();
-  const int code = engine.Run([&] { AfterFrame(options); });
+  const int code = engine.Run([&] {
+    AfterFrame(options);
+    if (!autoplay) return;
+    autoplay->Play();
+    if (autoplay->Result() && options.frames < 0) engine.Get<App>().RequestQuit();
+  });
   if (options.engine.headless) {
     const double seconds = WallClock::Steady() - start;
     std::fprintf(stderr, "%" PRId64 " frames, %.0f a second\n", engine.Now().frame,
                  static_cast<double>(engine.Now().frame) / seconds);
     std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
   }
+  if (autoplay) std::puts(autoplay->Result() ? autoplay->Result()->ToString().c_str() : "the run is not over yet");
   return code;
 }
 

@@ -15,6 +15,7 @@ const char* const HelpText =
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene
   --level ardennek/1      starts this level of a campaign, ready to play
+  --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --save-dir DIR          keeps the save, settings and log there
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
@@ -75,6 +76,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
       options.dumpSchedule = true;
     } else if (name == "--check-assets") {
       options.checkAssets = true;
+    } else if (name == "--autoplay") {
+      options.autoplay = true;
     } else if (name == "--headless") {
       options.engine.headless = true;
     } else if (name == "--offscreen") {
@@ -90,6 +93,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     }
     if (!options.problem.empty()) return options;
   }
+  if (options.autoplay && options.level.empty()) options.problem = "--autoplay needs a --level";
   if (options.engine.headless && !options.screenshots.empty())
     options.problem = "--headless draws no pictures; use --offscreen";
   return options;

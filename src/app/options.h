@@ -17,7 +17,7 @@ struct Options {
     std::filesystem::path file;
   };
   engine::EngineConfig engine;
-  bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false;
+  bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false;
   int64_t frames = -1;  // endless
   std::string scene, level;
   std::filesystem::path inputScript;

@@ -33,7 +33,7 @@ void RegisterLoadingScreen() {
 
 }  // namespace
 
-void StartGame(std::string scene) {
+AppController& StartGame(std::string scene) {
   RegisterLoadingScreen();
   Scenes& scenes = Engine::Current().Get<Scenes>();
   scenes.SetActive(scenes.Open("first"));
@@ -42,6 +42,7 @@ void StartGame(std::string scene) {
   // Nothing but engines would be heard: the logo that asks for all other recordings is still to come.
   controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
   ScheduleSceneLoad(controller.Worlds(), scene);
+  return controller;
 }
 
 }  // namespace treadline

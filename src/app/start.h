@@ -4,7 +4,9 @@
 
 namespace treadline {
 
+class AppController;
+
 /// Starts the worlds and opens a scene.
-void StartGame(std::string scene);
+AppController& StartGame(std::string scene);
 
 }  // namespace treadline

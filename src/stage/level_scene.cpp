@@ -191,7 +191,7 @@ std::vector<std::string> NeedsOfLevel(CampaignTypeEnum campaign, int level) {
 
 }  // namespace
 
-std::string SceneOfLevel(std::string_view name) {
+std::optional<LevelName> ReadLevelName(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
   const auto folder = std::ranges::find(CampaignFolders, name.substr(0, slash));
   int number = 0;
@@ -199,8 +199,8 @@ std::string SceneOfLevel(std::string_view name) {
   std::from_chars(digits.data(), digits.data() + digits.size(), number);
   if (slash == 0 || folder == CampaignFolders.end()) return {};
   const auto campaign = static_cast<CampaignTypeEnum>(folder - CampaignFolders.begin());
-  return number > 0 && KorvathUtility::HasLevel(campaign, number - 1) ? KorvathUtility::LevelScene(campaign, number - 1)
-                                                                      : std::string();
+  if (number < 1 || !KorvathUtility::HasLevel(campaign, number - 1)) return {};
+  return LevelName{campaign, number - 1};
 }
 
 void RegisterLevels() {

@@ -1,0 +1,181 @@
+#include "app/autoplay.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include <SDL_gamecontroller.h>
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "game/common/holdings.h"
+#include "game/common/trajectory.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int PlayerShellLayer = 20;
+constexpr float SecondsPerThought = 0.3f, Misjudgement = 1.5f;  // degrees
+constexpr float FightDistance = 21, TooClose = 9;               // between the tanks' middles
+constexpr float HurtShare = 0.6f, PatienceSeconds = 60, LongestRun = 600;
+
+Vec2 Turned(Vec2 way, float degrees) {
+  const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
+  return {way.x * c - way.y * s, way.x * s + way.y * c};
+}
+
+float BarrelAngle(const Object& cannon) {
+  return glm::degrees(2 * std::atan2(cannon.LocalRotation().z, cannon.LocalRotation().w));
+}
+
+/// The angle of the barrel against the hull at which a shell would hit the middle of the target.
+std::optional<float> FindAngle(Entity tank, const Object& target) {
+  const AimDirectionComponent& aim = GetAimDirection(tank);
+  const Ref<Object>& cannon = GetCannonUpdater(tank).Value;
+  if (!aim.From || !aim.To || !cannon || !cannon->Parent()) return {};
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+  const Vec3 pivot = aim.From->Position();
+  const float barrel = glm::length(aim.To->Position() - pivot);
+  const float speed = GetShootForce(tank).Value / TrajectoryUtility::ProjectileMass;
+  const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)};
+  std::array<Vec3, TrajectoryUtility::PathResolution> path;
+  std::optional<float> first;
+  float last = 0;
+  for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
+    const Vec2 way = Turned(Vec2(cannon->Parent()->Right()), angle);
+    TrajectoryUtility::Hit hit;
+    TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
+                             &hit);
+    const bool hits = hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target);
+    if (!hits && first) break;
+    if (!hits) continue;
+    if (!first) first = angle;
+    last = angle;
+  }
+  return first ? std::optional((*first + last) / 2) : std::nullopt;
+}
+
+/// Whoever stands nearest and can be hurt.
+Entity FindEnemy(const World& level, float x) {
+  Entity nearest = Entity::Dummy;
+  float distance = 0;
+  for (const Entity enemy : level.GetEntities()
+                                .With<EnemyComponent>()
+                                .With<HPComponent>()
+                                .With<TransformComponent>()
+                                .Without<DeadComponent>()
+                                .Without<InvincibleComponent>()
+                                .AsEnumerable()) {
+    const float away = std::abs(GetPosition(enemy).Value.x - x);
+    if (!GetTransform(enemy).Value || (nearest != Entity::Dummy && away >= distance)) continue;
+    nearest = enemy;
+    distance = away;
+  }
+  return nearest;
+}
+
+}  // namespace
+
+std::string RunResult::ToString() const {
+  return fmt::format("{} {:.1f} s, {:.0f} damage, {} stars, {} shots, {} hits{}", isWon ? "won" : "lost", seconds,
+                     damageTaken, stars, shots, hits, isWon ? "" : fmt::format(", at {:.0f}", x));
+}
+
+Autoplay::Autoplay(Universe& worlds) : worlds_(worlds), dice_(Engine::Current().Config().seed) {}
+
+void Autoplay::Play() {
+  const World level = worlds_.SimulationWorld;
+  if (result_ || !level || !HasInGame(level) || !HasGameplayStat(level)) return;
+  if (!(level == level_)) Watch(level);
+  const float delta = Engine::Current().Now().delta;
+  if ((seconds_ += delta) > LongestRun) return End(false, 0);
+  for (const Entity tank : level.GetEntities()
+                               .With<PlayerComponent>()
+                               .With<HPComponent>()
+                               .With<CannonUpdaterComponent>()
+                               .Without<DestroyComponent>()
+                               .AsEnumerable()) {
+    const float x = GetPosition(tank).Value.x;
+    stuckSeconds_ = std::abs(x - x_) < 1 ? stuckSeconds_ + delta : 0;
+    if (stuckSeconds_ == 0) x_ = x;
+    if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
+    return Move(HasDead(tank) ? Hands{} : Decide(tank));
+  }
+}
+
+void Autoplay::Watch(const World& level) {
+  level_ = level;
+  won_ = level_.Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage& win) { End(true, win.Stars); });
+  died_ = level_.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { End(false, 0); });
+}
+
+void Autoplay::End(bool isWon, int stars) {
+  const GameplayStatComponent& stat = GetGameplayStat(level_);
+  result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, stat.EnemiesKilled,
+             x_};
+}
+
+Autoplay::Hands Autoplay::Decide(Entity tank) {
+  const Entity enemy = FindEnemy(level_, GetPosition(tank).Value.x);
+  return enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+}
+
+Autoplay::Hands Autoplay::Travel(Entity tank) {
+  wantedAngle_.reset();
+  const Entity kits = FindHolding(worlds_.PlayerWorld, CurrencyTypeEnum::Repair);
+  const float share = GetHP(tank).Value / GetMaxHP(tank).Value;
+  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? 1 : HurtShare);
+  return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
+}
+
+Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
+  if ((untilThought_ -= Engine::Current().Now().delta) <= 0) {
+    untilThought_ = SecondsPerThought;
+    wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
+  }
+  const float distance = GetPosition(enemy).Value.x - GetPosition(tank).Value.x;
+  Hands hands;
+  if (distance > FightDistance)
+    hands.drive = 1;
+  else if (!wantedAngle_)
+    hands.drive = distance > TooClose ? 0.7f : -0.7f;
+  if (!wantedAngle_) return hands;
+
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+  const float wanted = std::clamp(*wantedAngle_ + misjudgement_, limit.Down, limit.Up);
+  hands.aim = 2 * (wanted - limit.Down) / (limit.Up - limit.Down) - 1;
+  const bool aims = std::abs(BarrelAngle(*GetCannonUpdater(tank).Value.Get()) - wanted) < 0.7f;
+  hands.fire = !last_.fire || !aims || HasReloading(tank);
+  if (!hands.fire) misjudgement_ = dice_.Range(-Misjudgement, Misjudgement);
+  return hands;
+}
+
+void Autoplay::Move(Hands hands) {
+  constexpr float DeadZone = 0.12f, Least = 0.002f;
+  // A thumb that pushes up or down has that much less left for the way ahead.
+  const float aim = std::abs(hands.aim) < Least && hands.fire ? Least : hands.aim;
+  const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);
+  const float length = glm::length(wish);
+  Input& input = Engine::Current().Get<Input>();
+  input.FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
+  if (hands.fire != last_.fire) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, hands.fire);
+  if (hands.repair != last_.repair) level_.Publish(RepairHoldCommand{hands.repair});
+  last_ = hands;
+}
+
+}  // namespace treadline

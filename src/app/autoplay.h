@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "components/prelude.h"
+#include "core/random.h"
+
+namespace treadline {
+
+/// How a run went.
+struct RunResult {
+  bool isWon = false;
+  float seconds = 0, damageTaken = 0;
+  int stars = 0, shots = 0, hits = 0, kills = 0;
+  float x = 0;  // where it ended
+  /// "won 92.4 s, 85 damage, 2 stars, 24 shots, 18 hits"
+  std::string ToString() const;
+};
+
+/// Plays a level with a gamepad in its hands, about as well as somebody who has played for an evening: drives on, stops
+/// when an enemy is in reach, aims at the nearest, and repairs while nobody shoots.
+class Autoplay {
+ public:
+  explicit Autoplay(Universe& worlds);
+  /// After every frame, until there is a result.
+  void Play();
+  const std::optional<RunResult>& Result() const { return result_; }
+
+ private:
+  struct Hands {
+    float drive = 0, aim = 0;
+    bool fire = false, repair = false;
+  };
+
+  void Watch(const World& level);
+  void End(bool isWon, int stars);
+  Hands Decide(Entity tank);
+  Hands Fight(Entity tank, Entity enemy);
+  Hands Travel(Entity tank);
+  void Think(Entity tank, Entity enemy);
+  void Move(Hands hands);
+
+  Universe& worlds_;
+  core::Random dice_;
+  World level_;
+  ecs::Subscription won_, died_;
+  std::optional<RunResult> result_;
+  Hands last_;
+  float seconds_ = 0, x_ = 0, stuckSeconds_ = 0;
+  float untilThought_ = 0;
+  std::optional<float> wantedAngle_;  // of the barrel against the hull
+  float misjudgement_ = 0;
+};
+
+}  // namespace treadline
