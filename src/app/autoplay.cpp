@@ -174,7 +174,7 @@ void Autoplay::Move(Hands hands) {
   Input& input = Engine::Current().Get<Input>();
   input.FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
   if (hands.fire != last_.fire) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, hands.fire);
-  if (hands.repair != last_.repair) level_.Publish(RepairHoldCommand{hands.repair});
+  if (hands.repair != last_.repair) input.FeedPadButton(SDL_CONTROLLER_BUTTON_X, hands.repair);
   last_ = hands;
 }
 
