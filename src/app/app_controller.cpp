@@ -87,6 +87,7 @@ void AppController::OnFrame() {
   playerWorld_.Systems->Update();
   appSystems_->Update();
   if (loadingGroup_.IsEmpty() && simulationWorld_->UpdateSystems) {
+    if (simulationWorld_->DeveloperKeys) simulationWorld_->DeveloperKeys->Update();
     simulationWorld_->UpdateSystems->Update();
     ++simulationUpdates_;
   }

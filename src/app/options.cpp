@@ -20,6 +20,7 @@ const char* const HelpText =
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --input FILE            plays a script of timed touches, keys and sticks
+  --developer             E wins the level, R loses it, T repairs the tank; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
   --dump-schedule         prints what runs in every frame, and what is still missing, and ends
   --check-assets          prints every picture, sound and template that is named and missing, and ends
@@ -78,6 +79,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
       options.checkAssets = true;
     } else if (name == "--autoplay") {
       options.autoplay = true;
+    } else if (name == "--developer") {
+      options.engine.devBuild = true;
     } else if (name == "--headless") {
       options.engine.headless = true;
     } else if (name == "--offscreen") {

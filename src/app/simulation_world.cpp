@@ -2,9 +2,12 @@
 
 #include <utility>
 
+#include "engine/engine.h"
 #include "messages/level.h"
 
 namespace treadline {
+
+SYSTEM_FACTORY(EditorInputSystem);
 
 World SimulationWorld::CreateWorld() {
   World world("SimulationWorld");
@@ -17,6 +20,7 @@ SimulationWorld::SimulationWorld(Universe& universe, World world) : OwnWorld(std
   try {
     UpdateSystems = BuildSystems(SimulationSchedule(), universe, OwnWorld);
     PhysicsSystems = BuildSystems(PhysicsSchedule(), universe, OwnWorld);
+    if (Engine::Current().Config().devBuild) DeveloperKeys = MakeEditorInputSystem(universe, OwnWorld);
   } catch (...) {
     universe.SimulationWorld = {};
     OwnWorld.Dispose();
@@ -31,6 +35,7 @@ void SimulationWorld::Free() {
     world.Dispose();
     universe_.SimulationWorld = {};
   }
+  DeveloperKeys.reset();
   UpdateSystems.reset();
   PhysicsSystems.reset();
 }

@@ -1,6 +1,9 @@
 #include "stage/screen_parts.h"
 
+#include <array>
+
 #include "engine/assets.h"
+#include "ui/kit/touch_button.h"
 
 namespace treadline {
 
@@ -62,6 +65,30 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
   label.text.style = style;
   label.text.Set(text);
   return label;
+}
+
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate) {
+  constexpr std::array<std::string_view, 4> drawings{"ui-button", "ui-button-action", "ui-button-buy",
+                                                     "ui-button-danger"};
+  const std::string drawing(drawings[static_cast<size_t>(plate)]);
+  Image& image = AddPicture(parent, name, spot, drawing);
+  image.takesPointer = true;
+  Object& object = image.Owner();
+  Object& face = AddCover(object, "face");
+  Object& frame = AddCover(object, "frame", -6);
+  Image& rim = frame.Add<Image>();
+  rim.sprite = InterfaceSprite("ui-chosen");
+  rim.takesPointer = false;
+  frame.SetActive(false);
+
+  PlateButton& button = object.Add<PlateButton>();
+  button.Up = image.sprite;
+  button.Down = InterfaceSprite(drawing + "-pressed");
+  button.Off = InterfaceSprite("ui-button-off");
+  button.Face = face;
+  button.Frame = frame;
+  object.Add<ButtonClickSoundBehaviour>();
+  return button;
 }
 
 }  // namespace treadline

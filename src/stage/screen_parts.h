@@ -5,6 +5,7 @@
 #include "components/prelude.h"
 #include "engine/text.h"
 #include "engine/ui.h"
+#include "ui/kit/plate_button.h"
 
 namespace treadline {
 
@@ -36,5 +37,9 @@ TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center)
 /// Letters for sentences.
 TextStyle TextStyleOf(float size, float outline = 0, Align align = Align::Center);
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::string_view text = {});
+
+/// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm.
+enum class Plate : uint8_t { Steel, Action, Buy, Danger };
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate);
 
 }  // namespace treadline

@@ -17,6 +17,7 @@
 #include "presentation/camera_shake.h"
 #include "presentation/canvases.h"
 #include "stage/hud.h"
+#include "stage/level_screens.h"
 #include "stage/records.h"
 
 namespace treadline {
@@ -48,6 +49,7 @@ void BuildCanvas(Object& root) {
   root.Add<CanvasScaleUpdater>();
   root.Add<KeyboardControls>();
   BuildHud(root);
+  BuildLevelScreens(root);
 }
 
 /// Dots along the way of the shot, and a mark where it lands.

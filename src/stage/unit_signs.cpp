@@ -1,16 +1,19 @@
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
 #include "stage/hud.h"
 #include "stage/records.h"
 #include "stage/screen_parts.h"
 #include "ui/hud/status_bar.h"
 #include "ui/hud/track_sign.h"
+#include "ui/hud/world_notification.h"
 
 namespace treadline {
 
 namespace {
 
-constexpr int BarOrder = 310, IconOrder = 312;
+constexpr int BarOrder = 310, IconOrder = 312, NumberOrder = 320;
 
 SpriteDrawable& AddIcon(Object& parent, std::string_view name, Vec2 place, float size, std::string_view sprite = {}) {
   Object& object = parent.Home()->Create(name, &parent);
@@ -78,11 +81,19 @@ void BuildTrackSign(Object& root) {
   sign.Ring = band;
 }
 
+void BuildNotification(Object& root) {
+  WorldText& text = root.Add<WorldText>();
+  text.order = NumberOrder;
+  text.text.style = TitleStyle(1);
+  root.Add<WorldNotificationGUI>().Text = text;
+}
+
 }  // namespace
 
 void RegisterUnitSigns() {
   RegisterRecord(GUIDConstants::STATUS_BAR, {"interface"}, BuildStatusBar);
   RegisterRecord(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR, {"interface"}, BuildTrackSign);
+  Engine::Current().Get<Templates>().Register("WorldNotificationGUI", {"Bebas Neue", "text-icons"}, BuildNotification);
 }
 
 }  // namespace treadline

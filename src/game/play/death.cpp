@@ -14,6 +14,7 @@
 #include "engine/engine.h"
 #include "game/common/asset_preload.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/player_xp.h"
 #include "messages/combat.h"
 
 // How a unit dies: without hit points it is dead, the dead leave a wreck or an explosion, and with the player's tank,
@@ -41,6 +42,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
       : EntityReactiveSystem(universe.SimulationWorld.GetEntities().WhenAdded<DeadComponent>().AsSet()),
         mortals_(world.GetEntities().With<HPComponent>().AsSet()),
         shooters_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)),
+        playerWorld_(universe.PlayerWorld),
         whileNothingLoads_(*this, world) {
     Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
         [this](const World&, const InGameComponent&) { isDefeated_ = false; }));
@@ -84,10 +87,12 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
       if (HasTargetEntity(unit)) RemoveTargetEntity(unit);
     }
     SetGameplayStatReward(world, {0, HasGameplayStat(world) ? GetGameplayStat(world).KillReward : 0, 0});
+    PlayerXpUtility::SetReward(world, playerWorld_, sceneInfo_);
     world.Publish(OnPlayerDiedMessage{fallen});
   }
 
-  ecs::EntitySet mortals_, shooters_;
+  ecs::EntitySet mortals_, shooters_, sceneInfo_;
+  World playerWorld_;
   RequiresAssetPreloadCondition whileNothingLoads_;
   bool isDefeated_ = false;
 };

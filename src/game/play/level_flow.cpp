@@ -2,17 +2,21 @@
 #include "components/driving.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/unit.h"
 #include "components/widgets.h"
+#include "data/database/medals.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/levels.h"
+#include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
 #include "game/common/star_rating.h"
 #include "messages/level.h"
 #include "messages/saving.h"
+#include "messages/screens.h"
 
 // What the player wants of a level: begin, pause, again, on to the next; and what a win is worth.
 
@@ -169,13 +173,27 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
     const bool paysTech = command.ShowAllRewards || !world.HasSingleton<DevLevelComponent>();
     SetGameplayStatReward(world, {paysTech ? LevelStarRating::NewStarTech(previous, stars) : 0, stat.KillReward,
                                   command.ShowAllRewards || isFirstWin ? FirstWinPremium : 0});
-    if (playerWorld_.HasSingleton<PlayerComponent>()) {
-      const Entity player = playerWorld_.GetEntities().With<PlayerComponent>().AsSet().GetFirstEntity();
+    if (command.ShowAllRewards)
+      PlayerXpUtility::SetShowcaseReward(world, playerWorld_);
+    else
+      PlayerXpUtility::SetReward(world, playerWorld_, scenes_);
+    if (const Entity player = FindPlayer(playerWorld_); player.IsAlive()) {
       PlayerLevelUtility::CompleteLevel(player, campaign, level, stars);
       if (next != -1) PlayerLevelUtility::TryUnlockLevel(player, campaign, next);
       playerWorld_.Publish(TrySaveCommand{});
     }
     world.Publish(LevelCompletedMessage{next != -1, stars, previous});
+    AwardMedal(campaign, level);
+  }
+
+  /// Once for a level, however often it is won.
+  void AwardMedal(CampaignTypeEnum campaign, int level) {
+    const auto settings = AssetRef<MedalSettings>(MedalSettingsKey).Wait();
+    const std::shared_ptr<const Medal> medal = settings ? settings->FindMedal(campaign, level) : nullptr;
+    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, campaign, level);
+    if (!medal || !record.IsAlive() || HasMedalSeen(record)) return;
+    SetMedalSeen(record, true);
+    world.Publish(ShowMedal{medal});
   }
 
   void EndTheFight() {

@@ -1,27 +1,63 @@
 #pragma once
 
+#include "components/level.h"
 #include "components/prelude.h"
+#include "game/common/core_entity_utility.h"
+#include "messages/level.h"
 #include "presentation/herp_element.h"
 
 namespace treadline {
 
-/// A button of a level that asks for one thing.
-template <class Command>
-class CommandButton final : public Component, public IGUI {
+/// A button of a level that asks for one thing. It hears of the level when its screen is shown.
+class LevelButton : public Component, public IGUI {
  public:
   void Created() override {
     if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
   }
-  void OnShow(Universe& universe) override { world_ = universe.SimulationWorld; }
+  void OnShow(Universe& universe) override { world = universe.SimulationWorld; }
   void OnHide(Universe&) override {}
-  void OnClick() const {
-    if (world_) world_.Publish(Command{});
+  virtual void OnClick() = 0;
+
+ protected:
+  World world;
+};
+
+template <class Command>
+class CommandButton : public LevelButton {
+ public:
+  void OnClick() override {
+    if (world) world.Publish(Command{});
+  }
+};
+
+using PauseButton = CommandButton<PauseCommand>;
+using ResumeButton = CommandButton<ResumeCommand>;
+using RestartButton = CommandButton<RestartCommand>;
+
+/// Opens the map of the campaign that is played.
+class MapButton final : public LevelButton {
+ public:
+  void OnShow(Universe& universe) override {
+    LevelButton::OnShow(universe);
+    const ecs::EntitySet scenes = CoreEntityUtility::GetSceneInfoSet(world);
+    const Entity scene = scenes.IsEmpty() ? Entity::Dummy : scenes.GetFirstEntity();
+    if (HasCampaignType(scene)) mapIndex_ = static_cast<int>(GetCampaignType(scene).Value) - 1;
+  }
+  void OnClick() override {
+    if (world) world.Publish(GotoMapCommand{mapIndex_});
   }
 
  private:
-  World world_;
+  int mapIndex_ = 0;
 };
 
-using PauseButton = CommandButton<struct PauseCommand>;
+/// There only when another level follows.
+class NextMapButton final : public CommandButton<GotoNextMapCommand> {
+ public:
+  void OnShow(Universe& universe) override {
+    LevelButton::OnShow(universe);
+    Owner().SetActive(world.GetEntities().With<NextLevelIndexComponent>().AsSet().Count() == 1);
+  }
+};
 
 }  // namespace treadline

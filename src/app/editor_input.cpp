@@ -1,0 +1,59 @@
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+/// Keys for whoever builds levels and screens: win the run, lose it, repair the tank.
+class EditorInputSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit EditorInputSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        enemies_(world.GetEntities().With<EnemyComponent>().Without<DeadComponent>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet()),
+        actions_(Engine::Current().Get<Input>().Map("EditorOnly")) {
+    actions_.Enable();
+    Steps().Drain<LevelCompletedCommand>(&EditorInputSystem::OnCompleted);
+  }
+
+ private:
+  void OnUpdate() override {
+    RunSteps();
+    if (std::exchange(wins_, false) && !isCompleted_) world.Publish(LevelCompletedCommand{false});
+    const InputAction& repair = actions_.Find("Repair");
+    if (repair.ReleasedNow()) world.Publish(RepairHoldCommand{false});
+    if (HasInGarage(world)) return;
+    if (actions_.Find("Victory").PressedNow() && !isCompleted_) KillEnemies();
+    if (actions_.Find("Defeat").PressedNow() && players_.Count() == 1) KillPlayer();
+    if (repair.PressedNow()) {
+      world.Publish(RepairCommand{});
+      world.Publish(RepairHoldCommand{true});
+    }
+  }
+
+  void OnCompleted(const LevelCompletedCommand&) { isCompleted_ = true; }
+
+  /// The win follows in the next frame.
+  void KillEnemies() {
+    for (const Entity enemy : enemies_.Buffered().AsSpan()) SetDead(enemy, true);
+    wins_ = true;
+  }
+
+  void KillPlayer() {
+    const Entity player = players_.GetFirstEntity();
+    SetHP(player, {0});
+    SetDead(player, true);
+  }
+
+  ecs::EntitySet enemies_, players_;
+  ActionMap& actions_;
+  bool wins_ = false, isCompleted_ = false;
+};
+SYSTEM(EditorInputSystem)
+
+}  // namespace treadline

@@ -1,0 +1,79 @@
+#include "game/common/level_difficulty.h"
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+
+namespace treadline {
+
+float LevelDifficultyUtility::TankPower(Entity tank, Entity hpUpgrade, Entity reloadUpgrade) {
+  const float reload = HasReloadTime(reloadUpgrade) ? GetReloadTime(reloadUpgrade).Value : 0;
+  if (!HasMaxHP(hpUpgrade) || !HasDamage(tank) || !(reload > 0)) return 0;
+  return GetMaxHP(hpUpgrade).Value * GetDamage(tank).Damage / reload;
+}
+
+float LevelDifficultyUtility::SelectedTankPower(const World& playerWorld, CampaignTypeEnum campaign) {
+  Entity hp = Entity::Dummy, reload = Entity::Dummy;
+  for (const Entity upgrade : SelectedUpgrades(playerWorld, campaign)) {
+    if (GetUpgradeType(upgrade).Value == UpgradeTypeEnum::HP) hp = upgrade;
+    if (GetUpgradeType(upgrade).Value == UpgradeTypeEnum::ReloadTime) reload = upgrade;
+  }
+  return TankPower(SelectedTankModel(playerWorld, campaign), hp, reload);
+}
+
+LevelDifficultyEnum LevelDifficultyUtility::FromRatio(float ratio) {
+  return ratio >= 1.5f    ? LevelDifficultyEnum::Easy
+         : ratio >= 0.75f ? LevelDifficultyEnum::Normal
+         : ratio >= 0.5f  ? LevelDifficultyEnum::Hard
+         : ratio >= 0.33f ? LevelDifficultyEnum::VeryHard
+                          : LevelDifficultyEnum::Extreme;
+}
+
+std::optional<LevelDifficultyEnum> LevelDifficultyUtility::TryGetDifficulty(const World& playerWorld,
+                                                                            CampaignTypeEnum campaign, int level) {
+  const int required = KorvathUtility::RequiredPowerForLevel(campaign, level);
+  if (required <= 0) return {};
+  const float power = SelectedTankPower(playerWorld, campaign);
+  if (!(power > 0)) return {};
+  return FromRatio(power / static_cast<float>(required));
+}
+
+std::optional<LevelDifficultyEnum> LevelDifficultyUtility::TryGetSceneDifficulty(const World& playerWorld,
+                                                                                 const ecs::EntitySet& sceneInfo) {
+  const Entity scene = sceneInfo.IsEmpty() ? Entity::Dummy : sceneInfo.GetFirstEntity();
+  if (!HasLevelIndex(scene) || !HasCampaignType(scene)) return {};
+  return TryGetDifficulty(playerWorld, GetCampaignType(scene).Value, GetLevelIndex(scene).Value);
+}
+
+std::string LevelDifficultyUtility::Label(LevelDifficultyEnum difficulty) {
+  using namespace LocalizationKeys;
+  const TextKey key = difficulty == LevelDifficultyEnum::Easy       ? difficulty_easy
+                      : difficulty == LevelDifficultyEnum::Normal   ? difficulty_normal
+                      : difficulty == LevelDifficultyEnum::Hard     ? difficulty_hard
+                      : difficulty == LevelDifficultyEnum::VeryHard ? difficulty_very_hard
+                                                                    : difficulty_extreme;
+  return LocalizedText(key).Text();
+}
+
+Color LevelDifficultyUtility::Color(LevelDifficultyEnum difficulty) {
+  switch (difficulty) {
+    case LevelDifficultyEnum::Easy:
+      return {.45f, .9f, .35f, 1};
+    case LevelDifficultyEnum::Normal:
+      return {1, 1, 1, 1};
+    case LevelDifficultyEnum::Hard:
+      return {1, .88f, .25f, 1};
+    case LevelDifficultyEnum::VeryHard:
+      return {1, .55f, .15f, 1};
+    default:
+      return {1, .25f, .2f, 1};
+  }
+}
+
+}  // namespace treadline

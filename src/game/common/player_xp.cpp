@@ -1,0 +1,86 @@
+#include "game/common/player_xp.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "components/player.h"
+#include "components/unit.h"
+#include "game/common/level_difficulty.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr std::array Thresholds{480, 749, 1056, 1440, 1747};
+constexpr int RepeatingThreshold = 2112;
+
+int Kills(const World& world) { return HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0; }
+
+}  // namespace
+
+Entity FindPlayer(const World& playerWorld) {
+  if (!playerWorld || !playerWorld.HasSingleton<PlayerComponent>()) return Entity::Dummy;
+  return playerWorld.GetEntities().With<PlayerComponent>().AsSet().GetFirstEntity();
+}
+
+float PlayerXpUtility::Multiplier(LevelDifficultyEnum difficulty) {
+  constexpr std::array Multipliers{0.8f, 1.0f, 1.2f, 1.4f, 1.5f};
+  return Multipliers[static_cast<size_t>(std::clamp(static_cast<int>(difficulty), 0, 4))];
+}
+
+int PlayerXpUtility::XpPerKill(float multiplier) {
+  return static_cast<int>(std::nearbyint(BASE_XP_PER_KILL * multiplier));
+}
+
+int PlayerXpUtility::RequiredXp(int level) {
+  const size_t at = static_cast<size_t>(std::max(level, START_LEVEL) - 1);
+  return at < Thresholds.size() ? Thresholds[at] : RepeatingThreshold;
+}
+
+int PlayerXpUtility::AddXp(State& state, int gained) {
+  int premium = 0;
+  state.Xp += std::max(gained, 0);
+  while (state.Xp >= RequiredXp(state.Level)) {
+    state.Xp -= RequiredXp(state.Level);
+    premium += LevelUpReward(++state.Level);
+  }
+  return premium;
+}
+
+std::optional<PlayerXpUtility::LevelUp> PlayerXpUtility::TryGetLevelUp(const PlayerXpRewardComponent& reward) {
+  State state{reward.StartLevel, reward.StartXp};
+  const int premium = AddXp(state, reward.Xp);
+  if (state.Level <= reward.StartLevel) return {};
+  return LevelUp{state.Level, premium};
+}
+
+PlayerXpUtility::State PlayerXpUtility::Read(Entity player) {
+  if (!HasPlayerXp(player)) return {};
+  return {GetPlayerXp(player).Level, GetPlayerXp(player).Xp};
+}
+
+void PlayerXpUtility::SetReward(World world, const World& playerWorld, const ecs::EntitySet& sceneInfo) {
+  const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld, sceneInfo);
+  const float multiplier = difficulty ? Multiplier(*difficulty) : 1;
+  const State state = Read(FindPlayer(playerWorld));
+  SetPlayerXpReward(world, {state.Level, state.Xp, Kills(world) * XpPerKill(multiplier), multiplier,
+                            difficulty.has_value(), difficulty.value_or(LevelDifficultyEnum::Easy)});
+}
+
+void PlayerXpUtility::SetShowcaseReward(World world, const World& playerWorld) {
+  constexpr LevelDifficultyEnum Shown = LevelDifficultyEnum::Hard;
+  const float multiplier = Multiplier(Shown);
+  const int perKill = XpPerKill(multiplier);
+  const State state = Read(FindPlayer(playerWorld));
+  const int needed = RequiredXp(state.Level) - state.Xp + RequiredXp(state.Level + 1) / 2;
+  const int kills = static_cast<int>(std::ceil(static_cast<float>(needed) / static_cast<float>(perKill)));
+  if (kills > Kills(world)) {
+    GameplayStatComponent stat = HasGameplayStat(world) ? GetGameplayStat(world) : GameplayStatComponent{};
+    stat.EnemiesKilled = kills;
+    SetGameplayStat(world, stat);
+  }
+  SetPlayerXpReward(world, {state.Level, state.Xp, perKill * Kills(world), multiplier, true, Shown});
+}
+
+}  // namespace treadline

@@ -1,0 +1,53 @@
+#include "components/economy.h"
+#include "components/player.h"
+#include "ecs/system.h"
+#include "game/common/holdings.h"
+#include "game/common/player_xp.h"
+#include "messages/saving.h"
+
+// What a run was worth goes to the player, once for each run: won or lost, and again when the reward is doubled.
+
+namespace treadline {
+
+class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ProcessGameplayStatRewardSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps()
+        .When(world.GetTrigger<AdditionalGameplayStatRewardComponent>().WhenAdded(),
+              &ProcessGameplayStatRewardSystem::OnDoubled)
+        .When(world.GetTrigger<GameplayStatRewardComponent>().WhenAdded(), &ProcessGameplayStatRewardSystem::OnReward)
+        .When(world.GetTrigger<PlayerXpRewardComponent>().WhenAdded(), &ProcessGameplayStatRewardSystem::OnXp);
+  }
+
+ private:
+  void OnDoubled() { Pay(GetAdditionalGameplayStatReward(world)); }
+  void OnReward() { Pay(GetGameplayStatReward(world)); }
+
+  void OnXp() {
+    const Entity player = FindPlayer(playerWorld_);
+    if (!player.IsAlive()) return;
+    PlayerXpUtility::State state = PlayerXpUtility::Read(player);
+    const int premium = PlayerXpUtility::AddXp(state, GetPlayerXpReward(world).Xp);
+    SetPlayerXp(player, {state.Level, state.Xp});
+    Add(CurrencyTypeEnum::Premium, premium);
+    playerWorld_.Publish(TrySaveCommand{});
+  }
+
+  template <class Reward>
+  void Pay(const Reward& reward) {
+    Add(CurrencyTypeEnum::Science, reward.TechCurrency);
+    Add(CurrencyTypeEnum::Soft, reward.SoftCurrency);
+    Add(CurrencyTypeEnum::Premium, reward.PremiumCurrency);
+  }
+
+  void Add(CurrencyTypeEnum currency, int amount) {
+    const Entity holding = FindHolding(playerWorld_, currency);
+    if (amount > 0 && holding.IsAlive()) SetAmount(holding, {GetAmount(holding).Value + amount});
+  }
+
+  World playerWorld_;
+};
+SYSTEM(ProcessGameplayStatRewardSystem)
+
+}  // namespace treadline

@@ -1,0 +1,102 @@
+#include "presentation/screen_fade.h"
+
+#include "components/app.h"
+#include "components/ui.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+Task<> GlobalScreenFade::Fade(bool covers, std::function<void()> onFinish) {
+  constexpr float Seconds = 0.5f;
+  const CancelToken alive = AliveToken();
+  isFading_ = true;
+  Canvas->SetEnabled(true);
+  for (float passed = 0; passed < Seconds;) {
+    passed += Engine::Current().Now().unscaledDelta;
+    FadeImage->alpha = covers ? passed / Seconds : 1 - passed / Seconds;
+    if (!co_await NextFrame(alive)) co_return;
+  }
+  FadeImage->alpha = covers ? 1 : 0;
+  if (onFinish) onFinish();
+  if (alive.Cancelled()) co_return;
+  isFading_ = false;
+  if (!covers) Canvas->SetEnabled(false);
+}
+
+void DarknessGUI::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  entity_ = universe.SimulationWorld.CreateEntity();
+  entity_.Set<DarknessGUI>(Ref<DarknessGUI>(this));
+  entity_.Set<ITransition>(Ref<ITransition>(this));
+  SetProgress(entity_, {0});
+  SetTransitionDuration(entity_, {Seconds});
+  OnTransition(0);
+  Hide();
+}
+
+void DarknessGUI::Show() {
+  Owner().SetActive(true);
+  if (entity_.IsAlive()) SetTransitionDirection(entity_, {1});
+}
+
+void DarknessGUI::Hide() {
+  if (entity_.IsAlive()) SetTransitionDirection(entity_, {-1});
+}
+
+void DarknessGUI::Disable() {
+  entity_.Disable();
+  Owner().SetActive(false);
+}
+
+void DarknessGUI::OnTransition(float percentage) {
+  if (Graphic* shade = Owner().Find<Graphic>()) shade->alpha = percentage;
+}
+
+void DarknessGUI::OnTransitionFinished(float percentage) {
+  if (percentage < 0.5f) Owner().SetActive(false);
+}
+
+void DarknessGUI::OnShow(Universe&) {
+  if (entity_.IsAlive() && entity_.IsEnabled()) Show();
+}
+void DarknessGUI::OnHide(Universe&) {
+  if (entity_.IsAlive() && entity_.IsEnabled()) Hide();
+}
+
+void DarknessGUI::OnPointer(PointerEvent&) {
+  if (OnClickAction) OnClickAction();
+}
+
+/// Moves what comes and goes, whatever the game's clock does.
+class UITransitionSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit UITransitionSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps().EachBuffered(world.GetEntities()
+                             .With<ITransition>()
+                             .With<TransitionDirectionComponent>()
+                             .With<TransitionDurationComponent>()
+                             .With<ProgressComponent>(),
+                         &UITransitionSystem::Move);
+  }
+
+ private:
+  void Move(Entity entity) {
+    const Ref<ITransition> transition = entity.Get<ITransition>();
+    if (!transition) return;
+    const bool rises = GetTransitionDirection(entity).Value >= 1;
+    const float seconds = GetTransitionDuration(entity).Value;
+    const float step = seconds > 0 ? GetDeltaTime(world).Unscaled / seconds : 1;
+    float progress = GetProgress(entity).Value + (rises ? step : -step);
+    if (progress > 1 || progress < 0) {
+      progress = rises ? 1 : 0;
+      RemoveTransitionDirection(entity);
+      transition->OnTransitionFinished(progress);
+    }
+    transition->OnTransition(progress);
+    SetProgress(entity, {progress});
+  }
+};
+SYSTEM(UITransitionSystem)
+
+}  // namespace treadline

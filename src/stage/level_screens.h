@@ -1,0 +1,10 @@
+#pragma once
+
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// What comes up around a run: pause, victory, defeat, and the offer to go on.
+void BuildLevelScreens(Object& canvas);
+
+}  // namespace treadline

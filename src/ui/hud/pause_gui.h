@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/text.h"
+#include "ui/kit/screen.h"
+
+namespace treadline {
+
+/// Stands over the level for as long as it is paused. It never pauses or resumes by itself.
+class PauseGUI final : public ScreenGUI, public IEntityInitializationCompletedListener {
+ public:
+  /// Names the scene, for those who build it.
+  Ref<Label> LevelDisplayText;
+  void Created() override;
+  void OnCreate(Universe& worlds) override;
+  void OnEntityInitializationCompleted(World world) override;
+  void OnShow() override;
+
+ private:
+  ecs::Subscription added_, removed_;
+};
+
+}  // namespace treadline

@@ -1,0 +1,147 @@
+#include "ui/hud/world_notification.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <vector>
+
+#include "components/motion.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/hit_zones.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr float UnitsPerPoint = 0.1f, FadeSeconds = 0.2f;
+
+std::string PickupText(int amount, std::string_view sprite) {
+  return "+" + std::to_string(amount) + "<sprite name=\"" + std::string(sprite) + "\">";
+}
+
+}  // namespace
+
+void WorldNotificationGUI::Show(Vec3 position) {
+  Owner().SetPosition(start_ = position);
+  age_ = pushed_ = pendingPush_ = pushSpeed_ = 0;
+  Text->color.a = 0;
+}
+
+void WorldNotificationGUI::Draw(const DisplayIngameNotification& notice) {
+  using enum IngameNotificationKindEnum;
+  TextStyle& style = Text->text.style;
+  const HitZoneStyle& zone = StyleOf(notice.Zone);
+  const bool isDamage = notice.Kind == Damage;
+  style.size = DefaultFontSize * UnitsPerPoint * (isDamage ? zone.FontScale : 1);
+  style.outline = style.size / 7;
+  style.color = isDamage ? zone.TextColor : PositiveColor;
+  switch (notice.Kind) {
+    case Repair:
+      return Text->text.Set("+" + std::to_string(notice.Amount));
+    case Ammo:
+      return Text->text.Set(PickupText(
+          notice.Amount, notice.BulletType == BulletTypeEnum::ArmorPiercer ? "bullet_armor_piercer" : "bullet_normal"));
+    case Fuel:
+      return Text->text.Set(PickupText(notice.Amount, "jerry_can_icon"));
+    case Radio:
+      return Text->text.Set(PickupText(notice.Amount, "radio"));
+    default:
+      return Text->text.Set(std::to_string(notice.Amount) + std::string(zone.Suffix));
+  }
+}
+
+void WorldNotificationGUI::PushUp(float distance) {
+  pendingPush_ += distance;
+  pushSpeed_ = pendingPush_ / PushDuration;
+}
+
+void WorldNotificationGUI::OnFrame() {
+  const float seconds = Engine::Current().Now().delta;
+  age_ += seconds;
+  if (age_ >= Duration) return Owner().SetActive(false);
+  const float push = std::min(pendingPush_, pushSpeed_ * seconds);
+  pushed_ += push;
+  pendingPush_ -= push;
+  Owner().SetPosition(start_ + Vec3(0, age_ * Speed + pushed_, 0));
+  Text->color.a = std::min((Duration - age_) / FadeSeconds, 1.0f);
+}
+
+/// Shows what hits, repairs and boxes to collect did to a unit. Older numbers above the same unit make room.
+class IngameNotificationDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit IngameNotificationDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        template_(Engine::Current().Get<Templates>().Load(std::array<std::string, 1>{TemplateKey})) {
+    Steps()
+        .Drain<DamageEvent>(&IngameNotificationDisplaySystem::OnDamage)
+        .EachBuffered(world.GetEntities().WhenAdded<DisplayIngameNotification>(),
+                      &IngameNotificationDisplaySystem::OnNotice);
+  }
+
+ private:
+  static constexpr const char* TemplateKey = "WorldNotificationGUI";
+  static constexpr float NotificationGap = 0.1f;
+  struct Notice {
+    Entity target;
+    Ref<WorldNotificationGUI> gui;
+    bool IsShown() const { return gui && gui->Owner().ActiveSelf(); }
+  };
+
+  void OnUpdate() override {
+    if (template_.IsDone()) RunSteps();
+  }
+
+  void OnDamage(const DamageEvent& hit) {
+    constexpr float Most = 1e6f;
+    const int damage = static_cast<int>(std::clamp(hit.Damage, 0.0f, Most));
+    CoreEntityUtility::CreateDamageNotification(world, damage, hit.ReceiverEntity, hit.Zone);
+  }
+
+  void OnNotice(Entity request) {
+    const auto notice = request.Get<DisplayIngameNotification>();
+    WorldNotificationGUI& gui = TakeFree(notice.Target);
+    gui.Show(GetPosition(request).Value);
+    gui.Draw(notice);
+    MakeRoom(notice.Target, gui);
+    SetDestroy(request, true);
+  }
+
+  WorldNotificationGUI& TakeFree(Entity target) {
+    std::erase_if(notices_, [](const Notice& notice) { return !notice.gui; });
+    auto free = std::ranges::find_if(notices_, [](const Notice& notice) { return !notice.IsShown(); });
+    if (free == notices_.end()) {
+      Object& made = Engine::Current().Get<Templates>().Make(TemplateKey);
+      free = notices_.insert(free, {target, made.Find<WorldNotificationGUI>()});
+    }
+    free->target = target;
+    free->gui->Owner().SetActive(true);
+    return *free->gui;
+  }
+
+  void MakeRoom(Entity target, WorldNotificationGUI& newest) {
+    above_.clear();
+    for (const Notice& notice : notices_) {
+      const bool isInTheWay = notice.IsShown() && notice.target == target && notice.gui.Get() != &newest &&
+                              notice.gui->SettledTop() > newest.SettledBottom();
+      if (isInTheWay) above_.push_back(notice.gui.Get());
+    }
+    std::ranges::sort(above_, {}, &WorldNotificationGUI::SettledBottom);
+    float top = newest.SettledTop();
+    for (WorldNotificationGUI* older : above_) {
+      if (const float missing = top + NotificationGap - older->SettledBottom(); missing > 0) older->PushUp(missing);
+      top = older->SettledTop();
+    }
+  }
+
+  AssetSet template_;
+  std::vector<Notice> notices_;  // those that have faded are used again
+  std::vector<WorldNotificationGUI*> above_;
+};
+SYSTEM(IngameNotificationDisplaySystem)
+
+}  // namespace treadline

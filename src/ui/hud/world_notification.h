@@ -1,0 +1,33 @@
+#pragma once
+
+#include "components/ui.h"
+#include "engine/text.h"
+
+namespace treadline {
+
+/// A number that floats up above a unit and fades.
+class WorldNotificationGUI final : public Component {
+ public:
+  Ref<WorldText> Text;
+  float Speed = 1.1f, Duration = 1.1f;  // units a second; seconds
+  Color PositiveColor{.66f, .92f, .35f, 1};
+  float DefaultFontSize = 9, PushDuration = 0.1f;
+
+  /// Begins to rise from here.
+  void Show(Vec3 position);
+  void Draw(const DisplayIngameNotification& notice);
+  /// Makes room for a newer one below.
+  void PushUp(float distance);
+  /// Where its lower and upper edge will be once it has made room.
+  float SettledBottom() const { return SettledY() + Text->text.InkBounds().min.y; }
+  float SettledTop() const { return SettledY() + Text->text.InkBounds().Max().y; }
+
+  void OnFrame() override;
+
+ private:
+  float SettledY() const { return Owner().Position().y + pendingPush_; }
+  Vec3 start_{};
+  float age_ = 0, pushed_ = 0, pendingPush_ = 0, pushSpeed_ = 0;
+};
+
+}  // namespace treadline

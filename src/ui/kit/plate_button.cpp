@@ -1,0 +1,13 @@
+#include "ui/kit/plate_button.h"
+
+namespace treadline {
+
+void PlateButton::StateChanged(State state) {
+  constexpr float Lip = 4;
+  const bool isPressed = state == State::Pressed;
+  if (Image* plate = Owner().Find<Image>()) plate->sprite = state == State::Disabled ? Off : isPressed ? Down : Up;
+  if (Face) Face->Find<UiRect>()->position = {0, isPressed ? -Lip : 0};
+  if (Frame) Frame->SetActive(state == State::Selected);
+}
+
+}  // namespace treadline

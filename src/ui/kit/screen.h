@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// The root of a screen: its parts come and go with it.
+class ScreenGUI : public UniverseAuthoringBehaviour {
+ public:
+  /// Where keys and sticks begin.
+  Ref<Selectable> First;
+  void Created() override { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
+  virtual void OnShow();
+  virtual void OnHide();
+
+ private:
+  std::vector<IGUI*> childGUIs_;  // below this object, so they live as long
+};
+
+}  // namespace treadline
