@@ -37,6 +37,9 @@ class InputAction {
   bool IsPressed() const { return value_ != Vec2{}; }
   bool PressedNow() const { return pressedNow_; }
   bool ReleasedNow() const { return releasedNow_; }
+  /// What the player reads on his keys or buttons: one name, or four from up counterclockwise. Empty for sticks, and
+  /// where that device does not do it.
+  std::vector<std::string> KeyNames(Device) const;
 
  private:
   friend class ActionMap;

@@ -1,3 +1,5 @@
+#include <SDL_platform.h>
+
 #include <algorithm>
 #include <stdexcept>
 
@@ -33,6 +35,8 @@ void Told(const Call& call) {
 }  // namespace
 
 Input::Input() {
+  const std::string_view platform = SDL_GetPlatform();
+  if (platform == "Android" || platform == "iOS") lastUsed_ = Device::Screen;
   Engine& engine = Engine::Current();
   for (const KnownMap& known : KnownMaps) {
     maps_.push_back(std::make_unique<ActionMap>());

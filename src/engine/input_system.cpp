@@ -75,7 +75,10 @@ void Input::Feed(const SDL_Event& event) {
       finger(Phase::Ended);
       break;
     case SDL_CONTROLLERDEVICEADDED:
-      if (SDL_GameController* pad = SDL_GameControllerOpen(event.cdevice.which)) pads_.push_back(pad);
+      if (SDL_GameController* pad = SDL_GameControllerOpen(event.cdevice.which)) {
+        pads_.push_back(pad);
+        lastUsed_ = Device::Gamepad;  // who plugs it in wants to use it
+      }
       break;
     case SDL_CONTROLLERDEVICEREMOVED:
       if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(event.cdevice.which)) {

@@ -1,6 +1,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 
 #include "engine/input.h"
@@ -49,7 +50,35 @@ std::string ReadLines(std::string_view text, Read read) {
   return {};
 }
 
+/// As it is written on this keyboard: the key beside Tab is an A in France.
+std::string NameOfKey(int code) {
+  const auto place = static_cast<SDL_Scancode>(code);
+  const std::string written = SDL_GetKeyName(SDL_GetKeyFromScancode(place));
+  return written.empty() ? SDL_GetScancodeName(place) : written;
+}
+
+std::string NameOfPadButton(int code) {
+  const char* known = SDL_GameControllerGetStringForButton(static_cast<SDL_GameControllerButton>(code));
+  std::string name = known ? known : "";
+  if (!name.empty()) name[0] = static_cast<char>(std::toupper(name[0]));
+  return name;
+}
+
 }  // namespace
+
+std::vector<std::string> InputAction::KeyNames(Device device) const {
+  for (const Binding& binding : bindings_) {
+    const bool isKey = binding.source == Source::Keys || binding.source == Source::OneKey;
+    const bool isPad = binding.source == Source::PadButtons || binding.source == Source::PadButton;
+    if (device != (isKey ? Device::Keyboard : Device::Gamepad) || (!isKey && !isPad)) continue;
+    std::vector<std::string> names;
+    const size_t count = binding.source == Source::Keys || binding.source == Source::PadButtons ? 4 : 1;
+    for (const int code : std::span(binding.codes).first(count))
+      names.push_back(isKey ? NameOfKey(code) : NameOfPadButton(code));
+    return names;
+  }
+  return {};
+}
 
 std::string Input::ReadBindings(std::string_view text) {
   return ReadLines(text, [this](std::string_view line) { return AddBinding(line); });

@@ -3,6 +3,7 @@
 #include "data/database/guids.h"
 #include "presentation/canvases.h"
 #include "presentation/herp_element.h"
+#include "stage/control_hints.h"
 #include "stage/screen_parts.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/bullets.h"
@@ -79,6 +80,7 @@ void AddWaitingShells(Object& hud) {
   IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
   display.BulletImage = plate.shell;
   display.Count = plate.count;
+  AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
 }
 
@@ -95,6 +97,7 @@ RoundButton AddRoundButton(Object& hud, std::string_view name, const Spot& spot,
   pulsing.Add<UIPulsing>().SetEnabled(false);
   Image& face = AddPicture(pulsing, "face", {Middle, {}, spot.Size}, picture);
   face.takesPointer = true;
+  AddKeyHint(object, "Hud", action);
   face.Owner().Add<TouchButton>(std::move(action));
   Label& count = AddText(pulsing, {Bottom, {0, -14}, {140, 48}}, TitleStyle(42, 5));
   return {object, face, count};
@@ -198,6 +201,7 @@ void BuildHud(Object& canvas) {
   AddCondition(hud);
   AddProgress(hud);
   AddPauseButton(hud);
+  AddControlHints(hud);
   hud.Add<IngameGUI>();
 }
 

@@ -1,0 +1,60 @@
+#include "ui/hud/control_hints.h"
+
+#include <algorithm>
+
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "game/common/aim_mode.h"
+
+namespace treadline {
+
+void ControlHint::Created() {
+  group_ = Owner().GetOrAdd<UiGroup>();
+  group_->alpha = 0;
+}
+
+void ControlHint::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  players_ = universe.SimulationWorld.GetEntities().With<PlayerComponent>().AsSet();
+}
+
+bool ControlHint::IsWanted(Device device) {
+  constexpr float Patience = 25, ReadingTime = 1;
+  if (isLearned_ || device == Device::Screen || !players_ || players_.IsEmpty()) return false;
+  shownSeconds_ += Engine::Current().Now().delta;
+  isLearned_ = shownSeconds_ > Patience || (shownSeconds_ > ReadingTime && IsDone(players_.GetFirstEntity()));
+  return !isLearned_;
+}
+
+void ControlHint::OnFrame() {
+  constexpr float FadeSeconds = 0.5f;
+  const Device device = Engine::Current().Get<Input>().LastUsed();
+  const float step = Engine::Current().Now().delta / FadeSeconds;
+  group_->alpha = std::clamp(group_->alpha + (IsWanted(device) ? step : -step), 0.0f, 1.0f);
+  if (group_->alpha == 0) return;
+  const auto show = [](const Ref<Object>& look, bool shown) {
+    if (look && look->ActiveSelf() != shown) look->SetActive(shown);
+  };
+  show(Keyboard, device == Device::Keyboard);
+  show(Gamepad, device == Device::Gamepad);
+}
+
+void FireModeLabel::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  const PlayerAimModeEnum mode = PlayerAimModeUtility::GetEffectiveMode(universe);
+  const TextKey key = mode == PlayerAimModeEnum::Instant     ? LocalizationKeys::fire_mode_instant
+                      : mode == PlayerAimModeEnum::ButtonAim ? LocalizationKeys::fire_mode_button_aim
+                                                             : LocalizationKeys::fire_mode_aim_and_release;
+  TextBlock& text = Owner().Find<Label>()->text;
+  text.Set(LocalizedText(key).Text());  // to be measured; hidden labels are written when they appear
+  Owner().Find<LocalizedLabel>()->Bind(LocalizedText(key));
+  UiRect &rect = *Owner().Find<UiRect>(), &row = *Owner().Parent()->Find<UiRect>();
+  const float wider = text.Preferred().x;
+  rect.sizeDelta.x += wider;
+  row.sizeDelta.x += wider;
+}
+
+}  // namespace treadline

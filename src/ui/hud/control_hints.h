@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+
+#include "authoring/entity_initializer.h"
+#include "engine/input.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+/// Says at the start of a level what to press, until the player has done it.
+class ControlHint final : public UniverseAuthoringBehaviour {
+ public:
+  /// What it looks like on a keyboard and on a gamepad. A touch screen needs no words.
+  Ref<Object> Keyboard, Gamepad;
+  /// Whether the player is doing it now.
+  std::function<bool(Entity player)> IsDone;
+
+  void Created() override;
+  void OnCreate(Universe& worlds) override;
+  void OnFrame() override;
+
+ private:
+  bool IsWanted(Device device);
+  Ref<UiGroup> group_;
+  ecs::EntitySet players_;
+  float shownSeconds_ = 0;
+  bool isLearned_ = false;
+};
+
+/// Says how the gun fires in the player's aim mode. The row that it stands in grows with it.
+class FireModeLabel final : public UniverseAuthoringBehaviour {
+ public:
+  void OnCreate(Universe& worlds) override;
+};
+
+}  // namespace treadline
