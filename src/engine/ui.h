@@ -119,6 +119,8 @@ class UiGroup : public Component {
   bool ignoresParents = false;
   void SetInteractable(bool);
   bool IsInteractable() const { return interactable_; }
+  /// Whether no group on or above an element forbids to use it.
+  static bool IsCanvasGroupInteractable(const Object& element);
   void SetBlocksPointer(bool);
   bool BlocksPointer() const { return blocksPointer_; }
 

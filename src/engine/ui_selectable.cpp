@@ -15,8 +15,11 @@ void Selectable::SetInteractable(bool interactable) {
 }
 
 bool Selectable::CanInteract() const {
-  if (!interactable_ || !IsActive()) return false;
-  for (const Object* object = &Owner(); object != nullptr; object = object->Parent()) {
+  return interactable_ && IsActive() && UiGroup::IsCanvasGroupInteractable(Owner());
+}
+
+bool UiGroup::IsCanvasGroupInteractable(const Object& element) {
+  for (const Object* object = &element; object != nullptr; object = object->Parent()) {
     const auto* group = object->Find<UiGroup>();
     if (group == nullptr || !group->IsActive()) continue;
     if (!group->IsInteractable()) return false;

@@ -60,16 +60,8 @@ void UIPulsing::Created() { original_ = Owner().LocalScale(); }
 void UIPulsing::Enabled() { Owner().SetLocalScale(original_); }
 void UIPulsing::Disabled() { Owner().SetLocalScale(original_); }
 
-bool UIPulsing::CanBeTouched() const {
-  for (const Object* object = &Owner(); object; object = object->Parent()) {
-    const auto* group = object->Find<UiGroup>();
-    if (group && group->IsActive() && !group->IsInteractable()) return false;
-  }
-  return true;
-}
-
 void UIPulsing::OnFrame() {
-  if (CanCanvasOverride && !CanBeTouched()) return Owner().SetLocalScale(original_);
+  if (CanCanvasOverride && !UiGroup::IsCanvasGroupInteractable(Owner())) return Owner().SetLocalScale(original_);
   const Time& now = Engine::Current().Now();
   const double time = Unscaled ? now.unscaledTime : now.gameTime;
   const float swing = static_cast<float>(std::min(std::abs(std::sin(Speed * time)), 1.0));

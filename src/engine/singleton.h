@@ -1,0 +1,67 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+
+namespace engine {
+
+/// How the one component of a class comes to be. A class says it as `static constexpr ZarvSingletonAttribute
+/// Attribute`.
+struct ZarvSingletonAttribute {
+  bool DontCreateNew = false;
+  bool KeepAcrossSceneLoads = false;
+  bool LoadFromTemplate = false;
+  std::string_view TemplateName = {};  // empty: the name of the class
+};
+
+/// A component that everybody can reach: `class Overlay : public ZarvSingleton<Overlay>`.
+template <class T>
+class ZarvSingleton : public Component {
+ public:
+  /// Found in the open scenes, or made. None when the game is over, or when none is there and none may be made.
+  static T* Instance() {
+    if (!instance_ && Engine::Exists() && Engine::Current().Get<App>().IsPlaying()) LookUp();
+    return instance_.Get();
+  }
+  static bool Initialized() { return static_cast<bool>(instance_); }
+
+  /// The last one to wake is the one.
+  void Created() override { instance_ = static_cast<T*>(this); }
+
+ private:
+  static constexpr ZarvSingletonAttribute Wanted() {
+    if constexpr (requires { T::Attribute; })
+      return T::Attribute;
+    else
+      return {};
+  }
+  static void LookUp() {
+    constexpr ZarvSingletonAttribute wanted = Wanted();
+    Scenes& scenes = Engine::Current().Get<Scenes>();
+    const std::vector<T*> found = scenes.FindActive<T>();
+    for (size_t i = 1; i < found.size(); ++i) Destroy(found[i]->Owner());
+    if (!found.empty())
+      instance_ = found.front();
+    else if (!wanted.DontCreateNew)
+      instance_ = Make(wanted);
+    if (wanted.KeepAcrossSceneLoads && instance_) scenes.Persist(instance_->Owner().Root());
+  }
+  static T* Make(const ZarvSingletonAttribute& wanted) {
+    constexpr std::string_view name = TypeName<T>();
+    if (wanted.LoadFromTemplate) {
+      const std::string_view key = wanted.TemplateName.empty() ? name : wanted.TemplateName;
+      return Engine::Current().Get<Templates>().Make(key).template FindBelow<T>();
+    }
+    Scenes& scenes = Engine::Current().Get<Scenes>();
+    Scene* home = scenes.Active();
+    return &(home ? *home : scenes.Persistent()).Create(name).template Add<T>();
+  }
+  static inline Ref<T> instance_;
+};
+
+}  // namespace engine
