@@ -11,14 +11,14 @@
 #include "data/player/save_text.h"
 #include "ecs/hierarchy.h"
 #include "game/common/levels.h"
-#include "progress.h"
+#include "player_run.h"
 
 using namespace treadline;
 
 namespace {
 
 /// All levels, tanks, upgrades, camouflages and lessons.
-void WinEverything(Progress& progress) {
+void WinEverything(PlayerRun& progress) {
   progress.player.InitializeLogic();
   progress.Frame();
   const Entity player = progress.Cache().PlayerEntity;
@@ -44,7 +44,7 @@ void WinEverything(Progress& progress) {
 }
 
 void FrameWithoutRequest(benchmark::State& state) {
-  Progress progress;
+  PlayerRun progress;
   WinEverything(progress);
   for (auto _ : state) progress.player.Systems->Update();
 }
@@ -52,7 +52,7 @@ BENCHMARK(FrameWithoutRequest)->Unit(benchmark::kMicrosecond);
 
 /// Somebody asks for a save and nothing has changed: no frame has run since the last one, so not even the time.
 void NothingChanged(benchmark::State& state) {
-  Progress progress;
+  PlayerRun progress;
   WinEverything(progress);
   progress.player.OwnWorld.Publish(FlushSaveCommand{});
   for (auto _ : state) progress.player.OwnWorld.Publish(FlushSaveCommand{});
@@ -61,7 +61,7 @@ BENCHMARK(NothingChanged)->Unit(benchmark::kMicrosecond);
 
 /// The frame in which a save begins. Waiting for the device is left out, as the game does not wait.
 void SomethingChanged(benchmark::State& state) {
-  Progress progress;
+  PlayerRun progress;
   WinEverything(progress);
   int silver = 0;
   for (auto _ : state) {
@@ -78,7 +78,7 @@ BENCHMARK(SomethingChanged)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
 /// The device's part, on a thread of its own.
 void Write(benchmark::State& state) {
-  Progress progress;
+  PlayerRun progress;
   WinEverything(progress);
   const std::string text = SaveText(progress.player.OwnWorld);
   const auto path = PlayerWorld::PersistentDataPath();
@@ -88,7 +88,7 @@ void Write(benchmark::State& state) {
 BENCHMARK(Write)->Unit(benchmark::kMillisecond)->Iterations(30);
 
 void Load(benchmark::State& state) {
-  Progress progress;
+  PlayerRun progress;
   WinEverything(progress);
   const auto path = PlayerWorld::PersistentDataPath();
   for (auto _ : state) benchmark::DoNotOptimize(LocalSaveFile::Load(path));

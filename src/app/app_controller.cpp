@@ -48,7 +48,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
     Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");
   });
-  playerWorld_.Systems = BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld);
+  playerWorld_.SetSystems(BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld));
   appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
 
   InitializeSimulationWorld("", SimulationWorld::CreateWorld());

@@ -10,13 +10,13 @@
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"
-#include "progress.h"
+#include "player_run.h"
 
 using namespace treadline;
 
 namespace {
 
-struct Player : testing::Test, Progress {
+struct Player : testing::Test, PlayerRun {
   int Count(const ecs::EntityQueryBuilder& query) { return query.AsSet().Count(); }
 };
 

@@ -12,13 +12,13 @@
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"
-#include "progress.h"
+#include "player_run.h"
 
 using namespace treadline;
 
 namespace {
 
-struct Saving : testing::Test, Progress {
+struct Saving : testing::Test, PlayerRun {
   Saving() {
     player.InitializeLogic();
     Frame();
@@ -37,7 +37,7 @@ class OldSave : public testing::Test {
  protected:
   void Start(const std::string& save) {
     progress.reset();
-    progress = std::make_unique<Progress>();
+    progress = std::make_unique<PlayerRun>();
     text = save;
     std::ofstream(Path()) << save;
     progress->player.InitializeLogic();
@@ -51,7 +51,7 @@ class OldSave : public testing::Test {
     return progress->Cache().TryGetLevel(campaign, level, record) ? GetStarCount(record).Value : -1;
   }
 
-  std::unique_ptr<Progress> progress;
+  std::unique_ptr<PlayerRun> progress;
   std::string text;
 };
 

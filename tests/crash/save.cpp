@@ -10,7 +10,7 @@
 #include <random>
 
 #include "data/player/save_file.h"
-#include "progress.h"
+#include "player_run.h"
 
 // Whatever happens to the process, the device or the files: the game starts with the last save or the one before it,
 // and nothing that could hold progress is ever gone.
@@ -57,7 +57,7 @@ struct Saved {
 
   Saved() {
     const SaveDir dir;
-    Progress progress(dir.Path);
+    PlayerRun progress(dir.Path);
     progress.player.InitializeLogic();
     progress.Save(BeforeLast);
     progress.Frame();
@@ -89,7 +89,7 @@ void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pi
 /// Says what it has found, then earns one silver after the other and says what was saved.
 [[noreturn]] void PlayUntilKilled(const fs::path& dir, int pipe, bool atOnce) {
   dup2(open("/dev/null", O_WRONLY), 2);
-  Progress progress(dir);
+  PlayerRun progress(dir);
   progress.player.InitializeLogic();
   int silver = progress.Silver(), begun = silver;
   Tell(pipe, silver);
@@ -147,7 +147,7 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
 TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {
   const Saved saved;
   const SaveDir dir;
-  const Progress progress(dir.Path);
+  const PlayerRun progress(dir.Path);
   const size_t step = RunsInFull() ? 1 : 41;
   int cuts = 0, survived = 0;
   for (size_t length = 0; length < saved.main.size(); ++length) {
@@ -214,14 +214,14 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
     const std::string harmed = isText && finds != Last ? ReadAll(dir.Main) : "";
     {
       const AsNobody nobody;
-      Progress progress(dir.Path);
+      PlayerRun progress(dir.Path);
       progress.player.InitializeLogic();
       EXPECT_EQ(progress.Silver(), finds);
       for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);
     }
     EXPECT_TRUE(harmed.empty() || dir.Holds(harmed));
     const AsNobody nobody;
-    Progress again(dir.Path);
+    PlayerRun again(dir.Path);
     again.player.InitializeLogic();
     EXPECT_EQ(again.Silver(), 1002);
   }
@@ -233,7 +233,7 @@ TEST(Crash, ADeviceThatTakesNothingLeavesWhatIsThere) {
     SCOPED_TRACE(room);
     const SaveDir dir;
     saved.PutInto(dir);
-    Progress progress(dir.Path);
+    PlayerRun progress(dir.Path);
     progress.player.InitializeLogic();
     progress.Save(1000);
     const std::string main = ReadAll(dir.Main), backup = ReadAll(dir.Backup);
@@ -265,7 +265,7 @@ TEST(Crash, AFolderThatIsClosedStaysAsItIs) {
   fs::permissions(dir.Path, fs::perms(0555));
   {
     const AsNobody nobody;
-    Progress progress(dir.Path);
+    PlayerRun progress(dir.Path);
     progress.player.InitializeLogic();
     EXPECT_EQ(progress.Silver(), Saved::Last);
     for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);

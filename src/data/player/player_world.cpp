@@ -86,6 +86,13 @@ bool PlayerWorldCache::IsTutorialCompleted(int tutorial) const {
   return FindRecord(world_, TutorialCompletedComponent{tutorial}) != Entity::Dummy;
 }
 
+Entity CreateLoadSaveGameEntity(World world, const std::filesystem::path& file) {
+  const Entity request = world.CreateEntity();
+  SetLoadPlayerFromFileSystem(request, {file.string()});
+  SetDeserialize(request, true);
+  return request;
+}
+
 std::filesystem::path PlayerWorld::PersistentDataPath() {
   return Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
 }
@@ -96,10 +103,13 @@ void PlayerWorld::CreateWorld(std::string_view name) {
   OwnWorld.Set(PlayerWorldCache(OwnWorld));
 }
 
+void PlayerWorld::SetSystems(std::shared_ptr<ecs::SequentialSystem> systems) {
+  Systems = std::move(systems);
+  OwnWorld.SetSystem(Systems);
+}
+
 void PlayerWorld::InitializeLogic() {
-  const Entity request = OwnWorld.CreateEntity();
-  SetLoadPlayerFromFileSystem(request, {PersistentDataPath().string()});
-  SetDeserialize(request, true);
+  CreateLoadSaveGameEntity(OwnWorld, PersistentDataPath());
   Systems->Update();
 }
 

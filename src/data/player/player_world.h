@@ -52,6 +52,9 @@ class PlayerWorldCache {
   World world_;
 };
 
+/// Asks the world's systems to read this save, and to write there from then on.
+Entity CreateLoadSaveGameEntity(World world, const std::filesystem::path& file);
+
 /// The player's progress: a world of records that lives as long as the program.
 class PlayerWorld {
  public:
@@ -65,6 +68,7 @@ class PlayerWorld {
 
   /// Without a name it is called after the time.
   void CreateWorld(std::string_view name = {});
+  void SetSystems(std::shared_ptr<ecs::SequentialSystem> systems);
   /// Reads the save of this device, or begins a new player.
   void InitializeLogic();
   void Free();

@@ -7,13 +7,10 @@
 #include <string_view>
 #include <vector>
 
-#include "core/enum_names.h"
 #include "engine/files.h"
+#include "messages/analytics.h"
 
 namespace treadline {
-
-enum class LocalSaveStateEnum : int32_t { Missing, Main, Backup, Unreadable };
-ENUM_NAMES(LocalSaveStateEnum, Missing, Main, Backup, Unreadable)
 
 using SaveBytes = std::shared_ptr<const std::vector<uint8_t>>;
 

@@ -80,8 +80,15 @@ bool SaveFileDeserializer::TryDeserialize(World world, std::span<const uint8_t> 
   World read("Save");
   if (!ReadRecords(read, bytes)) return false;
   Repair(read);
-  for (const Entity record : read) EntityUtility::CopyRecord(record, world.CreateEntity());
-  return true;
+  std::vector<Entity> made;
+  try {
+    for (const Entity record : read) EntityUtility::CopyRecord(record, made.emplace_back(world.CreateEntity()));
+    return true;
+  } catch (const std::exception& refusal) {  // somebody in that world can't bear what the save says
+    ecs::Log("DeserializeSaveFileSystem", refusal.what(), ecs::LogKind::AlwaysError);
+    for (const Entity record : made) record.Dispose();
+    return false;
+  }
 }
 
 bool SaveFileDeserializer::IsComplete(std::span<const uint8_t> bytes) {

@@ -10,17 +10,17 @@
 namespace treadline {
 
 /// A player's world with all its systems, as one start of the game has it.
-class Progress {
+class PlayerRun {
  public:
   /// Without a directory it has an empty one of its own.
-  explicit Progress(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .saveDir = saveDir}) {
+  explicit PlayerRun(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .saveDir = saveDir}) {
     DatabaseWorld::Initialize();
     universe.DatabaseWorld = DatabaseWorld::GetWorld();
     universe.AppWorld = World("AppWorld");
     universe.SimulationWorld = World("SimulationWorld");
     player.CreateWorld();
     universe.PlayerWorld = player.OwnWorld;
-    player.Systems = BuildSystems(PlayerSchedule(), universe, universe.PlayerWorld);
+    player.SetSystems(BuildSystems(PlayerSchedule(), universe, universe.PlayerWorld));
   }
 
   void Frame() {

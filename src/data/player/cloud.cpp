@@ -1,0 +1,150 @@
+#include "data/player/cloud.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "components/player.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+using std::chrono::milliseconds;
+
+namespace {
+
+/// Stands on the app world from the first question on.
+struct CloudSignIn {
+  Completion<bool> isSignedIn;
+};
+
+void Note(std::string_view text) { ecs::Log("ICloud", text, ecs::LogKind::Always); }
+void Complain(std::string_view text) { ecs::Log("ICloud", text, ecs::LogKind::AlwaysError); }
+
+SavedGames& Provider() { return Engine::Current().Get<Services>().Get<SavedGames>(); }
+
+Task<bool> LogSavedGames(std::string name) {
+  const std::vector<SaveInfo> games = co_await Provider().List();
+  for (const SaveInfo& game : games)
+    Note(fmt::format("Found saved game with name {}, playTime: {}, timeStamp: {}, description: {}", game.name,
+                     game.playTime.count() / 1000, WallClock::Text(game.written), game.description));
+  if (games.empty()) Note("No saved game found");
+  co_return std::ranges::find(games, name, &SaveInfo::name) != games.end();
+}
+
+Task<CloudLoadResult> Load(World appWorld, std::string name) {
+  using enum CloudLoadStatusEnum;
+  constexpr int Attempts = 3;
+  if (!co_await ICloud::Init(appWorld)) co_return CloudLoadResult{NotSignedIn, {}, {}};
+  if (!Provider().IsEnabled()) co_return CloudLoadResult{NotEnabled, {}, {}};
+  bool isThere = false;
+  for (int attempt = 1; attempt <= Attempts; ++attempt) {
+    isThere |= co_await LogSavedGames(name);
+    std::optional<std::vector<uint8_t>> data = co_await Provider().Load(name);
+    if (data && !data->empty()) {
+      Note(fmt::format("Cloud data loaded successfully: {}", data->size()));
+      co_return CloudLoadResult{Loaded, std::move(*data), {}};
+    }
+    if (attempt == Attempts) break;
+    Note(fmt::format("Loading cloud data failed ({}), retrying in 1 second", data ? "empty" : "null"));
+    co_await Delay(std::chrono::seconds(1), Clock::Unscaled);
+  }
+  co_return isThere ? CloudLoadResult{Failed, {}, "Empty"} : CloudLoadResult{NoSave, {}, {}};
+}
+
+Task<CloudLoadResult> LoadOrFail(World appWorld, std::string name) {
+  try {
+    co_return co_await Load(std::move(appWorld), std::move(name));
+  } catch (const std::exception& failure) {
+    Complain(fmt::format("Cloud load failed: {}", failure.what()));
+    co_return CloudLoadResult{CloudLoadStatusEnum::Failed, {}, failure.what()};
+  }
+}
+
+}  // namespace
+
+Task<bool> ICloud::Init(World appWorld) {
+  if (!appWorld.Has<CloudSignIn>()) {
+    CloudSignIn signIn;
+    appWorld.Set(signIn);
+    SignIn answer = SignIn::Failed;
+    try {
+      answer = co_await Engine::Current().Get<Services>().Get<GameService>().Authenticate();
+    } catch (const std::exception& failure) {
+      Complain(fmt::format("Social authenticate error: {}", failure.what()));
+    }
+    if (answer == SignIn::Success) Note("Social authenticated successfully.");
+    signIn.isSignedIn.Set(answer == SignIn::Success);
+  }
+  co_return co_await appWorld.Get<CloudSignIn>().isSignedIn.Wait();
+}
+
+Task<CloudLoadResult> ICloud::LoadProgressFromCloud(World appWorld, std::string name, milliseconds limit) {
+  const std::optional<CloudLoadResult> result =
+      co_await WithTimeout(LoadOrFail(std::move(appWorld), std::move(name)), limit);
+  co_return result ? *result : CloudLoadResult{CloudLoadStatusEnum::TimedOut, {}, {}};
+}
+
+Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::vector<uint8_t> bytes) {
+  if (!co_await Init(std::move(appWorld))) co_return "not signed in";
+  MaybeText problem = co_await Provider().Store(std::move(info), std::move(bytes));
+  if (problem) Complain("Cloud save failed: " + *problem);
+  co_return problem;
+}
+
+/// Sends every save to the cloud, one after the other; of those that wait only the newest.
+class SavePlayerDataToCloudSystem final : public ecs::ProcessCommandSystem<SaveContentMessage> {
+ public:
+  explicit SavePlayerDataToCloudSystem(Universe& universe)
+      : ProcessCommandSystem(universe.AppWorld, universe.PlayerWorld), playerWorld_(universe.PlayerWorld) {
+    Keep(playerWorld_.Subscribe<BlockCloudUploadCommand>([this](const auto&) { isBlocked_ = true; }));
+  }
+
+ private:
+  struct Upload {
+    SaveInfo info;
+    SharedText text;
+  };
+  struct Queue {
+    std::optional<Upload> next;
+    bool isRunning = false;
+  };
+
+  void OnMessage(const SaveContentMessage& save) override {
+    if (isBlocked_ || save.Value.View().empty()) return;
+    Log(fmt::format("Try saving to cloud content size: {}", save.Value.View().size()));
+    queue_->next = Upload{InfoOfSave(), save.Value};
+    if (!queue_->isRunning) Detach(Run(queue_, world), "cloud save");
+  }
+
+  SaveInfo InfoOfSave() const {
+    const WallClock& clock = Engine::Current().Get<WallClock>();
+    SaveInfo info{.name = std::string(ICloud::CloudSaveGameName), .description = {}, .written = clock.Now()};
+    info.description =
+        fmt::format("Save time: {}\nCompleted map count: {}", WallClock::Text(clock.ToLocal(info.written)),
+                    PlayerLevelUtility::GetMapCompletition(playerWorld_));
+    if (const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity; HasPlayTime(player))
+      info.playTime = std::chrono::seconds(static_cast<int64_t>(GetPlayTime(player).Value));
+    return info;
+  }
+
+  static Task<> Run(std::shared_ptr<Queue> queue, World appWorld) {
+    queue->isRunning = true;
+    while (const std::optional<Upload> upload = std::exchange(queue->next, {})) {
+      const std::string_view text = upload->text.View();
+      co_await ICloud::SaveProgressToCloud(appWorld, upload->info, {text.begin(), text.end()});
+    }
+    queue->isRunning = false;
+  }
+
+  World playerWorld_;
+  bool isBlocked_ = false;
+  std::shared_ptr<Queue> queue_ = std::make_shared<Queue>();
+};
+SYSTEM(SavePlayerDataToCloudSystem)
+
+}  // namespace treadline

@@ -1,0 +1,124 @@
+#include "data/player/save_merge.h"
+
+#include <fmt/format.h>
+
+#include "components/saving.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "data/player/save_text.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+using enum SaveLoadSourceEnum;
+using enum SaveLoadAttemptEnum;
+
+namespace {
+
+void Note(std::string_view text) { ecs::Log("SaveMerge", text, ecs::LogKind::Always); }
+
+bool RunAndDetectDeserializeFailure(const World& world, ecs::SequentialSystem& systems) {
+  bool hasFailed = false;
+  const ecs::Subscription heard =
+      world.Subscribe<SaveFileDeserializeFailedMessage>([&](const auto&) { hasFailed = true; });
+  systems.Update();
+  return hasFailed;
+}
+
+/// The first save of this device that can be played. One that can't is moved aside, and the one before it is next.
+LocalSaveLoadResult FindPlayable(const LocalSaveFile::Path& file, LocalSaveLoadResult local,
+                                 const SaveMerge::CreateLoadSystems& createLoadSystems, SaveMergeResult& result) {
+  for (int candidate = 0; candidate < 2 && local.Data; ++candidate) {
+    result.LocalProbe =
+        SaveMerge::Probe(local.Data, SaveFileOriginEnum::LocalStorage, createLoadSystems, result.LocalMapCompletion);
+    // An error of the game's own is no fault of the save, which is played as well as can be.
+    if (result.LocalProbe.Attempt != DeserializeFailed) return local;
+    LocalSaveFile::Path failed = file;
+    LocalSaveFile::MoveAside(local.State == LocalSaveStateEnum::Backup ? failed += ".bak" : failed);
+    local = LocalSaveFile::Load(file);
+  }
+  return {LocalSaveStateEnum::Unreadable, {}};
+}
+
+}  // namespace
+
+bool SaveLoadDecision::UseLocalOnMerge(int localMapCompletion, int cloudMapCompletion, bool preferLocal) {
+  return localMapCompletion >= cloudMapCompletion || preferLocal;
+}
+
+SaveLoadSourceEnum SaveLoadDecision::GetSource(bool hasLocalData, bool hasCloudData, LocalSaveStateEnum localState) {
+  if (hasLocalData) return localState == LocalSaveStateEnum::Backup ? Backup : Local;
+  if (hasCloudData) return Cloud;
+  return localState == LocalSaveStateEnum::Unreadable ? NewPlayerDespiteExistingFile : NewPlayer;
+}
+
+bool SaveLoadDecision::ShouldBlockCloudUpload(SaveLoadSourceEnum source, CloudLoadStatusEnum cloudStatus,
+                                              bool cloudRejected, bool cloudThrew) {
+  const bool isNew = source == NewPlayer || source == NewPlayerDespiteExistingFile;
+  return cloudStatus == CloudLoadStatusEnum::TimedOut || cloudThrew ||
+         (source == NewPlayerDespiteExistingFile && cloudStatus == CloudLoadStatusEnum::Failed) ||
+         (isNew && cloudStatus == CloudLoadStatusEnum::Loaded && cloudRejected);
+}
+
+SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum origin,
+                                 const CreateLoadSystems& createLoadSystems, int& mapCompletion) {
+  mapCompletion = 0;
+  PlayerWorld probe;
+  probe.CreateWorld(fmt::format("{} Probe World", NamesOf(origin).NameOf(static_cast<int32_t>(origin))));
+  try {
+    probe.SetSystems(createLoadSystems(probe.OwnWorld));
+    const Entity request = probe.OwnWorld.CreateEntity();
+    SetSaveFile(request, {bytes});
+    SetSaveFileOrigin(request, {origin});
+    SetDeserialize(request, true);
+    if (RunAndDetectDeserializeFailure(probe.OwnWorld, *probe.Systems)) return {DeserializeFailed, {}};
+    mapCompletion = PlayerLevelUtility::GetMapCompletition(probe.OwnWorld);
+    return {SaveLoadAttemptEnum::Loaded, {}};
+  } catch (const std::exception& failure) {
+    return {Threw, failure.what()};
+  }
+}
+
+SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile::Path& saveLocation,
+                                   LocalSaveLoadResult local, const CloudLoadResult& cloud,
+                                   const CreateLoadSystems& createLoadSystems, bool preferLocal) {
+  SaveMergeResult result;
+  SaveBytes candidate;
+  if (SaveFileDeserializer::IsComplete(cloud.Data))
+    candidate = std::make_shared<const std::vector<uint8_t>>(cloud.Data);
+  if (local.Data && candidate) Note("Start local <-> cloud merge routine");
+
+  if (local.Data) local = FindPlayable(saveLocation, std::move(local), createLoadSystems, result);
+  if (candidate) {
+    result.CloudProbe = Probe(candidate, SaveFileOriginEnum::Cloud, createLoadSystems, result.CloudMapCompletion);
+    if (result.CloudProbe.Attempt != SaveLoadAttemptEnum::Loaded) candidate.reset();
+  }
+  bool isCloudRejected = !cloud.Data.empty() && !candidate;
+  if (local.Data && candidate) {
+    const bool useLocal =
+        SaveLoadDecision::UseLocalOnMerge(result.LocalMapCompletion, result.CloudMapCompletion, preferLocal);
+    Note(fmt::format("Map completition: Local: {}, Cloud: {}, useLocal: {}", result.LocalMapCompletion,
+                     result.CloudMapCompletion, useLocal));
+    (useLocal ? candidate : local.Data).reset();
+  }
+
+  result.LocalState = local.State;
+  result.Source = SaveLoadDecision::GetSource(local.Data != nullptr, candidate != nullptr, local.State);
+  World world = universe.PlayerWorld;
+  const Entity request = CreateLoadSaveGameEntity(world, saveLocation);
+  if (const SaveBytes chosen = local.Data ? local.Data : candidate) {
+    SetSaveFile(request, {chosen});
+    SetSaveFileOrigin(request, {local.Data ? SaveFileOriginEnum::LocalStorage : SaveFileOriginEnum::Cloud});
+  }
+  if (RunAndDetectDeserializeFailure(world, *world.System())) {
+    result.Source = NewPlayerDespiteExistingFile;
+    isCloudRejected |= candidate != nullptr;
+    if (local.Data) result.LocalState = LocalSaveStateEnum::Unreadable;
+  }
+  result.CloudUploadBlocked = SaveLoadDecision::ShouldBlockCloudUpload(result.Source, cloud.Status, isCloudRejected,
+                                                                       result.CloudProbe.Attempt == Threw);
+  if (result.CloudUploadBlocked) world.Publish(BlockCloudUploadCommand{});
+  return result;
+}
+
+}  // namespace treadline

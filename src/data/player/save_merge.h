@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "data/player/cloud.h"
+#include "data/player/save_file.h"
+#include "ecs/system.h"
+
+namespace treadline {
+
+struct SaveMergeResult {
+  SaveLoadSourceEnum Source = SaveLoadSourceEnum::NewPlayer;
+  LocalSaveStateEnum LocalState = LocalSaveStateEnum::Missing;
+  bool CloudUploadBlocked = false;
+  SaveProbeResult LocalProbe, CloudProbe;
+  int LocalMapCompletion = 0, CloudMapCompletion = 0;  // levels won
+};
+
+/// The rules of the merge.
+struct SaveLoadDecision {
+  static bool UseLocalOnMerge(int localMapCompletion, int cloudMapCompletion, bool preferLocal);
+  static SaveLoadSourceEnum GetSource(bool hasLocalData, bool hasCloudData, LocalSaveStateEnum localState);
+  /// Whether a good copy in the cloud might be lost under a worse one.
+  static bool ShouldBlockCloudUpload(SaveLoadSourceEnum source, CloudLoadStatusEnum cloudStatus, bool cloudRejected,
+                                     bool cloudThrew);
+};
+
+/// Starts the player's progress: from the save on this device or from the copy in the cloud, whichever has come
+/// further. Each is first tried in a world of its own.
+class SaveMerge {
+ public:
+  using CreateLoadSystems = std::function<std::shared_ptr<ecs::SequentialSystem>(World&)>;
+
+  static SaveMergeResult Resolve(const Universe& universe, const LocalSaveFile::Path& saveLocation,
+                                 LocalSaveLoadResult local, const CloudLoadResult& cloud,
+                                 const CreateLoadSystems& createLoadSystems, bool preferLocal = false);
+  static SaveProbeResult Probe(const SaveBytes& bytes, SaveFileOriginEnum origin,
+                               const CreateLoadSystems& createLoadSystems, int& mapCompletion);
+};
+
+}  // namespace treadline

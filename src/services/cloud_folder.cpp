@@ -1,0 +1,119 @@
+#include "services/cloud_folder.h"
+
+#include <fmt/format.h>
+
+#include <future>
+#include <sstream>
+#include <system_error>
+
+#include "components/prelude.h"
+#include "data/player/save_file.h"
+#include "engine/engine.h"
+#include "engine/services.h"
+
+namespace treadline {
+
+namespace {
+
+namespace fs = std::filesystem;
+using Bytes = std::vector<uint8_t>;
+
+struct AlwaysSignedIn final : GameService {
+  Task<SignIn> Authenticate() override {
+    co_await NextFrame();
+    co_return SignIn::Success;
+  }
+  bool IsSignedIn() const override { return true; }
+  void Achieve(std::string_view, double) override {}
+  void ShowAchievements() override {}
+};
+
+/// Does slow work on a thread of its own while the game goes on; with a clock of its own, the game waits.
+template <class Work>
+Task<std::invoke_result_t<Work>> Aside(Work work) {
+  std::future<std::invoke_result_t<Work>> result = std::async(std::launch::async, std::move(work));
+  if (Engine::Current().Config().HasOwnClock()) result.wait();
+  co_await NextFrame();
+  co_await Until([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+  co_return result.get();
+}
+
+/// A game and what is said of it, in one file: a line of numbers, the description, the game.
+struct Packed {
+  SaveInfo info;
+  Bytes game;
+
+  std::string Text() const {
+    return fmt::format("{} {} {} {} {}\n{}{}", game.size(), SaveSeal::Of(game).Hash, info.playTime.count(),
+                       info.written.ticks, info.description.size(), info.description,
+                       std::string_view(reinterpret_cast<const char*>(game.data()), game.size()));
+  }
+  /// Without the game when it is not whole, as while a file is still on its way from another device.
+  static Packed Read(const fs::path& file) {
+    Bytes bytes;
+    Engine::Current().Get<Files>().Read(file, bytes);
+    std::istringstream text(std::string(bytes.begin(), bytes.end()));
+    size_t length = 0, description = 0;
+    uint64_t hash = 0;
+    int64_t playTime = 0;
+    Packed packed;
+    packed.info.name = file.stem();
+    text >> length >> hash >> playTime >> packed.info.written.ticks >> description;
+    const size_t head = text && text.get() == '\n' ? static_cast<size_t>(text.tellg()) : bytes.size();
+    if (bytes.size() - head != description + length) return packed;
+    packed.info.playTime = std::chrono::milliseconds(playTime);
+    packed.info.description.assign(bytes.begin() + static_cast<ptrdiff_t>(head),
+                                   bytes.end() - static_cast<ptrdiff_t>(length));
+    packed.game.assign(bytes.end() - static_cast<ptrdiff_t>(length), bytes.end());
+    if (SaveSeal::Of(packed.game).Hash != hash) packed.game.clear();
+    return packed;
+  }
+};
+
+class FolderSavedGames final : public SavedGames {
+ public:
+  explicit FolderSavedGames(fs::path folder) : folder_(std::move(folder)) {}
+
+  bool IsEnabled() const override { return true; }
+
+  Task<std::vector<SaveInfo>> List() override {
+    return Aside([folder = folder_] {
+      std::vector<SaveInfo> games;
+      std::error_code problem;
+      for (const fs::directory_entry& file : fs::directory_iterator(folder, problem))
+        if (file.path().extension() == ".save") games.push_back(Packed::Read(file.path()).info);
+      return games;
+    });
+  }
+
+  Task<std::optional<Bytes>> Load(std::string name) override {
+    return Aside([file = FileOf(name)]() -> std::optional<Bytes> {
+      if (!Engine::Current().Get<Files>().Exists(file)) return {};
+      return Packed::Read(file).game;
+    });
+  }
+
+  Task<MaybeText> Store(SaveInfo info, Bytes bytes) override {
+    return Aside([file = FileOf(info.name), packed = Packed{info, std::move(bytes)}]() -> MaybeText {
+      const std::string text = packed.Text();
+      const FileResult result =
+          Engine::Current().Get<Files>().Write(file, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+      if (result) return {};
+      return std::generic_category().message(result.code);
+    });
+  }
+
+ private:
+  fs::path FileOf(const std::string& name) const { return folder_ / (name + ".save"); }
+  fs::path folder_;
+};
+
+}  // namespace
+
+void UseCloudFolder(const fs::path& folder) {
+  Services& services = Engine::Current().Get<Services>();
+  services.Provide<GameService>(std::make_unique<AlwaysSignedIn>());
+  services.Provide<SavedGames>(std::make_unique<FolderSavedGames>(folder));
+}
+
+}  // namespace treadline

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <filesystem>
+
+namespace treadline {
+
+/// Lets a folder be the cloud, such as one that the player's devices share. Whoever has it is signed in.
+void UseCloudFolder(const std::filesystem::path& folder);
+
+}  // namespace treadline

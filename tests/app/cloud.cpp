@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "components/saving.h"
+#include "data/player/player_levels.h"
+#include "data/player/save_merge.h"
+#include "data/player/save_text.h"
+#include "player_run.h"
+#include "services/cloud_folder.h"
+
+using namespace treadline;
+namespace fs = std::filesystem;
+
+namespace {
+
+using enum CloudLoadStatusEnum;
+using enum SaveLoadSourceEnum;
+
+/// The save of somebody who has won so many levels.
+std::string SaveWith(int levels, int silver) {
+  PlayerRun progress;
+  progress.player.InitializeLogic();
+  for (int level = 0; level < levels; ++level)
+    PlayerLevelUtility::CompleteLevel(progress.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, level, 3);
+  progress.SetSilver(silver);
+  return SaveText(progress.player.OwnWorld);
+}
+
+struct Merge : testing::Test {
+  void Begin() {
+    progress.reset();
+    progress = std::make_unique<PlayerRun>();
+    const World& world = progress->player.OwnWorld;
+    blocked = 0;
+    block = world.Subscribe<BlockCloudUploadCommand>([this](const auto&) { ++blocked; });
+  }
+  SaveMergeResult Resolve(const CloudLoadResult& cloud) {
+    const fs::path path = PlayerWorld::PersistentDataPath();
+    return SaveMerge::Resolve(progress->universe, path, LocalSaveFile::Load(path), cloud, [this](World& world) {
+      Universe probe = progress->universe;
+      probe.PlayerWorld = world;
+      return BuildSystems(PlayerSchedule(), probe, world);
+    });
+  }
+  void TearDown() override {
+    block = {};
+    progress.reset();
+  }
+  std::unique_ptr<PlayerRun> progress;
+  ecs::Subscription block;
+  int blocked = 0;
+};
+
+}  // namespace
+
+TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
+  const std::string none, two = SaveWith(2, 2), three = SaveWith(3, 3), broken = two.substr(0, two.size() / 2);
+  const struct {
+    const char* name;
+    std::string local, backup;
+    CloudLoadStatusEnum status;
+    std::string cloud;
+    SaveLoadSourceEnum source;
+    int silver;
+    bool blocks;
+  } cases[] = {
+      {"no cloud", two, none, NotSignedIn, none, Local, 2, false},
+      {"cloud failed", two, none, Failed, none, Local, 2, false},
+      {"from the backup", none, two, NotEnabled, none, Backup, 2, false},
+      {"damaged, with a backup", broken, two, NoSave, none, Backup, 2, false},
+      {"a tie", two, none, Loaded, SaveWith(2, 9), Local, 2, false},
+      {"cloud is behind", three, none, Loaded, two, Local, 3, false},
+      {"cloud is ahead", two, none, Loaded, three, Cloud, 3, false},
+      {"cloud is damaged", two, none, Loaded, broken, Local, 2, false},
+      {"only the cloud", none, none, Loaded, three, Cloud, 3, false},
+      {"cloud for a damaged one", broken, none, Loaded, three, Cloud, 3, false},
+      {"nothing", none, none, NoSave, none, NewPlayer, 100, false},
+      {"nothing but a damaged cloud", none, none, Loaded, broken, NewPlayer, 100, true},
+      {"damaged", broken, none, NotEnabled, none, NewPlayerDespiteExistingFile, 100, false},
+      {"both damaged", broken, none, Loaded, broken, NewPlayerDespiteExistingFile, 100, true},
+      {"damaged, cloud failed", broken, none, Failed, none, NewPlayerDespiteExistingFile, 100, true},
+      {"cloud too slow", two, none, TimedOut, none, Local, 2, true},
+      {"nothing, cloud too slow", none, none, TimedOut, none, NewPlayer, 100, true},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    Begin();
+    const fs::path path = PlayerWorld::PersistentDataPath();
+    if (!each.local.empty()) std::ofstream(path) << each.local;
+    if (!each.backup.empty()) std::ofstream(path.string() + ".bak") << each.backup;
+    const SaveMergeResult result = Resolve({each.status, {each.cloud.begin(), each.cloud.end()}, {}});
+    EXPECT_EQ(result.Source, each.source);
+    EXPECT_EQ(progress->Silver(), each.silver);
+    EXPECT_EQ(result.CloudUploadBlocked, each.blocks);
+    EXPECT_EQ(blocked, each.blocks);
+
+    // Whoever lost is still there when the winner has been written twice.
+    for (int i = 0; i < 3; ++i) progress->Save(5000 + i);
+    int kept = 0;
+    for (const auto& file : fs::directory_iterator(path.parent_path())) {
+      std::ifstream text(file.path());
+      kept += std::string(std::istreambuf_iterator<char>(text), {}) == each.local;
+    }
+    EXPECT_TRUE(kept == 1 || result.Source != Cloud || each.local.empty());
+  }
+}
+
+TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
+  const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
+  const auto ask = [&] {
+    Task<CloudLoadResult> asked = ICloud::LoadProgressFromCloud(
+        progress->universe.AppWorld, std::string(ICloud::CloudSaveGameName), std::chrono::seconds(10));
+    EXPECT_TRUE(progress->engine.RunUntil([&] { return asked.IsDone(); }, 1000));
+    return asked.await_resume();
+  };
+  Begin();
+  EXPECT_EQ(ask().Status, NotSignedIn);
+
+  Begin();
+  UseCloudFolder(folder);
+  EXPECT_EQ(ask().Status, NoSave);
+  Resolve(ask());
+  const auto upload = BuildSystems(AppSchedule().last(1), progress->universe, progress->universe.AppWorld);
+  progress->Save(4321);
+  upload->Update();
+  for (int frame = 0; frame < 5; ++frame) progress->engine.RunFrame();
+
+  Begin();  // another device
+  UseCloudFolder(folder);
+  EXPECT_EQ(Resolve(ask()).Source, Cloud);
+  EXPECT_EQ(progress->Silver(), 4321);
+
+  fs::resize_file(folder / "cloudData.save", 5000);
+  const CloudLoadResult cut = ask();
+  EXPECT_EQ(cut.Status, Failed);
+  EXPECT_TRUE(cut.Data.empty());
+  fs::remove_all(folder);
+}
