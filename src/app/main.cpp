@@ -17,6 +17,7 @@
 #include "engine/scene.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
+#include "services/cloud_folder.h"
 #include "stage/asset_check.h"
 #include "stage/level_scene.h"
 #include "stage/stage.h"
@@ -72,6 +73,7 @@ int Play(const Options& options) {
   }
   Engine engine(options.engine);
   App::ListenToSignals();
+  if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
   RegisterStage();
   if (options.checkAssets) {
     const std::vector<std::string> missing = MissingAssets();

@@ -17,6 +17,7 @@ const char* const HelpText =
   --level ardennek/1      starts this level of a campaign, ready to play
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --save-dir DIR          keeps the save, settings and log there
+  --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --input FILE            plays a script of timed touches, keys and sticks
@@ -63,6 +64,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
       {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},
+      {"--cloud-dir", [&](std::string_view text) { return !(options.cloudDir = text).empty(); }},
       {"--size", [&](std::string_view text) { return ReadSize(text, options.engine.width, options.engine.height); }},
       {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},
       {"--input", [&](std::string_view text) { return !(options.inputScript = text).empty(); }},

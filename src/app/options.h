@@ -20,7 +20,7 @@ struct Options {
   bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false;
   int64_t frames = -1;  // endless
   std::string scene, level;
-  std::filesystem::path inputScript;
+  std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;
   std::string problem;  // why these options make no sense; empty when they do
 };

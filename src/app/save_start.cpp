@@ -1,0 +1,43 @@
+#include "app/save_start.h"
+
+#include "app/schedule.h"
+#include "data/player/player_world.h"
+#include "data/player/save_merge.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr std::chrono::seconds CloudFetchTimeout{10};
+
+Task<> Merge(Universe universe, CloudSignInStateEnum signIn) {
+  const LocalSaveFile::Path path = PlayerWorld::PersistentDataPath();
+  const LocalSaveLoadResult local = LocalSaveFile::Load(path);
+  const CloudLoadResult cloud = co_await ICloud::LoadProgressFromCloud(
+      universe.AppWorld, std::string(ICloud::CloudSaveGameName), CloudFetchTimeout);
+  const SaveMergeResult result = SaveMerge::Resolve(universe, path, local, cloud, [&](World& probe) {
+    Universe trial = universe;
+    trial.PlayerWorld = probe;
+    return BuildSystems(PlayerSchedule(), trial, probe);
+  });
+  universe.AppWorld.Publish(SaveLoadAnalyticsEvent{result.Source, result.LocalState, signIn, cloud.Status, cloud.Error,
+                                                   result.CloudUploadBlocked, result.LocalProbe, result.CloudProbe});
+}
+
+}  // namespace
+
+Task<> FetchAndMergeSaveFromCloud(Universe universe, CloudSignInStateEnum signIn) {
+  try {
+    co_await Merge(universe, signIn);
+  } catch (...) {
+    Engine::LogFailure(nullptr, "Merging the saves");
+  }
+  World& world = universe.PlayerWorld;
+  if (world.Get<PlayerWorldCache>().PlayerEntity.IsAlive()) co_return;
+  world.Publish(BlockCloudUploadCommand{});
+  CreateLoadSaveGameEntity(world, PlayerWorld::PersistentDataPath());
+  world.System()->Update();
+}
+
+}  // namespace treadline
