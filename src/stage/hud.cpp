@@ -8,6 +8,7 @@
 #include "ui/hud/attack_button.h"
 #include "ui/hud/bullets.h"
 #include "ui/hud/condition.h"
+#include "ui/hud/hud_layout.h"
 #include "ui/hud/ingame_gui.h"
 #include "ui/hud/joystick.h"
 #include "ui/hud/level_buttons.h"
@@ -71,7 +72,7 @@ void AddFireButton(Object& hud) {
   AddMotion(area, ShowDirection::Right);
 }
 
-void AddWaitingShells(Object& hud) {
+Object& AddWaitingShells(Object& hud) {
   Plate plate = AddPlate(hud, {BottomRight, {-494, 101}, {122, 122}, Middle}, "ui-button", "");
   plate.face.takesPointer = true;
   Object& object = plate.face.Owner();
@@ -82,6 +83,7 @@ void AddWaitingShells(Object& hud) {
   display.Count = plate.count;
   AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
+  return object;
 }
 
 /// A round button of the fight with a number on its foot.
@@ -116,7 +118,8 @@ void AddRepairButtons(Object& hud) {
   tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
 }
 
-void AddSkillButtons(Object& hud) {
+/// Smoke, then radio.
+std::pair<Ref<UiRect>, Ref<UiRect>> AddSkillButtons(Object& hud) {
   constexpr Vec2 Size{122, 125};
   RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-634, 101}, Size, Middle}, "ui-smoke", "Smoke");
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
@@ -126,6 +129,7 @@ void AddSkillButtons(Object& hud) {
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
   strike.Count.Text = radio.count;
+  return {smoke.object.Find<UiRect>(), radio.object.Find<UiRect>()};
 }
 
 /// The frame is drawn 36 high, its filling lies 4 inside.
@@ -188,6 +192,16 @@ void AddPauseButton(Object& hud) {
   AddMotion(plate.Owner(), ShowDirection::Up);
 }
 
+/// The buttons beside the fire button close up when one of them is missing.
+void ArrangeSlots(Object& hud, Ref<UiRect> shells, Ref<UiRect> smoke, Ref<UiRect> radio) {
+  HudLayoutGUI& layout = hud.Add<HudLayoutGUI>();
+  layout.Controls = {shells, smoke, radio};
+  layout.Layouts.resize(HudLayoutGUI::LAYOUT_COUNT);
+  for (const Ref<UiRect>& control : layout.Controls)
+    layout.Layouts[HudLayoutGUI::DEFAULT_LAYOUT - 1].push_back(PoseOf(*control));
+  layout.SlotFallbacks = {{radio, smoke}, {smoke, shells}};
+}
+
 }  // namespace
 
 void BuildHud(Object& canvas) {
@@ -195,13 +209,14 @@ void BuildHud(Object& canvas) {
   hud.Add<SafeAreaBehaviour>();
   AddJoystick(hud);
   AddFireButton(hud);
-  AddWaitingShells(hud);
-  AddSkillButtons(hud);
+  const Ref<UiRect> shells = AddWaitingShells(hud).Find<UiRect>();
+  const auto [smoke, radio] = AddSkillButtons(hud);
   AddRepairButtons(hud);
   AddCondition(hud);
   AddProgress(hud);
   AddPauseButton(hud);
   AddControlHints(hud);
+  ArrangeSlots(hud, shells, smoke, radio);
   hud.Add<IngameGUI>();
 }
 

@@ -1,0 +1,113 @@
+#include <gtest/gtest.h>
+
+#include "allocations.h"
+#include "app/app_controller.h"
+#include "app/start.h"
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "game/common/levels.h"
+#include "messages/combat.h"
+#include "paths.h"
+#include "stage/stage.h"
+#include "ui/hud/ingame_gui.h"
+#include "ui/hud/status_bar.h"
+
+using namespace treadline;
+
+namespace {
+
+/// The first level with everything that lies over it, at 1920 x 1080.
+class Hud : public testing::Test {
+ protected:
+  Hud() {
+    RegisterStage();
+    controller = &StartGame(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
+    engine.RunUntil([&] { return HasPlayerTank(); }, 2000);
+    Run(120);
+  }
+  bool HasPlayerTank() {
+    worlds = controller->Worlds();
+    return worlds.SimulationWorld && HasInGame(worlds.SimulationWorld) && Player().IsAlive();
+  }
+  Entity Player() const {
+    const auto players = worlds.SimulationWorld.GetEntities().With<PlayerComponent>().AsSet();
+    return players.IsEmpty() ? Entity::Dummy : players.GetFirstEntity();
+  }
+  void Run(int frames) {
+    for (int i = 0; i < frames; ++i) engine.RunFrame();
+  }
+  void Touch(int finger, Phase phase, Vec2 pixel) {
+    engine.Get<Input>().FeedTouch({finger, pixel, phase});
+    engine.RunFrame();
+  }
+
+  Engine engine{{.headless = true, .seed = 3, .width = 1920, .height = 1080, .shippedDir = DataDir()}};
+  AppController* controller = nullptr;
+  Universe worlds;
+};
+
+}  // namespace
+
+TEST_F(Hud, ThumbsDriveAimAndFire) {
+  constexpr Vec2 Ring{200, 192}, Fire{1772, 180};
+  const Entity player = Player();
+  Touch(1, Phase::Began, Ring);
+  Touch(1, Phase::Held, Ring + Vec2(36, -500));
+  EXPECT_EQ(GetMoveInput(player).Value, Vec2(0.5f, -1));
+  EXPECT_EQ(GetAttackAimInput(player).Value, -1);
+  Touch(2, Phase::Began, Ring);  // a second finger changes nothing
+  EXPECT_EQ(GetMoveInput(player).Value.x, 0.5f);
+  Touch(2, Phase::Ended, Ring);
+  EXPECT_EQ(GetMoveInput(player).Value.x, 0.5f);
+  Touch(1, Phase::Ended, Ring);
+  EXPECT_EQ(GetMoveInput(player).Value, Vec2(0, 0));
+
+  const Entity shells = GetBulletEntity(player).Value;
+  const int stock = GetAmount(shells).Value;
+  Touch(3, Phase::Began, Fire);
+  EXPECT_TRUE(HasChargingAttack(player));
+  EXPECT_EQ(GetAmount(shells).Value, stock) << "it fires when let go";
+  Touch(3, Phase::Ended, Fire);
+  EXPECT_FALSE(HasChargingAttack(player));
+  EXPECT_LT(GetAmount(shells).Value, stock);
+  EXPECT_TRUE(HasReloading(player));
+}
+
+TEST_F(Hud, GoesWithTheTankAndTakesTheThumbsAlong) {
+  Touch(1, Phase::Began, {1772, 180});
+  ASSERT_TRUE(HasChargingAttack(Player()));
+  worlds.SimulationWorld.Publish(OnPlayerDiedMessage{Player()});
+  EXPECT_TRUE(engine.Get<Scenes>().FindActive<IngameGUI>().empty());
+  EXPECT_FALSE(HasChargingAttack(Player()));
+  EXPECT_FALSE(HasAttackInput(Player())) << "nobody has let the shot go";
+}
+
+TEST_F(Hud, HoldingTheWrenchRepairsWhatTheBarShows) {
+  const Entity player = Player();
+  SetHP(player, {GetMaxHP(player).Value / 2});
+  Run(2);
+  const Ref<HPBar> bar = player.Get<HPBar>();
+  EXPECT_NEAR(bar->Amount(), 0.5f, 1e-4);
+  Touch(1, Phase::Began, {452, 110});
+  Run(120);
+  Touch(1, Phase::Ended, {452, 110});
+  EXPECT_GT(GetHP(player).Value, 0.7f * GetMaxHP(player).Value);
+  EXPECT_NEAR(bar->Amount(), GetHP(player).Value / GetMaxHP(player).Value, 1e-4);
+}
+
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(Hud, WarmFramesTakeNoMemory) {
+  constexpr int Frames = 200;
+  const size_t before = AllocationsSoFar();
+  Run(Frames);
+  EXPECT_LT(AllocationsSoFar() - before, Frames / 4) << "now and then something happens in a level, but not each frame";
+}
+#endif

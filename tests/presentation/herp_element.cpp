@@ -1,0 +1,95 @@
+#include "presentation/herp_element.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/engine.h"
+
+using namespace treadline;
+
+namespace {
+
+/// A plate that slides in from the left of a screen 1920 wide in half a second: 5 frames of 0.1 s.
+class HerpElementTest : public testing::Test {
+ protected:
+  HerpElementTest() {
+    scene.Create("canvas").Add<Canvas>();
+    Object& object = scene.Create("plate", scene.Roots()[0]);
+    rect = object.Add<UiRect>();
+    rect->position = {40, 10};
+    plate = object.Add<HerpElement>();
+    plate->Direction = ShowDirection::Left;
+    plate->Duration = 0.5f;
+  }
+  void Run(int frames) {
+    for (int i = 0; i < frames; ++i) engine.RunFrame(0.1);
+  }
+  std::function<void()> Note(char letter) {
+    return [this, letter] { log += letter; };
+  }
+
+  Engine engine{{.headless = true, .width = 1920, .height = 1080}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  Ref<UiRect> rect;
+  Ref<HerpElement> plate;
+  std::string log;
+};
+
+}  // namespace
+
+TEST_F(HerpElementTest, SlidesInAndOut) {
+  EXPECT_FALSE(plate->Owner().ActiveSelf()) << "popups begin hidden";
+  engine.RunFrame(0.1);
+  plate->Show(Note('s'));
+  EXPECT_TRUE(plate->Owner().ActiveSelf());
+  EXPECT_LT(rect->position.x, -500);
+  Run(5);
+  EXPECT_EQ(log, "s");
+  EXPECT_EQ(rect->position, Vec2(40, 10));
+  plate->Show(Note('x'));
+  EXPECT_EQ(log, "sx") << "nothing is left to do: done at once";
+  plate->Hide(Note('h'));
+  plate->Hide(Note('y'));  // already on its way
+  Run(6);
+  EXPECT_EQ(log, "sxh");
+  EXPECT_FALSE(plate->IsVisible());
+  EXPECT_FALSE(plate->Owner().ActiveSelf());
+}
+
+TEST_F(HerpElementTest, TurnsBackFromWhereItIs) {
+  plate->Show();
+  Run(6);
+  plate->Hide(Note('h'));
+  Run(2);
+  const float halfway = rect->position.x;
+  EXPECT_LT(halfway, 0);
+  EXPECT_FALSE(plate->Owner().Find<UiGroup>()->IsInteractable());
+  plate->Show(Note('s'));
+  EXPECT_GT(rect->position.x, halfway);
+  Run(6);
+  EXPECT_EQ(log, "s") << "the hide was never finished";
+  EXPECT_TRUE(plate->IsVisible());
+}
+
+TEST_F(HerpElementTest, NeedsNoTimeWithoutADuration) {
+  plate->Duration = 0;
+  const PauseHold paused = engine.HoldPause("test");
+  plate->Show(Note('s'));
+  plate->Hide(Note('h'));
+  EXPECT_EQ(log, "sh");
+}
+
+TEST_F(HerpElementTest, GoesWithWhatItStandsOn) {
+  plate->Show();
+  Run(6);
+  scene.Roots()[0]->SetActive(false);
+  plate->Hide(Note('h'));
+  Run(6);
+  EXPECT_EQ(log, "");
+  EXPECT_TRUE(plate->IsVisible());
+  plate->Owner().Parent()->SetActive(true);
+  plate->Hide(Note('h'));
+  Run(1);
+  Destroy(plate->Owner());
+  Run(6);
+  EXPECT_EQ(log, "") << "who is gone finishes nothing";
+}

@@ -1,0 +1,110 @@
+#include "ui/hud/level_progress.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "components/camera.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+
+using namespace treadline;
+
+namespace treadline {
+SYSTEM_FACTORY(IngameLevelProgressDisplaySystem);
+}
+
+namespace {
+
+/// A road of 200 units on a track 1000 wide.
+class LevelProgress : public testing::Test {
+ protected:
+  LevelProgress() {
+    Object& root = scene.Create("canvas");
+    root.Add<Canvas>();
+    gui = Box("bar", root).Owner().Add<LevelProgressGUI>();
+    gui->Content = gui->Owner().Add<UiGroup>();
+    gui->Track = Box("track", gui->Owner());
+    gui->Track->sizeDelta = {1000, 10};
+    for (Ref<UiRect>* part : {&gui->PlayerIcon, &gui->MarkerContainer, &gui->StartFlag, &gui->EndFlag})
+      *part = Box("part", gui->Track->Owner());
+    sprite->pivot = {.5f, .5f};
+    gui->EnemyMarkerStyles = {{EnemyTypeEnum::Tank, false, {sprite, {40, 40}}},
+                              {EnemyTypeEnum::Tank, true, {sprite, {60, 60}}}};
+    gui->WindowScreens = 0;
+    gui->OnShow(worlds);
+    World& world = worlds.SimulationWorld;
+    SetInGame(world, true);
+    SetMapStartPosition(world.CreateEntity(), {0});
+    SetMapEndPosition(world.CreateEntity(), {200});
+    SetCameraFrustum(world.CreateEntity(), {40});
+    player = world.CreateEntity();
+    SetPlayer(player, true);
+    SetPosition(player, {{20, 0, 0}});
+    system = MakeIngameLevelProgressDisplaySystem(worlds, world);
+  }
+  UiRect& Box(std::string_view name, Object& parent) { return scene.Create(name, &parent).Add<UiRect>(); }
+  Entity AddTank(float x, float hitPoints) {
+    const Entity tank = worlds.SimulationWorld.CreateEntity();
+    SetEnemy(tank, true);
+    SetEnemyType(tank, {EnemyTypeEnum::Tank});
+    SetPosition(tank, {{x, 0, 0}});
+    SetMaxHP(tank, {hitPoints});
+    return tank;
+  }
+  /// Places and sizes of the marks that are shown: "-300:40 ".
+  std::string Marks() {
+    system->Update();
+    std::string marks;
+    for (const Object* child : gui->MarkerContainer->Owner().Children()) {
+      if (!child->ActiveSelf()) continue;
+      const UiRect& mark = *child->Find<UiRect>();
+      marks += std::to_string(std::lround(mark.position.x)) + ':' + std::to_string(std::lround(mark.sizeDelta.x)) + ' ';
+    }
+    return marks;
+  }
+
+  Engine engine{{.headless = true, .width = 1920, .height = 1080}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  Universe worlds{World("player"), World("simulation"), World("database"), World("app")};
+  std::shared_ptr<Sprite> sprite = std::make_shared<Sprite>();
+  Ref<LevelProgressGUI> gui;
+  Entity player;
+  std::unique_ptr<ecs::ISystem> system;
+};
+
+}  // namespace
+
+TEST_F(LevelProgress, ShowsTheNextThreatsOfTheWholeLevel) {
+  const Entity near = AddTank(60, 100), far = AddTank(150, 100);
+  AddTank(180, 160);  // stronger than the others by half
+  EXPECT_EQ(Marks(), "-200:40 ");
+  EXPECT_EQ(gui->PlayerIcon->position.x, -400);
+  SetDead(near, true);
+  EXPECT_EQ(Marks(), "250:40 ") << "nobody is near: the next one beyond";
+  far.Dispose();
+  EXPECT_EQ(Marks(), "400:60 ");
+}
+
+TEST_F(LevelProgress, AWindowMovesWithThePlayer) {
+  AddTank(60, 100);
+  gui->WindowScreens = 2;
+  gui->WindowBehindFraction = 0.2f;  // a window of 100 units that begins at 0
+  EXPECT_EQ(Marks(), "100:40 ");
+  EXPECT_EQ(gui->PlayerIcon->position.x, -300);
+  EXPECT_FALSE(gui->EndFlag->Owner().ActiveSelf());
+  SetPosition(player, {{140, 0, 0}});
+  EXPECT_EQ(Marks(), "");
+  EXPECT_EQ(gui->EndFlag->position.x, 300);
+}
+
+TEST_F(LevelProgress, IsHiddenWithoutARoad) {
+  SetInGame(worlds.SimulationWorld, false);
+  EXPECT_EQ(Marks(), "");
+  EXPECT_EQ(gui->Content->alpha, 0);
+}
