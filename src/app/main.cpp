@@ -140,6 +140,10 @@ int main(int count, char** arguments) {
   }
   std::error_code ignored;
   options.engine.shippedDir = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "data";
+#ifdef DEVELOP
+  options.engine.devBuild = true;
+  options.engine.writtenDir = DEVELOP;
+#endif
   try {
     return Play(options);
   } catch (const std::exception& failure) {

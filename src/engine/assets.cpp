@@ -29,9 +29,12 @@ struct Decoded {
 };
 
 struct ShippedFiles : AssetSource {
-  explicit ShippedFiles(std::filesystem::path in) : folder(std::move(in)) {}
+  ShippedFiles(std::filesystem::path shipped, std::filesystem::path written)
+      : folder(std::move(shipped)), writtenDir(std::move(written)) {}
   std::optional<std::vector<uint8_t>> Read(const std::string& file) const override {
-    std::ifstream stream(folder / file, std::ios::binary | std::ios::ate);
+    std::error_code ignored;
+    const bool isWritten = !writtenDir.empty() && std::filesystem::exists(writtenDir / file, ignored);
+    std::ifstream stream((isWritten ? writtenDir : folder) / file, std::ios::binary | std::ios::ate);
     if (!stream) return {};
     std::vector<uint8_t> bytes(static_cast<size_t>(std::max<std::streamoff>(stream.tellg(), 0)));
     stream.seekg(0);
@@ -39,7 +42,7 @@ struct ShippedFiles : AssetSource {
     if (!stream) return {};
     return bytes;
   }
-  std::filesystem::path folder;
+  std::filesystem::path folder, writtenDir;
 };
 
 std::vector<std::string_view> Split(std::string_view text, char mark) {
@@ -265,7 +268,7 @@ class Assets::Workers {
 
 Assets::Assets() {
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
-  source_ = std::make_shared<ShippedFiles>(folder);
+  source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
   Provide<SoundMixer>("GameAudioMixer", [] { return std::make_shared<SoundMixer>(); });
   std::error_code ignored;
   if (std::filesystem::exists(folder / "manifest.txt", ignored)) LoadManifest(folder / "manifest.txt");

@@ -42,6 +42,7 @@ struct EngineConfig {
   int width = 1280, height = 720;
   std::string productName = "treadline";
   std::filesystem::path shippedDir = "data", saveDir = {};
+  std::filesystem::path writtenDir = {};  // texts are read from here first, so that a change is seen at once
   /// Neither sleeps nor follows the display: the frames themselves are the clock.
   bool HasOwnClock() const { return headless || offscreen; }
 };
