@@ -28,6 +28,12 @@ int AppController::GetDisplayFrameRate() {
   return best;
 }
 
+Task<> AppController::PreWarm() {
+  if (!std::exchange(isPreloading_, true))
+    preloaded_ = AssetSet(Engine::Current().Get<Assets>().KeysWithLabel("preload"));
+  co_await preloaded_.Loaded();
+}
+
 void AppController::Initialize(bool loadAdditionalAssets) {
   SystemLogger::Connect();
   Engine& engine = Engine::Current();

@@ -7,6 +7,7 @@
 #include "app/simulation_world.h"
 #include "data/player/player_world.h"
 #include "engine/app.h"
+#include "engine/assets.h"
 
 namespace treadline {
 
@@ -17,6 +18,8 @@ class AppController final : public Component {
   AppController();
   ~AppController() override;
 
+  /// Loads what has to be there before anything is shown. Whoever asks again waits for the same assets.
+  Task<> PreWarm();
   /// Builds the four worlds and their lists, loads the save unless `DisableAutoLoad`, and introduces the open scenes.
   void Initialize(bool loadAdditionalAssets);
   bool DisableAutoLoad = false;
@@ -49,6 +52,8 @@ class AppController final : public Component {
   Task<> EnterSomeScene(std::string scene, World nextWorld);
   Task<> LiftScreen(Entity passage);
 
+  AssetSet preloaded_;
+  bool isPreloading_ = false;
   Universe universe_;
   PlayerWorld playerWorld_;
   std::shared_ptr<ecs::SequentialSystem> appSystems_;

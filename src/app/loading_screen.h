@@ -22,6 +22,9 @@ class LoadingGUI final : public Component {
   Ref<UiGroup> group_;
 };
 
+/// The template "LoadingGUI" and the scene that is open while others change.
+void RegisterLoadingScreen();
+
 /// A ring of dots that turns.
 class LoadingCircle final : public Component {
  public:

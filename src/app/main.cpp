@@ -90,13 +90,15 @@ int Play(const Options& options) {
   if (options.scene == "sandbox") {
     Detach(Begin(options.scene), "start");
   } else if (level) {
-    Universe& worlds = StartGame(KorvathUtility::LevelScene(level->Campaign, level->Index)).Worlds();
+    Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index)).Worlds();
     if (options.autoplay) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
       autoplay.emplace(worlds);
     }
+  } else if (options.scene.empty()) {
+    StartGame();
   } else {
-    StartGame(options.scene.empty() ? std::string(MainMenuScene) : options.scene);
+    StartScene(options.scene == "menu" ? std::string(MainMenuScene) : options.scene);
   }
   const double start = WallClock::Steady();
   const int code = engine.Run([&] {

@@ -13,7 +13,7 @@ const char* const HelpText =
   --offscreen             draws without a display, on a clock of its own
   --frames N              ends after N frames
   --seed N                the same seed and frames repeat a run exactly
-  --scene KEY             starts in this scene
+  --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --save-dir DIR          keeps the save, settings and log there

@@ -6,7 +6,9 @@ namespace treadline {
 
 class AppController;
 
-/// Starts the worlds and opens a scene.
-AppController& StartGame(std::string scene);
+/// Begins as players do: with the logo, then the menu.
+void StartGame();
+/// The short way into a scene: no services, no logo.
+AppController& StartScene(std::string scene);
 
 }  // namespace treadline

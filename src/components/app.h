@@ -58,6 +58,9 @@ struct ConsentStateComponent {
 WORLD_COMPONENT(ConsentState, Gathered, ConsentStatus, LastError, GdprApplies, Purpose1Consent, AdditionalConsent,
                 IronSourceConsent, TapjoyConsent)
 
+/// The platform's game service knows who plays.
+struct GameServiceLocalUser {};
+
 /// Stands on the simulation's world while the credits run: how far they are.
 struct CreditsStateMachine {
   int Step;

@@ -53,12 +53,32 @@ std::string WithoutCommander(const std::string& look) {
   return Engine::Current().Get<Assets>().Has("look-" + look + "-shut") ? look + "-shut" : look;
 }
 
+/// Wheels turn as far as the tank is moved.
+class TurningWheels final : public Component {
+ public:
+  void Add(Object& wheel, float radius) { wheels_.push_back({wheel, radius}); }
+  void BeforeDraw() override {
+    const float x = Owner().Position().x, way = x - lastX_;
+    lastX_ = x;
+    if (way == 0) return;
+    for (const auto& [wheel, radius] : wheels_) {
+      if (wheel) wheel->SetAngle(wheel->Angle() - glm::degrees(way / radius));
+    }
+  }
+
+ private:
+  std::vector<std::pair<Ref<Object>, float>> wheels_;
+  float lastX_ = 0;
+};
+
 void BuildModel(Object& root, const ModelRow& row, Show show) {
   const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
   std::vector<Object*> wheels;
+  TurningWheels& turning = root.Add<TurningWheels>();
   for (const TankLook::Circle& circle : ReadTankLook(text ? text->text : std::string()).wheels) {
     wheels.push_back(&root.Home()->Create("wheel", &root));
     wheels.back()->SetLocalPosition({circle.place, 0});
+    turning.Add(*wheels.back(), circle.radius);
   }
   const TankPicture picture = AddTankPicture(root, row.look, "camo-" + row.paint, wheels);
   ShareCampaignPaint(picture.model, row.record);

@@ -294,7 +294,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
     const std::string file = "pictures/" + name;
     uint64_t source = Version;
     for (const Order& order : orders) source = Hash(std::to_string(order.Source()), source);
-    output.Add(name, orders[0].repeats ? "texture" : "sheet", file);
+    output.Add(name, orders[0].repeats ? "texture" : "sheet", file, name == "interface" ? "preload" : "");
     if (!output.IsStale(file, source)) continue;
     stale.push_back({file, jobs.size(), orders.size()});
     for (const Order& order : orders) jobs.push_back({&order, {}});

@@ -31,7 +31,7 @@ void BakeFonts(const Path& list, Output& output) {
     const std::string file = "fonts/" + name;
     if (output.IsStale(file, Hash(font.string(), std::filesystem::file_size(font))))
       WriteFile(output.In(file), ReadFile(font));
-    output.Add(key, "font", file);
+    output.Add(key, "font", file, "preload");
   }
 }
 

@@ -1,0 +1,108 @@
+#include "app/first_scene.h"
+
+#include <fmt/format.h>
+
+#include "app/logo.h"
+#include "authoring/entity_listener.h"
+#include "components/level.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/localization.h"
+#include "engine/services.h"
+#include "engine/templates.h"
+#include "game/common/scene_request.h"
+#include "presentation/language.h"
+#include "services/consent.h"
+#include "services/version_gate.h"
+
+namespace treadline {
+
+namespace {
+
+/// Writes down how long the start has taken so far.
+class StartLog {
+ public:
+  void Before(std::string_view step) const {
+    const auto passed = static_cast<int64_t>((WallClock::Steady() - begin_) * 1000);
+    Engine::Current().Get<Log>().Write(LogLevel::Info, fmt::format("Before {}: {}", step, passed));
+  }
+
+ private:
+  double begin_ = WallClock::Steady();
+};
+
+/// Waits for a step that the game can do without: a failure is written down, and the start goes on.
+Task<> Optional(std::string_view what, Task<> step) {
+  try {
+    co_await std::move(step);
+  } catch (...) {
+    Engine::LogFailure(nullptr, what);
+  }
+}
+
+/// Whether the statistics can be used; everything that is configured from afar hangs on them.
+Task<bool> InitializeFirebaseAsync() {
+  co_await NextFrame();
+  try {
+    if (Engine::Current().Get<Services>().Get<Analytics>("firebase").Start({})) co_return true;
+    Engine::Current().Get<Log>().Write(LogLevel::Warning, "Could not resolve Firebase dependencies: not available");
+  } catch (const std::exception& failure) {
+    Engine::Current().Get<Log>().Write(LogLevel::Error,
+                                       fmt::format("Firebase initialization failed: {}", failure.what()));
+  }
+  co_return false;
+}
+
+Task<> BringUp(Ref<AppController> controller, Ref<LoadingGUI> indicator, std::string next) {
+  const StartLog log;
+  Task<bool> firebase = InitializeFirebaseAsync();
+  if (indicator) co_await Optional("Loading indicator", indicator->StartIndicator());
+  log.Before("Localization");
+  co_await Optional("Localization", Engine::Current().Get<Localization>().Ready());
+  log.Before("TextSettings");
+  co_await Optional("Fonts", LoadTextSettings());
+  log.Before("AppController");
+  co_await Optional("Preload", controller->PreWarm());
+  log.Before("VersionGate");
+  if (co_await std::move(firebase)) co_await VersionGateController::EvaluateAndEnforceAsync();
+  const UmpConsentSnapshot consent = co_await UmpConsentService::GatherConsentAsync();
+  ConsentForwarding::Apply(consent);
+  log.Before("Controller");
+  controller->Initialize(false);
+  SetConsentState(controller->Worlds().AppWorld, ConsentForwarding::ToComponent(consent));
+  log.Before("LoadLoadingGUI");
+  co_await controller->LoadLoadingGUI();
+  log.Before("FInish");
+  if (indicator) co_await Optional("Loading indicator", indicator->StopIndicator());
+  ScheduleSceneLoad(controller->Worlds(), next);
+}
+
+/// Without worlds or a screen that covers the change of scenes there is no game.
+Task<> StartSceneChange(Ref<AppController> controller, Ref<LoadingGUI> indicator, std::string next) {
+  try {
+    co_await BringUp(controller, indicator, std::move(next));
+  } catch (...) {
+    Engine::LogFailure(nullptr, "The game can't start");
+    Engine::Current().Get<App>().RequestQuit(1);
+  }
+}
+
+}  // namespace
+
+void LoadFirstScene::Started() { Detach(StartSceneChange(Controller, loading, LogoScene), "start"); }
+
+void RegisterFirstScene() {
+  Engine::Current().Get<Scenes>().Register(
+      std::string(FirstSceneKey), [] { return std::vector<std::string>{"LoadingGUI"}; },
+      [](Scene& scene) {
+        scene.Create("kind").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::FirstScene});
+        auto& loader = scene.Create("start").Add<LoadFirstScene>();
+        loader.LogoScene = LogoSceneKey;
+        loader.Controller = scene.Create("AppController").Add<AppController>();
+        loader.Controller->DisableAutoLoad = true;  // the logo reads the save, and asks the cloud as well
+        loader.loading = Engine::Current().Get<Templates>().Make("LoadingGUI").FindBelow<LoadingGUI>();
+      });
+}
+
+}  // namespace treadline

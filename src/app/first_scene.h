@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "app/app_controller.h"
+
+namespace treadline {
+
+/// Brings up what the game needs, one after the other, and leads on to the logo.
+class LoadFirstScene final : public Component {
+ public:
+  std::string LogoScene;
+  Ref<AppController> Controller;
+  Ref<LoadingGUI> loading;
+
+ private:
+  void Started() override;
+};
+
+/// The scene in which the program begins.
+void RegisterFirstScene();
+inline constexpr std::string_view FirstSceneKey = "first";
+
+}  // namespace treadline

@@ -1,0 +1,155 @@
+#include "app/logo.h"
+
+#include <algorithm>
+
+#include "app/app_controller.h"
+#include "authoring/entity_listener.h"
+#include "components/app.h"
+#include "components/audio.h"
+#include "components/level.h"
+#include "components/saving.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/reference_resolver.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+#include "engine/templates.h"
+#include "game/common/player_tank.h"
+#include "game/common/scene_request.h"
+#include "stage/still_view.h"
+
+namespace treadline {
+
+namespace {
+
+using std::chrono::milliseconds;
+constexpr std::chrono::seconds SignInPatience{10};
+
+/// Waits until nobody in the world carries the component any more.
+template <class C>
+Task<> UntilNobodyHas(World world) {
+  const ecs::EntitySet holders = world.GetEntities().With<C>().AsSet();
+  co_await Until([&] { return holders.IsEmpty(); });
+}
+
+}  // namespace
+
+void Logo::OnUniverseInitializationCompleted(Universe& universe) {
+  Entity tankMaterialLoader = Entity::Dummy;
+  if (!ReferenceResolver::Instance().AreMaterialsLoaded()) {
+    tankMaterialLoader = universe.SimulationWorld.CreateEntity();
+    SetLoadingAsset(tankMaterialLoader, true);  // the loading screen stays until then
+  }
+  Detach(WaitTillSoundsLoaded(*this, universe, tankMaterialLoader), "logo");
+}
+
+Task<> Logo::WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe, Entity tankMaterialLoader) {
+  co_await Until([] { return ReferenceResolver::Instance().AreMaterialsLoaded(); });
+  if (tankMaterialLoader.IsAlive()) {
+    SetLoadingAsset(tankMaterialLoader, false);
+    SetDestroy(tankMaterialLoader, true);
+  }
+  co_await UntilNobodyHas<LoadingAssetComponent>(universe.AppWorld);
+  co_await UntilNobodyHas<CanTransition>(universe.AppWorld);
+  Detach(StartLogoAnimation(logo, universe), "logo");
+  Detach(StartTankRoll(logo), "logo's tank");
+  for (AppController* controller : Engine::Current().Get<Scenes>().FindActive<AppController>())
+    controller->LoadAdditionalAssets();
+}
+
+Task<> Logo::BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorld) {
+  SignIn answer = SignIn::Failed;
+  try {
+    answer = co_await Engine::Current().Get<Services>().Get<GameService>().Authenticate();
+  } catch (...) {
+    Engine::LogFailure(nullptr, "Signing in");
+  }
+  if (answer == SignIn::Success) {
+    state->result = CloudSignInStateEnum::SignedIn;
+    appWorld.CreateEntity().Set(GameServiceLocalUser{});
+  } else {
+    Engine::Current().Get<Log>().Write(LogLevel::Info, "Login Unsuccessful");
+  }
+  state->isOver = true;
+}
+
+Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
+  const auto signIn = std::make_shared<SignInState>();
+  const double started = Engine::Current().Now().unscaledTime;
+  Detach(BeginAuthenticate(signIn, universe.AppWorld), "sign-in");
+
+  const std::string next = logo->NextScene;
+  const milliseconds fade{logo->FadeDuration}, wait{logo->WaitDuration};
+  co_await Delay(milliseconds(350), Clock::Game);
+  co_await Delay(fade, Clock::Game);
+  co_await Delay(wait, Clock::Game);
+  const float length = std::max(0.001f, std::chrono::duration<float>(fade).count());
+  for (float left = 1; left > 0 && logo;) {
+    left -= Engine::Current().Now().delta;
+    logo->SetAlpha(std::clamp(left / length, 0.0f, 1.0f));
+    co_await NextFrame();
+  }
+
+  universe.AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
+  co_await Until([&] {
+    return signIn->isOver ||
+           Engine::Current().Now().unscaledTime - started > std::chrono::duration<double>(SignInPatience).count();
+  });
+  SetSaveResolved(universe.AppWorld, true);
+  ScheduleSceneLoad(universe, next);
+}
+
+Task<> Logo::StartTankRoll(Ref<Logo> logo) {
+  const CancelToken alive = logo->AliveToken();
+  if (!co_await Delay(milliseconds(350), Clock::Game, alive)) co_return;
+  const float left = logo->TankStartPos, right = -left;
+  const float seconds = static_cast<float>(logo->WaitDuration + 2 * logo->FadeDuration) / 1000;
+  const Ref<Object> tank = logo->TankTransform;
+  if (!tank) co_return;
+  tank->SetActive(true);
+  const float height = tank->Position().y;
+  co_await Progress(
+      seconds, Clock::Game,
+      [=](float share) {
+        if (tank) tank->SetPosition({left + share * (right - left), height, 0});
+      },
+      alive);
+}
+
+void Logo::SetAlpha(float alpha) {
+  if (Renderer) Renderer->color.a = alpha;
+}
+
+void RegisterLogo() {
+  // The tank that the game begins with.
+  const std::string tank =
+      GetUIRenderTemplateLocation(SelectedTankModel(World(), CampaignTypeEnum::Ardennek)).GUID.String();
+  Engine::Current().Get<Scenes>().Register(
+      std::string(LogoSceneKey),
+      [tank] {
+        return std::vector<std::string>{"logo", "loading", tank};
+      },
+      [tank](Scene& scene) {
+        scene.Create("kind").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Logo});
+        AddStillCamera(scene);
+        AddBackdrop(scene, "loading");
+        Object& name = scene.Create("name");
+        SpriteDrawable& picture = name.Add<SpriteDrawable>();
+        picture.sprite = AssetRef<Sprite>("logo", "logo").Wait();
+        constexpr float Width = 20;
+        name.SetPosition({0, 2.5f, 0});
+        if (picture.sprite) name.SetLocalScale(Vec3(Width / picture.sprite->Size().x));
+        Object& roller = Engine::Current().Get<Templates>().Make(tank);
+        roller.SetPosition({0, -7.6f, 0});
+        roller.SetActive(false);
+
+        auto& logo = scene.Create("logo").Add<Logo>();
+        logo.Renderer = picture;
+        logo.TankTransform = roller;
+        logo.NextScene = MainMenuScene;
+      });
+}
+
+}  // namespace treadline

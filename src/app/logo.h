@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "authoring/entity_initializer.h"
+#include "components/prelude.h"
+#include "engine/drawables.h"
+#include "messages/analytics.h"
+
+namespace treadline {
+
+/// Shows the name of the game while a tank rolls by. Meanwhile everything is fetched that later scenes need, and the
+/// player's save.
+class Logo final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  int FadeDuration = 1000, WaitDuration = 600;  // milliseconds
+  Ref<SpriteDrawable> Renderer;
+  Ref<Object> TankTransform;
+  float TankStartPos = -30;
+  std::string NextScene;
+
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+
+ private:
+  /// The answer may come when the logo is long gone.
+  struct SignInState {
+    bool isOver = false;
+    CloudSignInStateEnum result = CloudSignInStateEnum::NotSignedIn;
+  };
+  static Task<> BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorld);
+  static Task<> WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe, Entity tankMaterialLoader);
+  static Task<> StartLogoAnimation(Ref<Logo> logo, Universe universe);
+  static Task<> StartTankRoll(Ref<Logo> logo);
+  void SetAlpha(float alpha);
+};
+
+void RegisterLogo();
+inline constexpr std::string_view LogoSceneKey = "logo";
+
+}  // namespace treadline

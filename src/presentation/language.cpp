@@ -1,0 +1,112 @@
+#include "presentation/language.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "components/player.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "messages/screens.h"
+
+// The player's record knows the language; everything that is written follows it.
+
+namespace treadline {
+
+namespace {
+
+/// Some languages want a certain font to be asked first.
+constexpr std::pair<std::string_view, const char*> LocaleFonts[] = {{"hi", "Hind-Bold SDF"}};
+
+void AskFirst(const Locale& locale) {
+  const auto wanted = std::ranges::find(LocaleFonts, locale.code, [](const auto& row) { return row.first; });
+  if (wanted == std::end(LocaleFonts)) return;
+  auto& fonts = Engine::Current().Get<Fonts>().Fallbacks();
+  const auto font = std::ranges::find_if(fonts, [&](const auto& each) { return each && each->name == wanted->second; });
+  if (font != fonts.end()) std::iter_swap(fonts.begin(), font);
+}
+
+void AddFallback(const std::shared_ptr<Font>& font) {
+  auto& fonts = Engine::Current().Get<Fonts>().Fallbacks();
+  if (font && std::ranges::find(fonts, font) == fonts.end()) fonts.push_back(font);
+}
+
+}  // namespace
+
+Task<> LoadTextSettings() {
+  Localization& texts = Engine::Current().Get<Localization>();
+  for (const auto& [code, key] : LocaleFonts) {
+    AssetRef<Font> font(key);
+    font.Load();
+    co_await font.Loaded();
+    AddFallback(font.Get());
+  }
+  texts.changed.Keep(AskFirst);
+  if (texts.Selected()) AskFirst(*texts.Selected());
+}
+
+/// Selects the language that stands on the player's record; English when nobody speaks it any more.
+class AssignLanguageSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AssignLanguageSystem(Universe& universe) : ExecuteSystem(universe.PlayerWorld) {
+    Steps().Each(world.GetEntities().WhenAdded<LanguageComponent>().WhenChanged<LanguageComponent>(),
+                 &AssignLanguageSystem::OnLanguage);
+  }
+
+ private:
+  void OnLanguage(Entity player) {
+    Localization& texts = Engine::Current().Get<Localization>();
+    const auto speaks = [&](std::string_view code) {
+      return std::ranges::find(texts.Locales(), code, &Locale::code) != texts.Locales().end();
+    };
+    const std::string_view wish = GetLanguage(player).Value.View();
+    if (speaks(wish))
+      texts.Select(wish);
+    else if (speaks("en"))
+      texts.Select("en");
+  }
+};
+SYSTEM(AssignLanguageSystem)
+
+/// Goes through the list of languages, from its ends back to the other one.
+class ProcessChangeLanguageCommandSystem final : public ecs::ProcessCommandSystem<ChangeLanguageCommand> {
+ public:
+  explicit ProcessChangeLanguageCommandSystem(Universe& universe)
+      : ProcessCommandSystem(universe.SimulationWorld),
+        players_(universe.PlayerWorld.GetEntities().With<PlayerComponent>().With<LanguageComponent>().AsSet()) {}
+
+ private:
+  void OnMessage(const ChangeLanguageCommand& command) override {
+    const std::span<const Locale> locales = Engine::Current().Get<Localization>().Locales();
+    if (players_.IsEmpty() || locales.empty()) return;
+    const Entity player = players_.GetFirstEntity();
+    const auto now = std::ranges::find(locales, GetLanguage(player).Value.View(), &Locale::code);
+    const int count = static_cast<int>(locales.size());
+    int next = (now == locales.end() ? -1 : static_cast<int>(now - locales.begin())) + command.Value;
+    if (next >= count) next = 0;
+    if (next < 0) next = count - 1;
+    SetLanguage(player, {locales[static_cast<size_t>(next)].code});
+  }
+  ecs::EntitySet players_;
+};
+SYSTEM(ProcessChangeLanguageCommandSystem)
+
+/// Adds the font that is asked last, for letters that no other has.
+class TextSettingsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TextSettingsSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), font_("LiberationSans SDF") {
+    IsEnabled = false;
+    font_.Load();
+    font_.OnDone([](const AssetRef<Font>& loaded) { AddFallback(loaded.Get()); });
+  }
+
+ private:
+  AssetRef<Font> font_;
+};
+SYSTEM(TextSettingsSystem)
+
+}  // namespace treadline

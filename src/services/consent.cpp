@@ -1,0 +1,125 @@
+#include "services/consent.h"
+
+#include <fmt/format.h>
+
+#include <array>
+#include <charconv>
+
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "messages/advertising.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int IronSource = 2878, Tapjoy = 1985;
+
+std::string_view NameOf(ConsentStatus status) {
+  constexpr std::array<std::string_view, 4> Names{"Unknown", "NotRequired", "Required", "Obtained"};
+  return Names.at(static_cast<size_t>(status));
+}
+
+const char* Truth(bool value) { return value ? "True" : "False"; }
+
+UmpConsentSnapshot ReadSnapshot(bool gathered, MaybeText lastError) {
+  const Preferences& stored = Engine::Current().Get<Preferences>();
+  UmpConsentSnapshot snapshot;
+  snapshot.Gathered = gathered;
+  snapshot.Status = Engine::Current().Get<Services>().Get<Consent>().Status();
+  snapshot.LastError = std::move(lastError);
+  snapshot.GdprApplies = stored.GetInt("IABTCF_gdprApplies");
+  snapshot.Purpose1Consent = stored.GetText("IABTCF_PurposeConsents").starts_with('1');
+  snapshot.AdditionalConsent = stored.GetText("IABTCF_AddtlConsent");
+  snapshot.IronSourceConsent = HasAdditionalConsent(snapshot.AdditionalConsent, IronSource);
+  snapshot.TapjoyConsent = HasAdditionalConsent(snapshot.AdditionalConsent, Tapjoy);
+  return snapshot;
+}
+
+}  // namespace
+
+std::string UmpConsentSnapshot::ToString() const {
+  return fmt::format(
+      "Gathered={} ConsentStatus={} LastError={} GdprApplies={} Purpose1Consent={} AdditionalConsent={} "
+      "IronSourceConsent={} TapjoyConsent={}",
+      Truth(Gathered), NameOf(Status), LastError.value_or(""), GdprApplies, Truth(Purpose1Consent), AdditionalConsent,
+      Truth(IronSourceConsent), Truth(TapjoyConsent));
+}
+
+bool HasAdditionalConsent(std::string_view list, int provider) {
+  const size_t first = list.find('~');
+  if (first == list.npos || (list.substr(0, first) != "1" && list.substr(0, first) != "2")) return false;
+  std::string_view allowed = list.substr(first + 1);
+  allowed = allowed.substr(0, allowed.find('~'));
+  while (!allowed.empty()) {
+    const size_t point = std::min(allowed.find('.'), allowed.size());
+    int number = -1;
+    const auto [end, problem] = std::from_chars(allowed.data(), allowed.data() + point, number);
+    if (problem == std::errc() && end == allowed.data() + point && number == provider) return true;
+    allowed.remove_prefix(std::min(point + 1, allowed.size()));
+  }
+  return false;
+}
+
+Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync() {
+  Consent& service = Engine::Current().Get<Services>().Get<Consent>();
+  // The form may take as long as the player likes. The question whether one is needed may not: somebody without a
+  // network wants to play as well.
+  constexpr std::chrono::seconds Patience{10};
+  MaybeText error;
+  bool gathered = false;
+  try {
+    const std::optional<MaybeText> updated = co_await WithTimeout(service.Update({}), Patience);
+    error = updated ? *updated : MaybeText("no answer");
+    gathered = !error;
+    if (gathered) error = co_await service.FormIfRequired();
+  } catch (const std::exception& failure) {
+    error = failure.what();
+  }
+  co_return ReadSnapshot(gathered, std::move(error));
+}
+
+Task<UmpConsentSnapshot> UmpConsentService::ShowPrivacyOptionsFormAsync(bool gathered) {
+  MaybeText error = co_await Engine::Current().Get<Services>().Get<Consent>().PrivacyForm();
+  co_return ReadSnapshot(gathered, std::move(error));
+}
+
+void ConsentForwarding::Apply(const UmpConsentSnapshot& snapshot) {
+  Engine::Current().Get<Log>().Write(LogLevel::Info, "[Consent] " + snapshot.ToString());
+}
+
+ConsentStateComponent ConsentForwarding::ToComponent(const UmpConsentSnapshot& snapshot) {
+  return {snapshot.Gathered,          NameOf(snapshot.Status),  snapshot.LastError.value_or(""),
+          snapshot.GdprApplies,       snapshot.Purpose1Consent, snapshot.AdditionalConsent,
+          snapshot.IronSourceConsent, snapshot.TapjoyConsent};
+}
+
+/// Shows the choice again when the player wants to change it.
+class PrivacyOptionsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PrivacyOptionsSystem(Universe& universe) : ExecuteSystem(universe.AppWorld) {
+    IsEnabled = false;
+    Keep(world.Subscribe<ShowPrivacyOptionsCommand>(
+        [appWorld = world](const ShowPrivacyOptionsCommand&) { Detach(Show(appWorld), "privacy options"); }));
+  }
+
+ private:
+  struct FormIsOpen {};
+
+  static Task<> Show(World appWorld) {
+    if (appWorld.Has<FormIsOpen>()) co_return;
+    appWorld.Set(FormIsOpen{});
+    struct Closed {
+      World& appWorld;
+      ~Closed() { appWorld.Remove<FormIsOpen>(); }
+    } closed{appWorld};
+    const bool gathered = HasConsentState(appWorld) && GetConsentState(appWorld).Gathered;
+    const UmpConsentSnapshot snapshot = co_await UmpConsentService::ShowPrivacyOptionsFormAsync(gathered);
+    ConsentForwarding::Apply(snapshot);
+    SetConsentState(appWorld, ConsentForwarding::ToComponent(snapshot));
+  }
+};
+SYSTEM(PrivacyOptionsSystem)
+
+}  // namespace treadline

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string_view>
+
+#include "components/prelude.h"
+#include "engine/drawables.h"
+
+namespace treadline {
+
+/// Width of the world that a camera shows, on every screen.
+constexpr float ViewWidth = 37;
+
+/// For scenes without a level: looks at the point 0, 0 and hears what is there.
+Object& AddStillCamera(Scene& scene);
+
+/// Fills the view with a picture, whatever its shape. `foot`: this share of the picture's height, counted from below,
+/// lies at the lower edge of the view.
+SpriteDrawable& AddBackdrop(Scene& scene, std::string_view sprite, float foot = 0);
+
+}  // namespace treadline
