@@ -59,7 +59,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
 
   InitializeSimulationWorld("", SimulationWorld::CreateWorld());
   if (!DisableAutoLoad) {
-    playerWorld_.InitializeLogic();
+    LoadLocalProgress();
     SetSaveResolved(universe_.AppWorld, true);
   }
   EntityInitializer::StartInitialization(universe_);

@@ -25,6 +25,8 @@ class AppController final : public Component {
   bool DisableAutoLoad = false;
   Universe& Worlds() { return universe_; }
 
+  /// Reads the save of this device, or begins a new player.
+  void LoadLocalProgress() { playerWorld_.InitializeLogic(); }
   /// Screens that stay over all scenes.
   void LoadAdditionalAssets();
   /// Makes sure that the loading screen exists.

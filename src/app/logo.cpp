@@ -97,6 +97,8 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
     return signIn->isOver ||
            Engine::Current().Now().unscaledTime - started > std::chrono::duration<double>(SignInPatience).count();
   });
+  for (AppController* controller : Engine::Current().Get<Scenes>().FindActive<AppController>())
+    controller->LoadLocalProgress();
   SetSaveResolved(universe.AppWorld, true);
   ScheduleSceneLoad(universe, next);
 }
@@ -139,10 +141,12 @@ void RegisterLogo() {
         SpriteDrawable& picture = name.Add<SpriteDrawable>();
         picture.sprite = AssetRef<Sprite>("logo", "logo").Wait();
         constexpr float Width = 20;
-        name.SetPosition({0, 2.5f, 0});
+        name.SetPosition({0, 4.2f, 0});
         if (picture.sprite) name.SetLocalScale(Vec3(Width / picture.sprite->Size().x));
         Object& roller = Engine::Current().Get<Templates>().Make(tank);
-        roller.SetPosition({0, -7.6f, 0});
+        roller.SetPosition({0, -8, 0});
+        roller.SetLocalScale({1.5f, 1.5f, 1});
+        roller.FindBelow<ModelDrawable>()->color = {.72f, .53f, .43f, 1};  // in the light of the evening
         roller.SetActive(false);
 
         auto& logo = scene.Create("logo").Add<Logo>();

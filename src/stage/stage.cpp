@@ -6,6 +6,7 @@
 #include "stage/effects.h"
 #include "stage/level_scene.h"
 #include "stage/planes.h"
+#include "stage/menu_scene.h"
 #include "stage/props.h"
 #include "stage/sandbox.h"
 #include "stage/shell.h"
@@ -31,6 +32,7 @@ void RegisterStage() {
   RegisterProps();
   RegisterTankModels();
   RegisterLevels();
+  RegisterMenu();
   RegisterSandbox();
 }
 

@@ -1,6 +1,7 @@
 #include "stage/still_view.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/assets.h"
 #include "engine/audio.h"
@@ -12,7 +13,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float Depth = -240, FieldOfView = 4.444f;
+constexpr float Depth = -240;
 
 class CoversView final : public Component {
  public:
@@ -22,9 +23,10 @@ class CoversView final : public Component {
     const SpriteDrawable* picture = Owner().Find<SpriteDrawable>();
     if (!camera || !picture || !picture->sprite) return;
     const Vec2 size = picture->sprite->Size(), pivot = picture->sprite->pivot;
-    const float height = ViewWidth / camera->Aspect();
+    const float height = 2 * -Depth * std::tan(glm::radians(camera->fieldOfView) / 2),
+                width = height * camera->Aspect();
     constexpr float Spare = 1.01f;
-    const float scale = Spare * std::max(ViewWidth / size.x, height / (size.y * (1 - foot_)));
+    const float scale = Spare * std::max(width / size.x, height / (size.y * (1 - foot_)));
     const Vec3 eye = camera->Owner().DrawnPosition();
     Owner().SetLocalScale({scale, scale, 1});
     Owner().SetPosition({eye.x + (pivot.x - 0.5f) * size.x * scale,
@@ -37,10 +39,11 @@ class CoversView final : public Component {
 
 }  // namespace
 
-Object& AddStillCamera(Scene& scene) {
+Object& AddStillCamera(Scene& scene, float width) {
   Object& eye = scene.Create("camera");
   eye.SetPosition({0, 0, Depth});
-  eye.Add<Camera>().fieldOfView = FieldOfView;
+  const float height = width / CameraAspectRatioFixer::ReferenceAspect;
+  eye.Add<Camera>().fieldOfView = glm::degrees(2 * std::atan(height / 2 / -Depth));
   eye.Add<CameraAspectRatioFixer>();
   Object& ear = scene.Create("ear", &eye);
   ear.SetLocalPosition({0, 0, -Depth - 5});

@@ -7,11 +7,9 @@
 
 namespace treadline {
 
-/// Width of the world that a camera shows, on every screen.
-constexpr float ViewWidth = 37;
-
-/// For scenes without a level: looks at the point 0, 0 and hears what is there.
-Object& AddStillCamera(Scene& scene);
+/// For scenes without a level: looks at the point 0, 0 and hears what is there. It shows this width of the world on
+/// every screen.
+Object& AddStillCamera(Scene& scene, float width = 37);
 
 /// Fills the view with a picture, whatever its shape. `foot`: this share of the picture's height, counted from below,
 /// lies at the lower edge of the view.

@@ -9,6 +9,8 @@
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/scene.h"
+#include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/levels.h"
 #include "game/common/player_xp.h"
@@ -94,6 +96,31 @@ class ProcessGotoMenuCommandSystem final : public ExecuteSystem {
   Universe universe_;
 };
 SYSTEM(ProcessGotoMenuCommandSystem)
+
+/// Opens the map of a campaign. Who has not won the first level of all goes straight there.
+class ProcessGotoMapCommandSystem final : public ExecuteSystem {
+ public:
+  explicit ProcessGotoMapCommandSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), universe_(universe) {
+    Steps().Drain<GotoMapCommand>(&ProcessGotoMapCommandSystem::OnGotoMap);
+  }
+
+ private:
+  void OnGotoMap(const GotoMapCommand& command) {
+    const PlayerWorldCache& cache = universe_.PlayerWorld.Get<PlayerWorldCache>();
+    Entity first;
+    if (!cache.TryGetLevel(CampaignTypeEnum::Ardennek, 0, first) || !PlayerLevelUtility::IsCompleted(first))
+      return ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
+    const std::string_view map = KorvathUtility::CampaignIdToMapAddress(command.Value);
+    if (map.empty()) return;
+    if (MainMenuStartCampaign::TryStore(cache, command.Value)) universe_.PlayerWorld.Publish(TrySaveCommand{});
+    if (Engine::Current().Get<Scenes>().Knows(map)) return ScheduleSceneLoad(universe_, map);
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(command.Value);
+    ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(campaign, MapStartLevel::GetIndex(cache, campaign)));
+  }
+  Universe universe_;
+};
+SYSTEM(ProcessGotoMapCommandSystem)
 
 class ProcessGotoNextMapCommandSystem final : public ExecuteSystem {
  public:

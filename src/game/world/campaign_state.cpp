@@ -1,0 +1,60 @@
+#include "components/level.h"
+#include "components/player.h"
+#include "ecs/system.h"
+#include "game/common/campaigns.h"
+#include "messages/level.h"
+#include "messages/saving.h"
+
+// The player's records know which campaign is being played, and where the player left off.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+/// Tells the player's world which campaign the open scene belongs to.
+class PublishActiveCampaignSystem final : public ExecuteSystem {
+ public:
+  explicit PublishActiveCampaignSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps().Each(world.GetEntities().WhenAdded<SceneComponent>(), &PublishActiveCampaignSystem::OnScene);
+  }
+
+ private:
+  void OnScene(Entity scene) {
+    if (HasCampaignType(scene)) playerWorld_.Set(GetCampaignType(scene));
+  }
+  World playerWorld_;
+};
+SYSTEM(PublishActiveCampaignSystem)
+
+/// Remembers the level that was started last, so that menu and map begin there.
+class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
+ public:
+  explicit TrackLastPlayedCampaignSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(world.GetEntities()
+                    .With<SceneComponent>()
+                    .With<LevelIndexComponent>()
+                    .With<CampaignTypeComponent>()
+                    .AsSet()) {
+    Steps().When(world.GetTrigger<InGameComponent>().WhenAdded(), &TrackLastPlayedCampaignSystem::OnStarted);
+  }
+
+ private:
+  void OnStarted() {
+    const PlayerWorldCache& cache = playerWorld_.Get<PlayerWorldCache>();
+    if (scenes_.IsEmpty() || !cache.PlayerEntity.IsAlive()) return;
+    const Entity scene = scenes_.GetFirstEntity();
+    const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
+    if (campaign == CampaignTypeEnum::None) return;
+    SetLastPlayedCampaign(cache.PlayerEntity, {campaign});
+    MapStartLevel::MarkLastPlayed(cache, campaign, GetLevelIndex(scene).Value);
+    playerWorld_.Publish(TrySaveCommand{});
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+};
+SYSTEM(TrackLastPlayedCampaignSystem)
+
+}  // namespace treadline

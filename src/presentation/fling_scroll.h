@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/ui.h"
+
+namespace treadline {
+
+/// Moves along one axis as a finger pushes it, runs on when it is let go, and gives way at its ends like rubber.
+/// Positions are in the owner's units, pointers in pixels.
+class FlingScroller {
+ public:
+  float DragVelocitySmoothingTime = 0.04f, FlingDecelerationTime = 0.4f;  // seconds
+  float FlingBoostStartSpeed = 40, FlingBoost = 0.4f, MaxFlingSpeed = 900;
+  float RubberBandMaxOvershoot = 4, RubberBandReturnTime = 0.08f;
+  float MinFlingSpeed = 0.5f, RubberBandSnapDistance = 0.01f;
+  bool IsDragging = false;
+
+  void BeginDrag(float pointer);
+  /// The new position.
+  float Drag(float position, float pointer, float unitsPerPixel, float seconds, float leftCap, float rightCap);
+  void EndDrag();
+  float Glide(float position, float seconds, float leftCap, float rightCap);
+  void StopGlide() { velocity_ = 0; }
+  void Stop() { velocity_ = 0, IsDragging = false; }
+  float Velocity() const { return velocity_; }
+
+ private:
+  float ResistOvershoot(float overshoot, float push) const;
+  float SpringBack(float overshoot, float outward, float seconds);
+  float lastPointer_ = 0, velocity_ = 0;
+};
+
+/// A window on a row that is pushed with the finger.
+class FlingScrollRect final : public engine::ScrollView {
+ public:
+  FlingScroller Fling;
+  float MinPosition = 0, MaxPosition = 0, Position = 0;
+  bool IsLocked = false;
+  /// At once, wherever it was going.
+  void SetPosition(float position);
+
+  void OnPointer(engine::PointerEvent&) override;
+  void OnWheel(engine::Vec2) override {}
+  void Reveal(const engine::UiRect&) override {}
+  void OnFrame() override;
+  void Disabled() override;
+
+ private:
+  void Apply();
+  int pointer_ = -1;
+  float pointerX_ = 0;
+};
+
+}  // namespace treadline

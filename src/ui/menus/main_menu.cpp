@@ -1,0 +1,241 @@
+#include "ui/menus/main_menu.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "core/maths.h"
+#include "data/player/player_levels.h"
+#include "engine/input.h"
+#include "game/common/campaigns.h"
+#include "game/common/levels.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+// ---- which campaign is shown
+
+template <class F>
+void MainMenuController::TellListeners(const F& tell) {
+  for (const Ref<Component>& listener : MainMenuScrollListeners) {
+    if (auto* scrolled = dynamic_cast<IMainMenuScrollListener*>(listener.Get())) tell(*scrolled);
+  }
+}
+
+void MainMenuController::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  InstantTransition(MainMenuStartCampaign::GetIndex(worlds.PlayerWorld.Get<PlayerWorldCache>()));
+  TellListeners([](IMainMenuScrollListener& listener) { listener.OnControllerLoaded(); });
+}
+
+void MainMenuController::Transition(int direction) {
+  const int target = std::clamp(CurrentMap + direction, 0, KorvathUtility::CampaignCount - 1);
+  if (isTransitioning_ || target == CurrentMap) return;
+  isTransitioning_ = true;
+  Detach(Move(*this, target), "main menu");
+}
+
+Task<> MainMenuController::Move(Ref<MainMenuController> menu, int toMap) {
+  const CancelToken alive = menu->AliveToken();
+  const int fromMap = menu->CurrentMap;
+  for (float passed = 0; passed < LERP_DURATION;) {
+    passed += Engine::Current().Now().delta;
+    const float share = KorvathMathUtil::EaseInOutQuad(0, 1, passed / LERP_DURATION);
+    menu->TellListeners([&](IMainMenuScrollListener& listener) { listener.OnScrolling(fromMap, toMap, share); });
+    if (!co_await NextFrame(alive)) co_return;
+  }
+  menu->InstantTransition(toMap);
+  menu->isTransitioning_ = false;
+}
+
+void MainMenuController::InstantTransition(int toMap) {
+  CurrentMap = toMap;
+  TellListeners([&](IMainMenuScrollListener& listener) { listener.OnScrollFinished(toMap); });
+}
+
+void MainMenuController::Play(int index) { universe.SimulationWorld.Publish(GotoMapCommand{index}); }
+
+bool CampaignButton::OnMove(Vec2 direction) {
+  if (direction.x == 0 || !Controller) return false;
+  Controller->Transition(direction.x > 0 ? 1 : -1);
+  return true;
+}
+
+// ---- the strip of cards
+
+void CampaignCardGUI::Created() {
+  Button->clicked.Keep([this] {
+    if (Parent) Parent->OnCardClicked(Index);
+  });
+}
+
+void CampaignCardGUI::SetState(bool isUnlocked, bool showWarning, bool isPlayCard) {
+  Button->SetInteractable(!isPlayCard || isUnlocked);
+  Lock->SetActive(!isUnlocked);
+  constexpr Color InShadow{.55f, .57f, .6f, 1};
+  Picture->color = isUnlocked ? Color{} : InShadow;
+  WarningSign->SetActive(showWarning);
+}
+
+float MainMenuCampaignStrip::CardPosition(int index) const {
+  return Cards.at(static_cast<size_t>(index))->Owner().Find<UiRect>()->position.x;
+}
+
+void MainMenuCampaignStrip::Started() {
+  ScrollRect->MinPosition = CardPosition(0);
+  ScrollRect->MaxPosition = CardPosition(static_cast<int>(Cards.size()) - 1);
+}
+
+void MainMenuCampaignStrip::SetState(int index, bool isUnlocked, bool showWarning) {
+  states_.at(static_cast<size_t>(index)) = {isUnlocked, showWarning};
+  RefreshCards();
+}
+
+void MainMenuCampaignStrip::OnCardClicked(int index) {
+  if (isTransitioning_) return;
+  if (index == Controller->CurrentMap)
+    Controller->Play(index);
+  else
+    Controller->Transition(index - Controller->CurrentMap);
+}
+
+void MainMenuCampaignStrip::RefreshCards() {
+  for (size_t i = 0; i < Cards.size(); ++i) {
+    const bool isPlayCard = static_cast<int>(i) == Controller->CurrentMap;
+    Cards[i]->SetState(states_[i].isUnlocked, states_[i].showWarning, isPlayCard);
+    const float scale = isPlayCard ? PLAY_CARD_SCALE : OTHER_CARD_SCALE;
+    Cards[i]->Owner().SetLocalScale({scale, scale, 1});
+  }
+}
+
+void MainMenuCampaignStrip::OnScrolling(int fromMap, int toMap, float percentage) {
+  if (!isTransitioning_) {
+    isTransitioning_ = true;
+    transitionStartPosition_ = ScrollRect->Position;
+    ScrollRect->IsLocked = true;
+  }
+  const float share = std::clamp(percentage, 0.0f, 1.0f);
+  ScrollRect->SetPosition(transitionStartPosition_ + share * (CardPosition(toMap) - transitionStartPosition_));
+  const float change = share * (PLAY_CARD_SCALE - OTHER_CARD_SCALE);
+  Cards[static_cast<size_t>(fromMap)]->Owner().SetLocalScale(Vec3(Vec2(PLAY_CARD_SCALE - change), 1));
+  Cards[static_cast<size_t>(toMap)]->Owner().SetLocalScale(Vec3(Vec2(OTHER_CARD_SCALE + change), 1));
+}
+
+void MainMenuCampaignStrip::OnScrollFinished(int toMap) {
+  isTransitioning_ = false;
+  ScrollRect->IsLocked = false;
+  ScrollRect->SetPosition(CardPosition(toMap));
+  RefreshCards();
+}
+
+// ---- the chosen campaign
+
+void CampaignTitleGUI::Open() {
+  PlayText->Bind(LocalizedText(LocalizationKeys::play));
+  PlayText->Owner().SetActive(true);
+  AdditionalText->Owner().SetActive(false);
+  Pulsing->SetEnabled(true);
+  PlayButton->SetInteractable(true);
+  PlayFace->sprite = UnlockedBackground;
+  LockImage->SetActive(false);
+  CompletedMapSection->SetActive(true);
+}
+
+void CampaignTitleGUI::Close(int stars, int requiredStars) {
+  PlayText->Owner().SetActive(false);
+  AdditionalText->Owner().SetActive(true);
+  AdditionalText->text.Set(fmt::format("{}/{} <sprite name=\"star\">", stars, requiredStars));
+  Pulsing->SetEnabled(false);
+  PlayButton->SetInteractable(false);
+  PlayFace->sprite = LockedBackground;
+  LockImage->SetActive(true);
+  CompletedMapSection->SetActive(false);
+}
+
+void MainMenuWorldCanvas::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  ActionMap& game = Engine::Current().Get<Input>().Map("Game");
+  touchStarted_ = &game.Find("TouchStarted");
+  touchPosition_ = &game.Find("TouchPosition");
+  worlds.SimulationWorld.CreateEntity().Set<MainMenuWorldCanvas>(Ref<MainMenuWorldCanvas>(*this));
+
+  const PlayerWorldCache& cache = worlds.PlayerWorld.Get<PlayerWorldCache>();
+  const int stars = cache.GetTotalStars();
+  std::array<int, 5> won{};
+  for (const Entity level :
+       worlds.PlayerWorld.GetEntities().With<LevelComponent>().With<CampaignTypeComponent>().AsSet()) {
+    const int index = KorvathUtility::CampaignIndex(GetCampaignType(level).Value);
+    if (index >= 0 && PlayerLevelUtility::IsCompleted(level)) ++won[static_cast<size_t>(index)];
+  }
+  std::array<bool, 5> warnings{};
+  for (size_t i = 0; i < Titles.size(); ++i) {
+    CampaignTitleGUI& title = *Titles[i].Get();
+    const int index = static_cast<int>(i);
+    title.LeftButton->clicked.Keep([this] { Controller->Transition(-1); });
+    title.RightButton->clicked.Keep([this] { Controller->Transition(1); });
+    title.PlayButton->clicked.Keep([this, index] { Controller->Play(index); });
+    const bool isOpen = CampaignUnlock::IsUnlocked(cache, stars, index);
+    warnings[i] = CampaignUnlock::IsUnstarted(cache, stars, title.Campaign);
+    if (isOpen)
+      title.Open();
+    else
+      title.Close(stars, KorvathUtility::CampaignRequiredStars(index));
+    title.CompletedMapCount->text.Set(
+        fmt::format("{}/{}", won[i], KorvathUtility::LevelCountForCampaign(title.Campaign)));
+    CampaignStrip->SetState(index, isOpen, warnings[i]);
+  }
+  for (size_t i = 0; i < Titles.size(); ++i) {
+    const auto at = warnings.begin() + static_cast<ptrdiff_t>(i);
+    const auto isSet = [](bool warning) { return warning; };
+    Titles[i]->LeftWarningSign->SetActive(std::any_of(warnings.begin(), at, isSet));
+    Titles[i]->RightWarningSign->SetActive(std::any_of(at + 1, warnings.end(), isSet));
+  }
+}
+
+/// `offset`: how far to the right of the view it stands, in widths of the screen.
+void MainMenuWorldCanvas::ShowTitle(int index, float offset) {
+  Object& title = Titles[static_cast<size_t>(index)]->Owner();
+  const float alpha = 1 - 3 * std::abs(offset);
+  const bool isSeen = alpha > 0;
+  if (title.ActiveSelf() != isSeen) title.SetActive(isSeen);
+  title.Find<UiGroup>()->alpha = alpha;
+  title.Find<UiRect>()->position.x = offset * title.Parent()->Find<UiRect>()->Local().size.x;
+}
+
+void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) {
+  const float side = toMap > fromMap ? 1.0f : -1.0f, share = std::clamp(percentage, 0.0f, 1.0f);
+  for (int index = 0; index < static_cast<int>(Titles.size()); ++index)
+    ShowTitle(index, index == fromMap ? -side * share : index == toMap ? side * (1 - share) : 1);
+}
+
+void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
+  for (int index = 0; index < static_cast<int>(Titles.size()); ++index) ShowTitle(index, index == toMap ? 0 : 1);
+  const CampaignTitleGUI& title = *Titles[static_cast<size_t>(toMap)].Get();
+  const Ref<Button>& ready = title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton;
+  Engine::Current().Get<Ui>().Select(&ready->Owner());
+}
+
+void MainMenuWorldCanvas::OnFrame() {
+  if (touchStarted_) FollowSwipe();
+}
+
+/// A finger that stays down walks on from campaign to campaign.
+void MainMenuWorldCanvas::FollowSwipe() {
+  constexpr float Threshold = 100;  // pixels
+  const float x = touchPosition_->Value().x;
+  if (touchStarted_->PressedNow() && !Engine::Current().Get<Ui>().PointerOverUi()) {
+    isMousePressed_ = true;
+    mouseStart_ = x;
+  }
+  if (!touchStarted_->IsPressed()) isMousePressed_ = false;
+  if (!isMousePressed_) return;
+  if (x - mouseStart_ < -Threshold) Controller->Transition(1);
+  if (x - mouseStart_ > Threshold) Controller->Transition(-1);
+}
+
+}  // namespace treadline

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "components/enums.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "presentation/fling_scroll.h"
+#include "ui/kit/touch_button.h"
+
+namespace treadline {
+
+/// Whoever moves along when the menu goes from one campaign to another.
+struct IMainMenuScrollListener {
+  virtual ~IMainMenuScrollListener() = default;
+  virtual void OnControllerLoaded() {}
+  /// Every frame on the way, with a share that eases in and out and may end a little above 1.
+  virtual void OnScrolling(int fromMap, int toMap, float percentage) = 0;
+  virtual void OnScrollFinished(int toMap) = 0;
+};
+
+/// Knows which campaign the menu shows and leads from one to the next.
+class MainMenuController final : public UniverseAuthoringBehaviour {
+ public:
+  static constexpr float LERP_DURATION = 1.75f;
+  int CurrentMap = 0;
+  std::vector<Ref<Component>> MainMenuScrollListeners;
+
+  void OnCreate(Universe& worlds) override;
+  /// Ignored while it is on its way.
+  void Transition(int direction);
+  void InstantTransition(int toMap);
+  void Play(int index);
+
+ private:
+  static Task<> Move(Ref<MainMenuController> menu, int toMap);
+  template <class F>
+  void TellListeners(const F& tell);
+  bool isTransitioning_ = false;
+};
+
+/// While it is selected, left and right lead through the campaigns.
+class CampaignButton final : public Button {
+ public:
+  Ref<MainMenuController> Controller;
+  bool OnMove(Vec2 direction) override;
+};
+
+class MainMenuCampaignStrip;
+
+/// A campaign in the strip below. The current one starts, the others are gone to.
+class CampaignCardGUI final : public Component {
+ public:
+  Ref<Object> Lock, WarningSign;
+  Ref<engine::Button> Button;
+  Ref<Image> Picture;
+  Ref<MainMenuCampaignStrip> Parent;
+  int Index = 0;
+  void Created() override;
+  void SetState(bool isUnlocked, bool showWarning, bool isPlayCard);
+};
+
+class MainMenuCampaignStrip final : public Component, public IMainMenuScrollListener {
+ public:
+  static constexpr float PLAY_CARD_SCALE = 1, OTHER_CARD_SCALE = 0.8f;
+  Ref<MainMenuController> Controller;
+  Ref<FlingScrollRect> ScrollRect;
+  std::vector<Ref<CampaignCardGUI>> Cards;
+
+  void Started() override;
+  void SetState(int index, bool isUnlocked, bool showWarning);
+  void OnCardClicked(int index);
+  void OnScrolling(int fromMap, int toMap, float percentage) override;
+  void OnScrollFinished(int toMap) override;
+
+ private:
+  struct State {
+    bool isUnlocked = false, showWarning = false;
+  };
+  float CardPosition(int index) const;
+  void RefreshCards();
+  std::array<State, 5> states_;
+  bool isTransitioning_ = false;
+  float transitionStartPosition_ = 0;
+};
+
+/// The name of a campaign, how far the player has come in it, and the button that leads there.
+class CampaignTitleGUI final : public Component {
+ public:
+  CampaignTypeEnum Campaign{};
+  Ref<Button> PlayButton, LeftButton, RightButton;
+  Ref<Image> PlayFace;
+  Ref<LocalizedLabel> PlayText;
+  Ref<Label> AdditionalText, CompletedMapCount;
+  Ref<Object> LockImage, CompletedMapSection, LeftWarningSign, RightWarningSign;
+  Ref<UIPulsing> Pulsing;
+  std::shared_ptr<Sprite> UnlockedBackground, LockedBackground;
+
+  void Open();
+  void Close(int stars, int requiredStars);
+};
+
+/// The large view of the chosen campaign.
+class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMainMenuScrollListener {
+ public:
+  Ref<MainMenuController> Controller;
+  Ref<MainMenuCampaignStrip> CampaignStrip;
+  std::vector<Ref<CampaignTitleGUI>> Titles;
+
+  void OnCreate(Universe& worlds) override;
+  void OnFrame() override;
+  void OnScrolling(int fromMap, int toMap, float percentage) override;
+  void OnScrollFinished(int toMap) override;
+
+ private:
+  void ShowTitle(int index, float offset);
+  void FollowSwipe();
+  InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;
+  bool isMousePressed_ = false;
+  float mouseStart_ = 0;
+};
+
+}  // namespace treadline
