@@ -132,7 +132,9 @@ void Autoplay::End(bool isWon, int stars) {
 
 Autoplay::Hands Autoplay::Decide(Entity tank) {
   const Entity enemy = FindEnemy(level_, GetPosition(tank).Value.x);
-  return enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+  Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+  hands.repair |= HasCaterpillarDamage(tank);
+  return hands;
 }
 
 Autoplay::Hands Autoplay::Travel(Entity tank) {

@@ -141,8 +141,11 @@ class StartsByItself final : public WorldAuthoringBehaviour {
   ecs::Subscription inGarage_;
 };
 
-void BuildLevel(Scene& scene, CampaignTypeEnum campaign, int level) {
-  const LevelPlan plan = LoadPlan(campaign, level);
+}  // namespace
+
+void BuildLevel(Scene& scene, const LevelPlan& plan) {
+  const CampaignTypeEnum campaign = plan.Campaign;
+  const int level = plan.Number - 1;
   scene.name = fmt::format("{} {}", FolderOf(campaign), level + 1);
 
   auto& info = scene.Create("level").Add<EntityAuthoringBehavior>();
@@ -175,8 +178,7 @@ void BuildLevel(Scene& scene, CampaignTypeEnum campaign, int level) {
   for (const LevelItem& item : plan.Items) PlaceRecord(plan, item);
 }
 
-std::vector<std::string> NeedsOfLevel(CampaignTypeEnum campaign, int level) {
-  const LevelPlan plan = LoadPlan(campaign, level);
+std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
   std::vector<std::string> needs = NeedsOfLandscape(plan);
   needs.push_back("interface");
   const Templates& templates = Engine::Current().Get<Templates>();
@@ -188,8 +190,6 @@ std::vector<std::string> NeedsOfLevel(CampaignTypeEnum campaign, int level) {
   }
   return needs;
 }
-
-}  // namespace
 
 std::optional<LevelName> ReadLevelName(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
@@ -209,8 +209,8 @@ void RegisterLevels() {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
     for (int level = 0; level < KorvathUtility::LevelCountForCampaign(campaign); ++level) {
       scenes.Register(
-          KorvathUtility::LevelScene(campaign, level), [=] { return NeedsOfLevel(campaign, level); },
-          [=](Scene& scene) { BuildLevel(scene, campaign, level); });
+          KorvathUtility::LevelScene(campaign, level), [=] { return NeedsOfLevel(LoadPlan(campaign, level)); },
+          [=](Scene& scene) { BuildLevel(scene, LoadPlan(campaign, level)); });
     }
   }
 }

@@ -3,8 +3,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "components/enums.h"
+#include "engine/forward.h"
 
 namespace treadline {
 
@@ -18,5 +20,10 @@ std::optional<LevelName> ReadLevelName(std::string_view name);
 
 /// A scene for every level of every campaign.
 void RegisterLevels();
+
+struct LevelPlan;
+/// What must be loaded before a level can be built.
+std::vector<std::string> NeedsOfLevel(const LevelPlan& plan);
+void BuildLevel(engine::Scene& scene, const LevelPlan& plan);
 
 }  // namespace treadline

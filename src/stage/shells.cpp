@@ -39,7 +39,7 @@ void BuildShell(Object& root, const Shell& row) {
   body.SetFast(true);
   body.SetExactFlight(true);
   Collider& tip = root.Add<Collider>();
-  constexpr float Radius = .09f, Bounce = .4f;
+  constexpr float Radius = .02f, Bounce = .4f;
   tip.SetCircle(Radius);
   tip.SetSurface(0, Bounce);
 

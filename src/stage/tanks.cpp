@@ -35,8 +35,9 @@ namespace treadline {
 namespace {
 
 /// How heavy and how springy tanks are. The drive pushes each wheel with 24 a step: this gives 9 u/s² and, with what
-/// the rolling costs, 0.7 s to 4 u/s and 1.3 s to a stand.
-constexpr float WheelMass = 1, HullMassPerWheel = 5.0f / 3, SpringPerWheel = 260, DampingPerWheel = 26;
+/// the rolling costs, 0.7 s to 4 u/s and 1.3 s to a stand. A wheel that has to turn as well weighs half as much again.
+constexpr float WheelMass = 1, TurningMass = WheelMass / 2, HullMassPerWheel = 7.0f / 6;
+constexpr float SpringPerWheel = 260, DampingPerWheel = 26;
 constexpr float RollingDrag = 3;  // u/s² that a rolling tank loses
 constexpr float TrackThickness = 0.15f;
 constexpr int FriendlyHullLayer = 8, WheelLayer = 9, EnemyHullLayer = 12;
@@ -60,7 +61,6 @@ struct Frame {
 
 std::vector<Object*> AddWheels(Object& root, Body& hull, const TankLook& look, Frame frame) {
   std::vector<Object*> wheels;
-  const float mass = (WheelMass + HullMassPerWheel) * static_cast<float>(look.wheels.size());
   for (const TankLook::Circle& circle : look.wheels) {
     Object& object = root.Home()->Create("wheel", &root);
     object.SetLayer(WheelLayer);
@@ -73,7 +73,7 @@ std::vector<Object*> AddWheels(Object& root, Body& hull, const TankLook& look, F
     tire.SetSurface(1.5f, 0);
     WheelJoint& joint = object.Add<WheelJoint>();
     joint.Connect(hull, wheel, {0, 1}, SpringPerWheel, DampingPerWheel);
-    joint.SetRollingResistance(RollingDrag * mass / static_cast<float>(look.wheels.size()) * radius);
+    joint.SetRollingResistance(RollingDrag * (WheelMass + TurningMass + HullMassPerWheel) * radius);
     wheels.push_back(&object);
   }
   return wheels;

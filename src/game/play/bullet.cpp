@@ -66,10 +66,11 @@ void Bullet::ContactBegin(const Contact& contact) {
   if (!entity_.IsAlive() || HasDead(entity_)) return;
   if (contact.otherLayer == ShellStop) return Die();
   if (Ricochets(contact)) return;
+  const Vec2 point = contact.points.empty() ? Vec2(Owner().Position()) : contact.points.front().point;
+  if (body_) body_->Place(point, Owner().Angle());  // by now it has bounced a little way on
   Die();
   const auto* hit = contact.otherObject ? contact.otherObject->FindAbove<EntityAuthoringBehavior>() : nullptr;
   if (!hit) return;
-  const Vec2 point = contact.points.empty() ? Vec2(Owner().Position()) : contact.points.front().point;
   entity_.GetWorld().Publish(BulletCollision{entity_, hit->Entity, point, contact.other});
 }
 

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <optional>
+
+#include <SDL_gamecontroller.h>
+#include <glm/geometric.hpp>
+
+#include "app/autoplay.h"
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "engine/input.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "messages/combat.h"
+
+// How the game feels in the hands, in numbers. Whoever changes one of them should mean it.
+
+using namespace treadline;
+
+namespace {
+
+constexpr std::string_view Plain = "blocks flat*2\n";
+
+void Push(Game& game, float drive, float aim = 0) { game.engine.Get<Input>().FeedStick({drive, aim}); }
+void HoldFire(Game& game, bool down) { game.engine.Get<Input>().FeedPadButton(SDL_CONTROLLER_BUTTON_A, down); }
+
+/// The angle of the barrel against the hull.
+float BarrelAngle(const Game& game) {
+  const Quat turn = GetCannonUpdater(game.Tank()).Value->LocalRotation();
+  return glm::degrees(2 * std::atan2(turn.z, turn.w));
+}
+
+struct Landing {
+  Vec2 point;
+  float seconds;
+};
+/// Lets the button go and waits for the shell to reach the ground.
+Landing Release(Game& game) {
+  game.engine.Get<Random>().Script(std::vector<double>(9, 1));  // no shell skips over the ground
+  float fired = 0;
+  std::optional<Landing> landing;
+  const auto now = [&] { return static_cast<float>(game.engine.Now().gameTime); };
+  const auto shot = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { fired = now(); });
+  const auto end = game.Level().SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, const DeadComponent&) {
+    if (!landing) landing = {Vec2(GetRigidbody2D(shell).Value->Owner().Position()), now() - fired};
+  });
+  HoldFire(game, false);
+  game.Until([&] { return landing.has_value(); });
+  return landing.value_or(Landing{});
+}
+
+}  // namespace
+
+TEST(Driving, GathersSpeedQuicklyAndRollsOutAtEveryFrameRate) {
+  for (const int rate : {30, 60, 144}) {
+    SCOPED_TRACE(rate);
+    Game game(Plain, 1, rate);
+    Push(game, 1);
+    const float gather = game.Until([&] { return game.Speed() >= 3.92f; });
+    game.Run(1);
+    float from = game.X();
+    game.Run(5);
+    const float top = (game.X() - from) / 5;
+    Push(game, 0);
+    from = game.X();
+    const float stop = game.Until([&] { return game.Speed() < 0.05f; });
+    EXPECT_NEAR(gather, 0.7f, 0.1f);
+    EXPECT_NEAR(top, 4, 0.08f);
+    EXPECT_NEAR(stop, 1.3f, 0.2f);
+  }
+}
+
+TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
+  Game game(Plain);
+  Push(game, 0, 1);
+  const float seconds = game.Until([&] { return BarrelAngle(game) > 0.9f * 22; });
+  EXPECT_NEAR(seconds, 1.15f, 0.1f);
+}
+
+TEST(Aiming, ShellsLandOnTheMark) {
+  const struct {
+    std::string_view road;
+    std::vector<float> aims;
+  } cases[] = {{Plain, {0, 0.2f, 0.5f, 0.8f}}, {"blocks slope flat*2\n", {-0.8f, -0.4f, 0}}};
+  for (const auto& [road, aims] : cases) {
+    for (const float aim : aims) {
+      Game game(road);
+      Push(game, 0, aim);
+      HoldFire(game, true);
+      game.Run(4);
+      const TrajectoryPathComponent& path = GetTrajectoryPath(game.Tank());
+      const Vec2 mark(path.Points[static_cast<size_t>(path.Count - 1)]);
+      const float x = GetAimDirection(game.Tank()).To->Position().x;
+      const Landing landing = Release(game);
+      EXPECT_LT(glm::distance(landing.point, mark), 0.2f) << aim;
+    }
+  }
+}
+
+TEST(Runs, TheSameSeedAndHandsGoTheSameWay) {
+  const auto play = [] {
+    Game game("blocks flat slope flat\n@40 tank PKW_3\n@+20 cannon CANNON_LIGHT\n", 5);
+    Autoplay player(game.controller->Worlds());
+    for (int frame = 0; frame < 30 * 60; ++frame) {
+      game.Frame();
+      player.Play();
+    }
+    return game.engine.Get<Scenes>().PoseHash();
+  };
+  EXPECT_EQ(play(), play());
+}

@@ -1,0 +1,58 @@
+#include "game.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+
+#include "app/start.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "engine/physics.h"
+#include "paths.h"
+#include "stage/level_file.h"
+#include "stage/level_scene.h"
+#include "stage/stage.h"
+
+using namespace treadline;
+
+namespace {
+constexpr std::string_view Blocks = "flat 100,0\nslope 20,4 24,4.3\n";
+}
+
+Game::Game(std::string_view level, uint64_t seed, int framesPerSecond)
+    : engine({.headless = true, .seed = seed, .shippedDir = DataDir()}), framesPerSecond_(framesPerSecond) {
+  RegisterStage();
+  const LevelPlan plan =
+      ReadLevel("test", "level ardennek 1\n" + std::string(level), ReadTerrainBlocks("blocks", Blocks));
+  engine.Get<Scenes>().Register(
+      "test", [=] { return NeedsOfLevel(plan); }, [=](Scene& scene) { BuildLevel(scene, plan); });
+  controller = &StartGame("test");
+  Until([&] { return Level() && HasInGame(Level()) && Tank().IsAlive() && HasHP(Tank()); });
+  Run(1);  // it settles on its springs
+}
+
+void Game::Run(float seconds) {
+  for (auto frames = std::lround(seconds * static_cast<float>(framesPerSecond_)); frames > 0; --frames) Frame();
+}
+
+float Game::Until(const std::function<bool()>& holds) {
+  constexpr int Longest = 10;
+  for (int frame = 0; frame < Longest * framesPerSecond_; ++frame) {
+    if (holds()) return static_cast<float>(frame) / static_cast<float>(framesPerSecond_);
+    Frame();
+  }
+  ADD_FAILURE() << "it never happened";
+  return Longest;
+}
+
+Entity Game::Tank() const {
+  for (const Entity tank : Level().GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsEnumerable())
+    return tank;
+  return Entity::Dummy;
+}
+
+float Game::Speed() const { return GetRigidbody2D(Tank()).Value->Velocity().x; }
+float Game::X() const { return GetPosition(Tank()).Value.x; }
