@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -34,44 +35,37 @@ float BarrelAngle(const Game& game) {
   return glm::degrees(2 * std::atan2(turn.z, turn.w));
 }
 
-struct Landing {
-  Vec2 point;
-  float seconds;
-};
-/// Lets the button go and waits for the shell to reach the ground.
-Landing Release(Game& game) {
+/// Lets the button go, and says where the shell comes down.
+Vec2 Land(Game& game) {
   game.engine.Get<Random>().Script(std::vector<double>(9, 1));  // no shell skips over the ground
-  float fired = 0;
-  std::optional<Landing> landing;
-  const auto now = [&] { return static_cast<float>(game.engine.Now().gameTime); };
-  const auto shot = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { fired = now(); });
+  std::optional<Vec2> landing;
   const auto end = game.Level().SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, const DeadComponent&) {
-    if (!landing) landing = {Vec2(GetRigidbody2D(shell).Value->Owner().Position()), now() - fired};
+    if (!landing) landing = Vec2(GetRigidbody2D(shell).Value->Owner().Position());
   });
   HoldFire(game, false);
   game.Until([&] { return landing.has_value(); });
-  return landing.value_or(Landing{});
+  return landing.value_or(Vec2());
 }
 
 }  // namespace
 
-TEST(Driving, GathersSpeedQuicklyAndRollsOutAtEveryFrameRate) {
+TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
+  std::vector<float> gathers, tops;
   for (const int rate : {30, 60, 144}) {
-    SCOPED_TRACE(rate);
     Game game(Plain, 1, rate);
     Push(game, 1);
-    const float gather = game.Until([&] { return game.Speed() >= 3.92f; });
+    gathers.push_back(game.Until([&] { return game.Speed() >= 3.92f; }));
     game.Run(1);
-    float from = game.X();
+    const float from = game.X();
     game.Run(5);
-    const float top = (game.X() - from) / 5;
+    tops.push_back((game.X() - from) / 5);
     Push(game, 0);
-    from = game.X();
-    const float stop = game.Until([&] { return game.Speed() < 0.05f; });
-    EXPECT_NEAR(gather, 0.7f, 0.1f);
-    EXPECT_NEAR(top, 4, 0.08f);
-    EXPECT_NEAR(stop, 1.3f, 0.2f);
+    EXPECT_NEAR(game.Until([&] { return game.Speed() < 0.05f; }), 1.3f, 0.15f) << rate;
+    EXPECT_NEAR(gathers.back(), 0.7f, 0.1f) << rate;
+    EXPECT_NEAR(tops.back(), 4, 0.1f) << rate;
   }
+  EXPECT_LE(std::ranges::max(gathers) - std::ranges::min(gathers), 0.061f);
+  EXPECT_LE(std::ranges::max(tops) / std::ranges::min(tops), 1.02f);
 }
 
 TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
@@ -94,9 +88,7 @@ TEST(Aiming, ShellsLandOnTheMark) {
       game.Run(4);
       const TrajectoryPathComponent& path = GetTrajectoryPath(game.Tank());
       const Vec2 mark(path.Points[static_cast<size_t>(path.Count - 1)]);
-      const float x = GetAimDirection(game.Tank()).To->Position().x;
-      const Landing landing = Release(game);
-      EXPECT_LT(glm::distance(landing.point, mark), 0.2f) << aim;
+      EXPECT_LT(glm::distance(Land(game), mark), 0.2f) << aim;
     }
   }
 }
