@@ -1,5 +1,8 @@
 #include "stage/hud.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "data/database/guids.h"
 #include "presentation/canvases.h"
 #include "presentation/herp_element.h"
@@ -36,6 +39,14 @@ void AddJoystick(Object& hud) {
   UIJoystick& stick = area.Add<UIJoystick>();
   Image& ring = AddPicture(area, "ring", {BottomLeft, {200, 192}, {}, Middle}, "ui-joystick");
   Image& knob = AddPicture(ring.Owner(), "knob", {}, "ui-joystick-knob");
+  for (size_t i = 0; i < stick.Arrows.size(); ++i) {
+    constexpr float FromMiddle = 105;
+    const float turn = static_cast<float>(i) * std::numbers::pi_v<float> / 2;
+    Image& arrow = AddPicture(ring.Owner(), "arrow", {Middle, FromMiddle * Vec2(std::cos(turn), std::sin(turn))},
+                              "ui-joystick-arrow");
+    arrow.Owner().SetAngle(turn * 180 / std::numbers::pi_v<float>);
+    stick.Arrows[i] = arrow;
+  }
   stick.Frame = ring.Owner().Find<UiRect>();
   stick.Handle = knob.Owner().Find<UiRect>();
   stick.HandleImage = knob;
@@ -57,6 +68,16 @@ Plate AddPlate(Object& parent, const Spot& spot, std::string_view face, std::str
   return made;
 }
 
+/// Says that a video gives what has run out.
+RewardDisplayGUI& AddVideoBadge(Object& parent, const Spot& spot, int64_t video) {
+  Image& picture = AddPicture(parent, "video", spot, "ui-video-off");
+  RewardDisplayGUI& badge = picture.Owner().Add<RewardDisplayGUI>(video);
+  badge.OnStateSprite = InterfaceSprite("icon-video");
+  badge.OffStateSprite = picture.sprite;
+  picture.Owner().SetActive(false);
+  return badge;
+}
+
 void AddFireButton(Object& hud) {
   Object& area = AddBox(hud, "fire", {BottomRight, {-148, 180}, {290, 290}, Middle});
   area.Add<Graphic>();
@@ -69,6 +90,7 @@ void AddFireButton(Object& hud) {
   fire.BulletPanel = loaded.face.Owner();
   fire.BulletImage = loaded.shell;
   fire.Count.Text = loaded.count.Text;
+  fire.RewardDisplayGUI = AddVideoBadge(area, {Middle, {-212, -75}, {92, 92}}, GUIDConstants::REFILL_AMMO);
   AddMotion(area, ShowDirection::Right);
 }
 
@@ -81,6 +103,7 @@ Object& AddWaitingShells(Object& hud) {
   IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
   display.BulletImage = plate.shell;
   display.Count = plate.count;
+  display.RewardDisplayGUI = AddVideoBadge(object, {BottomRight, {8, -8}, {64, 64}}, GUIDConstants::REFILL_AMMO);
   AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
   return object;
@@ -111,6 +134,7 @@ void AddRepairButtons(Object& hud) {
   RepairButton& repair = kits.object.Add<RepairButton>();
   repair.Face = kits.face;
   repair.Count.Text = kits.count;
+  repair.RewardDisplayGUI = AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK);
   kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
 
   RoundButton tracks = AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
@@ -125,6 +149,8 @@ std::pair<Ref<UiRect>, Ref<UiRect>> AddSkillButtons(Object& hud) {
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
   skill.Count.Text = smoke.count;
+  skill.RewardDisplayGUI =
+      AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL);
   RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-774, 101}, Size, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
@@ -173,12 +199,12 @@ void AddProgress(Object& hud) {
   const auto mark = [&](EnemyTypeEnum type, bool isLarge, const char* sprite, float size) {
     progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
   };
-  mark(EnemyTypeEnum::Tank, false, "marker-tank", 42);
-  mark(EnemyTypeEnum::Tank, true, "marker-tank-large", 50);
-  mark(EnemyTypeEnum::Cannon, false, "marker-cannon", 42);
-  mark(EnemyTypeEnum::RocketLauncher, false, "marker-launcher", 42);
-  mark(EnemyTypeEnum::Bunker, false, "marker-bunker", 42);
-  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(42)};
+  mark(EnemyTypeEnum::Tank, false, "marker-tank", 54);
+  mark(EnemyTypeEnum::Tank, true, "marker-tank-large", 62);
+  mark(EnemyTypeEnum::Cannon, false, "marker-cannon", 54);
+  mark(EnemyTypeEnum::RocketLauncher, false, "marker-launcher", 54);
+  mark(EnemyTypeEnum::Bunker, false, "marker-bunker", 54);
+  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(54)};
   AddMotion(bar, ShowDirection::Up);
 }
 

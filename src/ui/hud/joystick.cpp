@@ -46,12 +46,30 @@ void UIJoystick::OnPointer(PointerEvent& event) {
 }
 
 void UIJoystick::OnFrame() {
-  if (pointer_ < 0) return;
+  LightArrows();
+  if (pointer_ < 0) return FollowKeys();
   const std::optional<Vec2> place = Frame->FromScreen(pixel_);
   if (!place) return;
   const Vec2 reach = Reach();
   const bool aims = PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim;
   UpdateHandle({std::clamp(place->x, -reach.x, reach.x), aims ? std::clamp(place->y, -reach.y, reach.y) : 0});
+}
+
+/// Keys and gamepads move the knob as well, so that one sees what it is for.
+void UIJoystick::FollowKeys() {
+  constexpr float PerSecond = 12;
+  if (!player_.IsAlive() || !HasMoveInput(player_)) return;
+  const float share = std::min(1.0f, PerSecond * Engine::Current().Now().delta);
+  Handle->position += (GetMoveInput(player_).Value * Reach() - Handle->position) * share;
+}
+
+void UIJoystick::LightArrows() const {
+  constexpr float Pushed = 0.3f;
+  const Vec2 push = Handle->position / glm::max(Reach(), Vec2(1e-3f));
+  const std::array<float, 4> ways{push.x, push.y, -push.x, -push.y};
+  for (size_t i = 0; i < Arrows.size(); ++i) {
+    if (Arrows[i]) Arrows[i]->alpha = std::clamp((ways[i] - Pushed) * 4, 0.0f, 1.0f);
+  }
 }
 
 /// How far the middle of the knob may go.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "authoring/entity_initializer.h"
 #include "ecs/world.h"
 #include "engine/ui.h"
@@ -12,6 +14,7 @@ class UIJoystick final : public UniverseAuthoringBehaviour, public PointerTarget
  public:
   Ref<UiRect> Frame, Handle;
   Ref<Image> HandleImage;
+  std::array<Ref<Image>, 4> Arrows;  // right, up, left, down: lit when the stick is pushed there
   void OnCreate(Universe& worlds) override;
   void Show();
   void Hide();
@@ -23,6 +26,8 @@ class UIJoystick final : public UniverseAuthoringBehaviour, public PointerTarget
   void Disabled() override { OnRelease(); }
   void OnFrame() override;
   void UpdateHandle(Vec2 place);
+  void FollowKeys();
+  void LightArrows() const;
   Vec2 Reach() const;
 
   Entity player_;
