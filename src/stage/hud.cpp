@@ -87,10 +87,11 @@ void AddFireButton(Object& hud) {
   fire.Refill->fill = Fill::Radial;
   fire.Button = AddPicture(area, "face", {Middle, {0, -2}, {216, 216}}, "");
   Plate loaded = AddPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen", "");
-  fire.BulletPanel = loaded.face.Owner();
+  fire.BulletPanel = loaded.count.Text->Owner();
   fire.BulletImage = loaded.shell;
   fire.Count.Text = loaded.count.Text;
-  fire.RewardDisplayGUI = AddVideoBadge(area, {Middle, {-212, -75}, {92, 92}}, GUIDConstants::REFILL_AMMO);
+  fire.RewardDisplayGUI =
+      AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO);
   AddMotion(area, ShowDirection::Right);
 }
 
@@ -103,7 +104,7 @@ Object& AddWaitingShells(Object& hud) {
   IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
   display.BulletImage = plate.shell;
   display.Count = plate.count;
-  display.RewardDisplayGUI = AddVideoBadge(object, {BottomRight, {8, -8}, {64, 64}}, GUIDConstants::REFILL_AMMO);
+  display.RewardDisplayGUI = AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO);
   AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
   return object;
@@ -145,13 +146,13 @@ void AddRepairButtons(Object& hud) {
 /// Smoke, then radio.
 std::pair<Ref<UiRect>, Ref<UiRect>> AddSkillButtons(Object& hud) {
   constexpr Vec2 Size{122, 125};
-  RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-634, 101}, Size, Middle}, "ui-smoke", "Smoke");
+  RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-360, 240}, Size, Middle}, "ui-smoke", "Smoke");
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
   skill.Count.Text = smoke.count;
   skill.RewardDisplayGUI =
       AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL);
-  RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-774, 101}, Size, Middle}, "ui-radio", "Radio");
+  RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
   strike.Count.Text = radio.count;
@@ -218,14 +219,14 @@ void AddPauseButton(Object& hud) {
   AddMotion(plate.Owner(), ShowDirection::Up);
 }
 
-/// The buttons beside the fire button close up when one of them is missing.
+/// The radio, which is often there alone, moves up into a place that is free.
 void ArrangeSlots(Object& hud, Ref<UiRect> shells, Ref<UiRect> smoke, Ref<UiRect> radio) {
   HudLayoutGUI& layout = hud.Add<HudLayoutGUI>();
   layout.Controls = {shells, smoke, radio};
   layout.Layouts.resize(HudLayoutGUI::LAYOUT_COUNT);
   for (const Ref<UiRect>& control : layout.Controls)
     layout.Layouts[HudLayoutGUI::DEFAULT_LAYOUT - 1].push_back(PoseOf(*control));
-  layout.SlotFallbacks = {{radio, smoke}, {smoke, shells}};
+  layout.SlotFallbacks = {{radio, shells}, {radio, smoke}};
 }
 
 }  // namespace
