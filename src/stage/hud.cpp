@@ -86,6 +86,8 @@ void AddFireButton(Object& hud) {
   fire.Refill = AddPicture(area, "reload", {}, "ui-reload");
   fire.Refill->fill = Fill::Radial;
   fire.Button = AddPicture(area, "face", {Middle, {0, -2}, {216, 216}}, "");
+  fire.AimTransform = AddPicture(area, "aim", {Middle, {-122, 0}, {44, 44}}, "marker-dot-done").Owner().Find<UiRect>();
+  fire.AimRangeDown = -110, fire.AimRangeUp = 110;
   Plate loaded = AddPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen", "");
   fire.BulletPanel = loaded.count.Text->Owner();
   fire.BulletImage = loaded.shell;

@@ -9,12 +9,14 @@
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
+#include "messages/screens.h"
 #include "paths.h"
 #include "stage/stage.h"
 #include "ui/hud/ingame_gui.h"
@@ -29,7 +31,7 @@ class Hud : public testing::Test {
  protected:
   Hud() {
     RegisterStage();
-    controller = &StartGame(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
+    controller = &StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
     engine.RunUntil([&] { return HasPlayerTank(); }, 2000);
     Run(120);
   }
@@ -79,6 +81,22 @@ TEST_F(Hud, ThumbsDriveAimAndFire) {
   EXPECT_FALSE(HasChargingAttack(player));
   EXPECT_LT(GetAmount(shells).Value, stock);
   EXPECT_TRUE(HasReloading(player));
+}
+
+TEST_F(Hud, OneThumbAimsAndFiresWhereThePlayerLikesThat) {
+  constexpr Vec2 Fire{1772, 180};
+  const Entity player = Player();
+  SetForcedPlayerAimMode(worlds.SimulationWorld, {PlayerAimModeEnum::ButtonAim});
+  Touch(1, Phase::Began, Fire + Vec2(0, 40));
+  EXPECT_EQ(GetAttackAimInput(player).Value, 0) << "it does not jump to the finger";
+  Touch(1, Phase::Held, Fire + Vec2(0, 95));
+  EXPECT_FLOAT_EQ(GetAttackAimInput(player).Value, 0.5f);
+  Touch(1, Phase::Ended, Fire + Vec2(0, 95));
+  EXPECT_TRUE(HasReloading(player));
+  EXPECT_FLOAT_EQ(GetAttackAimInput(player).Value, 0.5f) << "the gun stays where it was left";
+  worlds.SimulationWorld.Publish(ChangePlayerAimModeCommand{PlayerAimModeEnum::Instant});
+  engine.RunFrame();
+  EXPECT_EQ(GetAttackAimInput(player).Value, 0);
 }
 
 TEST_F(Hud, GoesWithTheTankAndTakesTheThumbsAlong) {

@@ -18,6 +18,10 @@ namespace treadline {
 
 using ecs::ExecuteSystem;
 
+namespace {
+constexpr Color Pressed{.78f, .78f, .78f, 1};
+}
+
 void UIAttackButton::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   if (AimTransform) aimRestY_ = AimTransform->position.y;
@@ -64,6 +68,7 @@ bool UIAttackButton::CanFight() const { return player_.IsAlive() && !HasDead(pla
 
 void UIAttackButton::OnPressBegin(const PointerEvent& event) {
   if (!CanFight()) return;
+  Button->tint = Pressed;
   const PlayerAimModeEnum mode = PlayerAimModeUtility::GetEffectiveMode(universe);
   if (mode == PlayerAimModeEnum::Instant) {
     isHolding_ = TryAttack();
@@ -80,6 +85,7 @@ void UIAttackButton::OnPressBegin(const PointerEvent& event) {
 
 void UIAttackButton::OnPressEnd() {
   pointer_ = -1;
+  Button->tint = {};
   isHolding_ = isAiming_ = false;
   if (!isCharging_) return;
   isCharging_ = false;
@@ -119,12 +125,16 @@ void UIAttackButton::ApplyAimOffset(float offset) {
 void UIAttackButton::ResetAim() {
   isAiming_ = false;
   aimOffset_ = 0;
-  if (AimTransform) AimTransform->position.y = aimRestY_;
+  if (AimTransform) {
+    AimTransform->position.y = aimRestY_;
+    AimTransform->Owner().SetActive(PlayerAimModeUtility::GetEffectiveMode(universe) == PlayerAimModeEnum::ButtonAim);
+  }
   if (player_.IsAlive() && HasAttackAimInput(player_)) SetAttackAimInput(player_, {0});
 }
 
 void UIAttackButton::ResetInput() {
   pointer_ = -1;
+  Button->tint = {};
   isHolding_ = false;
   ResetAim();
   if (!isCharging_) return;
