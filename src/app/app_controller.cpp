@@ -59,7 +59,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
 
   InitializeSimulationWorld("", SimulationWorld::CreateWorld());
   if (!DisableAutoLoad) {
-    LoadLocalProgress();
+    playerWorld_.InitializeLogic();
     SetSaveResolved(universe_.AppWorld, true);
   }
   EntityInitializer::StartInitialization(universe_);
@@ -72,7 +72,21 @@ void AppController::InitializeSimulationWorld(std::string_view currentScene, Wor
   SetCurrentScene(universe_.SimulationWorld, {currentScene});
 }
 
-void AppController::LoadAdditionalAssets() { Detach(LoadLoadingGUI(), "loading screen"); }
+void AppController::LoadAdditionalAssets() {
+  Detach(LoadLoadingGUI(), "loading screen");
+  if (std::exchange(hasOverlays_, true)) return;
+  for (const char* key : {"GlobalScreenFade", "NotificationGUI", "AchievementEarnedGUI", "AndroidBackGUI"}) {
+    if (Engine::Current().Get<Templates>().Has(key)) Detach(LoadOverlay(key, universe_), key);
+  }
+}
+
+/// A screen that fails to load is missing for the rest of the run; the game goes on.
+Task<> AppController::LoadOverlay(std::string key, Universe universe) {
+  const Ref<Object> screen = co_await Engine::Current().Get<Templates>().MakeLater(std::move(key));
+  if (!screen) co_return;
+  Engine::Current().Get<Scenes>().Persist(*screen.Get());
+  for (UniverseAuthoringBehaviour* part : screen->FindAllBelow<UniverseAuthoringBehaviour>()) part->OnCreate(universe);
+}
 
 Task<> AppController::LoadLoadingGUI() {
   if (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });

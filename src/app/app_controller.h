@@ -25,8 +25,6 @@ class AppController final : public Component {
   bool DisableAutoLoad = false;
   Universe& Worlds() { return universe_; }
 
-  /// Reads the save of this device, or begins a new player.
-  void LoadLocalProgress() { playerWorld_.InitializeLogic(); }
   /// Screens that stay over all scenes.
   void LoadAdditionalAssets();
   /// Makes sure that the loading screen exists.
@@ -45,6 +43,7 @@ class AppController final : public Component {
   void Destroyed() override;
   void OnApplicationPauseChanged(bool paused);
   void InitializeSimulationWorld(std::string_view currentScene, World nextWorld);
+  static Task<> LoadOverlay(std::string key, Universe universe);
 
   // The change of scenes, in scene_switch.cpp.
   Task<> LoadSceneAsync(std::string scene);
@@ -63,7 +62,7 @@ class AppController final : public Component {
   std::unique_ptr<SimulationWorld> simulationWorld_;
   int64_t simulationUpdates_ = 0;
   Ref<LoadingGUI> loadingGUI_;
-  bool isUpdatingWorlds_ = false, isLoadingScene_ = false, isLoadingGUI_ = false;
+  bool hasOverlays_ = false, isUpdatingWorlds_ = false, isLoadingScene_ = false, isLoadingGUI_ = false;
   Signal<bool>::Connection pauseListener_;
   ecs::Subscription sceneRequests_;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app_controller.h"
+#include "app/save_start.h"
 #include "authoring/entity_listener.h"
 #include "components/app.h"
 #include "components/audio.h"
@@ -97,8 +98,7 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
     return signIn->isOver ||
            Engine::Current().Now().unscaledTime - started > std::chrono::duration<double>(SignInPatience).count();
   });
-  for (AppController* controller : Engine::Current().Get<Scenes>().FindActive<AppController>())
-    controller->LoadLocalProgress();
+  co_await FetchAndMergeSaveFromCloud(universe, signIn->isOver ? signIn->result : CloudSignInStateEnum::TimedOut);
   SetSaveResolved(universe.AppWorld, true);
   ScheduleSceneLoad(universe, next);
 }

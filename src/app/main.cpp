@@ -9,6 +9,7 @@
 #include "app/reference_tank.h"
 #include "app/schedule.h"
 #include "app/start.h"
+#include "app/switch_soak.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
 #include "engine/files.h"
@@ -87,6 +88,7 @@ int Play(const Options& options) {
     return 1;
   }
   std::optional<Autoplay> autoplay;
+  std::optional<SwitchSoak> soak;
   if (options.scene == "sandbox") {
     Detach(Begin(options.scene), "start");
   } else if (level) {
@@ -95,6 +97,8 @@ int Play(const Options& options) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
       autoplay.emplace(worlds);
     }
+  } else if (options.switchSoak > 0) {
+    soak.emplace(StartScene(std::string(MainMenuScene)), options.switchSoak);
   } else if (options.scene.empty()) {
     StartGame();
   } else {
@@ -103,6 +107,8 @@ int Play(const Options& options) {
   const double start = WallClock::Steady();
   const int code = engine.Run([&] {
     AfterFrame(options);
+    if (soak) soak->Watch();
+    if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
     if (!autoplay) return;
     autoplay->Play();
     if (autoplay->Result() && options.frames < 0) engine.Get<App>().RequestQuit();
@@ -113,6 +119,7 @@ int Play(const Options& options) {
                  static_cast<double>(engine.Now().frame) / seconds);
     std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
   }
+  if (soak) std::puts(soak->ToString().c_str());
   if (autoplay) std::puts(autoplay->Result() ? autoplay->Result()->ToString().c_str() : "the run is not over yet");
   return code;
 }

@@ -16,6 +16,7 @@ const char* const HelpText =
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
+  --switch-soak N         goes N times from the menu to a level or back, and tells what that costs and leaves behind
   --save-dir DIR          keeps the save, settings and log there
   --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels
@@ -60,6 +61,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     std::function<bool(std::string_view)> read;
   } withValue[] = {
       {"--frames", [&](std::string_view text) { return ReadNumber(text, options.frames); }},
+      {"--switch-soak", [&](std::string_view text) { return ReadNumber(text, options.switchSoak); }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},

@@ -19,6 +19,7 @@ struct Options {
   engine::EngineConfig engine;
   bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false;
   int64_t frames = -1;  // endless
+  int switchSoak = 0;
   std::string scene, level;
   std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;
