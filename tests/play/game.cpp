@@ -29,7 +29,7 @@ Game::Game(std::string_view level, uint64_t seed, int framesPerSecond)
       ReadLevel("test", "level ardennek 1\n" + std::string(level), ReadTerrainBlocks("blocks", Blocks));
   engine.Get<Scenes>().Register(
       "test", [=] { return NeedsOfLevel(plan); }, [=](Scene& scene) { BuildLevel(scene, plan); });
-  controller = &StartGame("test");
+  controller = &StartScene("test");
   Until([&] { return Level() && HasInGame(Level()) && Tank().IsAlive() && HasHP(Tank()); });
   Run(1);  // it settles on its springs
 }
