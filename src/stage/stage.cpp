@@ -4,6 +4,7 @@
 #include "stage/bunkers.h"
 #include "stage/cannons.h"
 #include "stage/effects.h"
+#include "stage/gallery.h"
 #include "stage/level_scene.h"
 #include "stage/planes.h"
 #include "stage/menu_scene.h"
@@ -34,6 +35,7 @@ void RegisterStage() {
   RegisterLevels();
   RegisterMenu();
   RegisterSandbox();
+  RegisterGallery();
 }
 
 }  // namespace treadline

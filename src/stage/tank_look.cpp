@@ -8,6 +8,7 @@
 #include <glm/geometric.hpp>
 
 #include "engine/assets.h"
+#include "engine/engine.h"
 
 namespace treadline {
 
@@ -51,6 +52,11 @@ TankLook ReadTankLook(std::string_view text) {
     }
   }
   return look;
+}
+
+std::string WithoutCommander(const std::string& look) {
+  if (look.ends_with("-crew")) return look.substr(0, look.size() - 5);
+  return Engine::Current().Get<Assets>().Has("look-" + look + "-shut") ? look + "-shut" : look;
 }
 
 std::vector<std::string> NeedsOfTankLook(std::string_view name) {

@@ -24,6 +24,9 @@ struct TankLook {
 };
 TankLook ReadTankLook(std::string_view text);
 
+/// The same tank without its commander, whose hatch is shut then.
+std::string WithoutCommander(const std::string& look);
+
 /// What a picture of this look needs: assets by key.
 std::vector<std::string> NeedsOfTankLook(std::string_view name);
 

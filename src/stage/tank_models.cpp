@@ -47,12 +47,6 @@ struct ModelRow {
   std::string look, paint;
 };
 
-/// The same tank without its commander, whose hatch is shut then.
-std::string WithoutCommander(const std::string& look) {
-  if (look.ends_with("-crew")) return look.substr(0, look.size() - 5);
-  return Engine::Current().Get<Assets>().Has("look-" + look + "-shut") ? look + "-shut" : look;
-}
-
 /// Wheels turn as far as the tank is moved.
 class TurningWheels final : public Component {
  public:

@@ -93,6 +93,7 @@ void RegisterWrecks() {
     row.guid = GuidOfRecord(name);
     const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
     if (!HasAssetReferenceGUID(record) || !HasWreck(record) || row.look.starts_with("cannon")) continue;
+    row.look = WithoutCommander(row.look);
     row.isEnemy = row.paint.find("-enemy") != row.paint.npos;
     std::vector<std::string> needs = NeedsOfTankLook(row.look);
     needs.insert(needs.end(), {"camo-" + row.paint, "effects"});
