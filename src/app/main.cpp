@@ -87,6 +87,10 @@ int Play(const Options& options) {
     Complain("there is no level " + options.level);
     return 1;
   }
+  if (!options.scene.empty() && options.scene != "menu" && !engine.Get<Scenes>().Knows(options.scene)) {
+    Complain("there is no scene " + options.scene);
+    return 1;
+  }
   std::optional<Autoplay> autoplay;
   std::optional<SwitchSoak> soak;
   if (options.scene == "sandbox") {

@@ -1,4 +1,5 @@
-#include <array>
+#include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <iterator>
 
@@ -69,7 +70,7 @@ class Exhibition final : public WorldAuthoringBehaviour {
   static void Move(Entity shown, std::string_view motion) {
     if (!HasAnimator(shown) || !GetAnimator(shown).Value) return;
     Animator& animator = *GetAnimator(shown).Value.Get();
-    animator.SetBool(NameId("Standing"), motion != "Kneel");
+    if (HasSoldier(shown)) animator.SetBool(NameId("Standing"), motion != "Kneel");
     animator.SetTrigger(NameId(motion == "Kneel" ? "Shoot" : motion));
   }
 
@@ -80,9 +81,14 @@ class Exhibition final : public WorldAuthoringBehaviour {
   size_t turn_ = 0;
 };
 
-void PlaceView(Scene& scene, Vec2 middle) {
-  for (Object* root : scene.Roots())
-    if (root->name == "view") root->SetPosition({middle, root->Position().z});
+/// So far away that all is seen, but no nearer than makes sense.
+void PlaceView(Scene& scene, const LevelPlan& plan, float left, float right) {
+  constexpr float WholeWidth = 37, WholeDepth = -240, Margin = 11;
+  const float share = std::clamp((right - left + Margin) / WholeWidth, .4f, 1.0f), middle = (left + right) / 2;
+  for (Object* root : scene.Roots()) {
+    if (root->name == "view") root->SetPosition({middle, plan.HeightAt(middle) + 4.2f * share, WholeDepth * share});
+    if (share < 1 && root->name.find("front") != root->name.npos) root->SetActive(false);  // plants before the lens
+  }
 }
 
 void AddName(Scene& scene, Vec2 place, std::string_view name) {
@@ -90,7 +96,7 @@ void AddName(Scene& scene, Vec2 place, std::string_view name) {
   sign.SetPosition({place, 0});
   WorldText& text = sign.Add<WorldText>();
   text.order = 900;
-  text.text.style = TitleStyle(.62f, .08f);
+  text.text.style = TitleStyle(.5f, .07f);
   text.text.Set(name);
 }
 
@@ -101,13 +107,9 @@ GalleryPage PageOf(std::string key, std::string title, CampaignTypeEnum campaign
   for (const Exhibit& exhibit : exhibits) page.needs.push_back(TemplateOf(exhibit.guid));
   page.build = [road = page.road, exhibits = std::move(exhibits), every, motions](Scene& scene, Object&) {
     const LevelPlan plan = road();
-    const float middle = (exhibits.front().x + exhibits.back().x) / 2;
-    PlaceView(scene, {middle, plan.HeightAt(middle) + 4.2f});
+    PlaceView(scene, plan, exhibits.front().x, exhibits.back().x);
     for (const Exhibit& exhibit : exhibits)
-      AddName(
-          scene,
-          {exhibit.x, plan.HeightAt(exhibit.x) - 1.2f - (exhibits.size() > 6 && std::lround(exhibit.x) % 2 ? .9f : 0)},
-          SpokenName(NameOfRecord(exhibit.guid)));
+      AddName(scene, {exhibit.x, plan.HeightAt(exhibit.x) - 1}, SpokenName(NameOfRecord(exhibit.guid)));
     scene.Create("exhibition").Add<Exhibition>(plan, exhibits, every).Motions = motions;
   };
   return page;
@@ -136,22 +138,15 @@ std::vector<GalleryPage> ThingPages() {
   const std::vector<std::string_view> drill{"Idle", "Run", "Shoot", "Kneel", "Dead"};
   return {
       PageOf("soldiers", "Soldiers", RussianSummer, "noon",
-             {{AMERICAN_SOLDIER, 20},
-              {GERMAN_SOLDIER, 23},
-              {RUSSIAN_SOLDIER, 26},
-              {GERMAN_SOLDIER_WINTER, 29},
-              {BRITISH_SOLDIER, 32}},
-             0, drill),
+             {{AMERICAN_SOLDIER, 20}, {GERMAN_SOLDIER, 23}, {RUSSIAN_SOLDIER, 26}, {BRITISH_SOLDIER, 29}}, 0, drill),
+      PageOf("soldiers-winter", "Soldiers of winter and islands", RussianWinter, "noon",
+             {{GERMAN_SOLDIER_WINTER, 20}, {JAPANESE_SOLDIER, 23}, {AMERICAN_SOLDIER_PACIFIC, 26}}, 0, drill),
       PageOf("soldiers-south", "Soldiers of the south", Desert, "noon",
-             {{GERMAN_SOLDIER_DESERT, 20},
-              {AMERICAN_DESERT_SOLDIER, 23},
-              {RUSSIAN_SOLDIER_SUMMER, 26},
-              {JAPANESE_SOLDIER, 29},
-              {AMERICAN_SOLDIER_PACIFIC, 32}},
-             0, drill),
-      PageOf("positions", "Launcher and bunker", Pacific, "noon",
-             {{ROCKET_LAUNCHER_ENEMY_POSITION, 20}, {BUNKER_PACIFIC, 28}, {BUNKER_PACIFIC_DESTROYED, 38}}, 0,
+             {{GERMAN_SOLDIER_DESERT, 20}, {AMERICAN_DESERT_SOLDIER, 23}, {RUSSIAN_SOLDIER_SUMMER, 26}}, 0, drill),
+      PageOf("launcher", "Rocket launcher", Ardennek, "noon", {{ROCKET_LAUNCHER_ENEMY_POSITION, 22}}, 0,
              {"StandUp", "Shoot", "Reload", "Idle"}),
+      PageOf("bunker", "Bunker", Pacific, "noon", {{BUNKER_PACIFIC, 20}, {BUNKER_PACIFIC_DESTROYED, 30}}, 0,
+             {"Idle", "Shoot"}),
       PageOf("planes", "Planes", RussianSummer, "morning",
              {{HARROWHAWK_109B, 20, 6}, {ENEMY_RUSSIAN_AIRPLANE_NORMAL, 29, 8}, {SPITFIRE, 38, 6}}),
       PageOf("boxes", "What there is to collect", Ardennek, "noon",
