@@ -9,15 +9,11 @@ namespace treadline {
 
 Task<> GlobalScreenFade::Fade(bool covers, std::function<void()> onFinish) {
   constexpr float Seconds = 0.5f;
-  const CancelToken alive = AliveToken();
   isFading_ = true;
   Canvas->SetEnabled(true);
-  for (float passed = 0; passed < Seconds;) {
-    passed += Engine::Current().Now().unscaledDelta;
-    FadeImage->alpha = covers ? passed / Seconds : 1 - passed / Seconds;
-    if (!co_await NextFrame(alive)) co_return;
-  }
-  FadeImage->alpha = covers ? 1 : 0;
+  const auto cover = [image = FadeImage](float share) { image->alpha = share; };
+  if (!co_await Progress(Seconds, Clock::Unscaled, cover, AliveToken(), !covers)) co_return;
+  const CancelToken alive = AliveToken();
   if (onFinish) onFinish();
   if (alive.Cancelled()) co_return;
   isFading_ = false;

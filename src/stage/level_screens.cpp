@@ -1,20 +1,32 @@
 #include "stage/level_screens.h"
 
+#include <array>
+#include <optional>
+
 #include "components/text_keys.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
 #include "presentation/screen_fade.h"
+#include "presentation/tank_show.h"
 #include "stage/screen_parts.h"
+#include "ui/hud/defeat_gui.h"
 #include "ui/hud/level_buttons.h"
 #include "ui/hud/pause_gui.h"
+#include "ui/hud/victory_gui.h"
 
 namespace treadline {
 
 namespace {
 
+constexpr Color Faded{.72f, .72f, .62f, 1};
+constexpr float ResultDarkness = .88f;  // one tank is enough
+
 /// Fills the screen behind a popup and takes all pointers there.
-DarknessGUI& AddDarkness(Object& screen) {
+DarknessGUI& AddDarkness(Object& screen, float depth = .72f) {
   Object& shade = AddCover(screen, "darkness");
   Image& image = shade.Add<Image>();
-  image.color = {.05f, .055f, .04f, .72f};
+  image.color = {.05f, .055f, .04f, depth};
   return shade.Add<DarknessGUI>();
 }
 
@@ -54,8 +66,165 @@ void BuildPause(Object& canvas) {
   pause.LevelDisplayText = AddText(panel, {Bottom, {0, 18}, {700, 30}}, TextStyleOf(26));
 }
 
+/// The tank of the run, filmed on its stage, below the sign of how it went.
+void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey title) {
+  Object& side = AddBox(screen, "side", {Middle, {-440, 0}, {900, 900}});
+  side.Add<HerpElement>().Direction = ShowDirection::Left;
+  side.Add<HerpKorvathBridge>();
+  Image& light = AddPicture(side, "light", {Middle, {0, -390}, {1180, 330}}, "");
+  light.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
+  light.color = {.98f, .85f, .6f, .3f};
+  Object& film = AddBox(side, "tank", {Middle, {0, -178}, {960, 480}});
+  result.TankImage = film.Add<Image>();
+  result.TankImage->takesPointer = false;
+  Object& picture = AddPicture(side, "sign", {Middle, {0, 230}, {720, 420}}, sign).Owner();
+  AddText(picture, {Middle, {0, -122}, {480, 100}}, TitleStyle(88, 5))
+      .Owner()
+      .Add<LocalizedLabel>()
+      .Bind(LocalizedText(title));
+}
+
+/// A line of the bill: what for, how many, and what it pays.
+struct BillRow {
+  Object& object;
+  Label &count, &reward;
+};
+BillRow AddBillRow(Object& panel, float fromTop, const char* icon, std::optional<TextKey> what, const char* currency) {
+  Object& row = AddBox(panel, "row", {Top, {0, -fromTop}, {704, 84}, Middle});
+  AddPicture(row, "back", {Middle, {}, {704, 80}}, "ui-pill").color = {1, 1, 1, .55f};
+  AddPicture(row, "icon", {Left, {58, 0}, {76, 76}, Middle}, icon);
+  Label& count = AddText(row, {Left, {112, -2}, {90, 80}}, TitleStyle(54, 0, Align::Left));
+  if (what) {
+    Label& label = AddText(row, {Left, {186, -1}, {300, 80}}, TextStyleOf(30, 0, Align::Left));
+    label.text.style.color = Faded;
+    label.Owner().Add<LocalizedLabel>().Bind(LocalizedText(*what));
+  }
+  Label& reward = AddText(row, {Right, {-108, -2}, {160, 80}}, TitleStyle(58, 0, Align::Right));
+  reward.text.style.color = Amber;
+  AddPicture(row, "currency", {Right, {-56, 0}, {72, 72}, Middle}, currency);
+  return {row, count, reward};
+}
+
+void AddXpBar(Object& panel, ResultGUI& result) {
+  Object& object = AddBox(panel, "experience", {Bottom, {0, 88}, {700, 96}, Middle});
+  PlayerXpBarGUI& bar = object.Add<PlayerXpBarGUI>();
+  Object& track = AddPicture(object, "track", {Left, {60, -8}, {560, 40}}, "ui-bar").Owner();
+  Object& fill = AddCover(track, "fill", 5);
+  bar.Fill = fill.Add<Image>();
+  bar.Fill->sprite = InterfaceSprite("ui-bar-blue");
+  bar.Fill->fill = Fill::Horizontal;
+  bar.Fill->takesPointer = false;
+  bar.ValueText = AddText(track, {Middle, {0, 1}, {500, 40}}, TitleStyle(32, 4));
+  Object& level = AddPicture(object, "level", {Left, {46, 0}, {104, 113}, Middle}, "ui-level").Owner();
+  bar.Star = level.Find<UiRect>();
+  bar.LevelText = AddText(level, {Middle, {0, 4}, {90, 70}}, TitleStyle(56, 3));
+  Object& reward = AddBox(object, "reward", {Right, {-150, 44}, {160, 50}, Middle});
+  bar.RewardText = AddText(reward, {Middle, {-22, 0}, {110, 50}}, TitleStyle(40, 5, Align::Right));
+  AddPicture(reward, "gold", {Right, {-20, 0}, {48, 48}, Middle}, "icon-eagle");
+  bar.RewardRoot = reward;
+  reward.SetActive(false);
+  PlateButton& info = AddPlateButton(object, "info", {Right, {-36, -8}, {72, 72}, Middle}, Plate::Steel);
+  AddPicture(*info.Face, "sign", {Middle, {0, 3}, {48, 48}}, "glyph-info");
+  bar.InfoButton = info;
+  result.XpBar = bar;
+}
+
+void AddStars(Object& panel, VictoryGUI& victory) {
+  constexpr std::array<Vec2, 3> Places{Vec2(-190, -6), Vec2(0, 22), Vec2(190, -6)};
+  constexpr std::array<float, 3> Sizes{150, 196, 150};
+  for (size_t i = 0; i < Places.size(); ++i) {
+    Object& slot = AddBox(panel, "star", {Top, Places[i], Vec2(Sizes[i]), Middle});
+    Image& star = slot.Add<Image>();
+    star.takesPointer = false;
+    Object& drop = AddCover(slot, "drop");
+    Image& falling = drop.Add<Image>();
+    falling.sprite = InterfaceSprite("icon-star");
+    falling.takesPointer = false;
+    victory.StarImages.emplace_back(star);
+    victory.StarDropImages.emplace_back(falling);
+  }
+  victory.EarnedStarSprite = InterfaceSprite("icon-star");
+  victory.EmptyStarSprite = InterfaceSprite("icon-star-empty");
+}
+
+void AddStamp(Object& screen, VictoryGUI& victory) {
+  Object& stamp = AddPicture(screen, "stamp", {Middle, {230, -352}, {300, 92}}, "ui-pill").Owner();
+  stamp.SetAngle(7);
+  victory.DifficultyStamp = stamp.Add<UiGroup>();
+  victory.DifficultyText = AddText(stamp, {Middle, {0, 2}, {280, 90}}, TitleStyle(60, 4));
+}
+
+void BuildVictory(Object& canvas) {
+  Object& screen = AddCover(canvas, "victory screen");
+  AddDarkness(screen, ResultDarkness);
+  VictoryGUI& victory = screen.Add<VictoryGUI>();
+  AddTankAndSign(screen, victory, "ui-victory", LocalizationKeys::victory);
+  AddStamp(*screen.FindChild("side"), victory);
+
+  Object& panel = AddPanel(screen, {Middle, {440, 350}, {800, 582}, Top}, ShowDirection::Right);
+  victory.ContentTransform = panel.Find<UiRect>();
+  AddStars(panel, victory);
+  const BillRow kills = AddBillRow(panel, 160, "icon-skull", LocalizationKeys::stat_enemies_killed, "icon-wolf");
+  victory.EnemiesKilledValueText = kills.count;
+  victory.EnemiesKilledRewardText = kills.reward;
+  const BillRow stars = AddBillRow(panel, 256, "icon-star", {}, "icon-bulb");
+  victory.StarsText = stars.count;
+  victory.TechRewardText = stars.reward;
+  const BillRow first = AddBillRow(panel, 352, "icon-finish", LocalizationKeys::level_completed, "icon-eagle");
+  victory.PremiumRewardText = first.reward;
+  victory.LevelCompletedObjects.emplace_back(first.object);
+  AddXpBar(panel, victory);
+  victory.XpMultiplierText =
+      AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
+
+  AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  AddLevelButton<RestartButton>(panel, "restart", {Bottom, {-166, -90}, {132, 132}, Middle}, Plate::Steel,
+                                "glyph-restart");
+  PlateButton& next = AddLevelButton<NextMapButton>(panel, "next", {Bottom, {146, -90}, {460, 132}, Middle},
+                                                    Plate::Action, "glyph-next");
+  victory.First = next;
+}
+
+void BuildDefeat(Object& canvas) {
+  Object& screen = AddCover(canvas, "defeat screen");
+  AddDarkness(screen, ResultDarkness);
+  DefeatGUI& defeat = screen.Add<DefeatGUI>();
+  AddTankAndSign(screen, defeat, "ui-defeat", LocalizationKeys::defeat);
+  Object& panel = AddPanel(screen, {Middle, {440, 200}, {800, 330}, Top}, ShowDirection::Right);
+  const BillRow kills = AddBillRow(panel, 90, "icon-skull", LocalizationKeys::stat_enemies_killed, "icon-wolf");
+  defeat.EnemiesKilledValueText = kills.count;
+  defeat.EnemiesKilledRewardText = kills.reward;
+  AddXpBar(panel, defeat);
+  AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  PlateButton& again = AddLevelButton<RestartButton>(panel, "restart", {Bottom, {70, -90}, {612, 132}, Middle},
+                                                     Plate::Action, "glyph-restart");
+  defeat.First = again;
+}
+
+/// 10 units of the world, so that a tank with its barrel fills the picture.
+void BuildTankRenderCamera(Object& root) {
+  constexpr int Width = 1100, Height = 550;
+  root.SetPosition({.55f, 2.05f, -240});
+  Camera& camera = root.Add<Camera>();
+  camera.fieldOfView = 1.194f;
+  camera.sees = LayerBit(TankRenderCamera::StageLayer);
+  camera.target = DrawTarget::Make(Width, Height);
+  camera.SetEnabled(false);
+  TankRenderCamera& filming = root.Add<TankRenderCamera>();
+  filming.Camera = camera;
+  filming.RT = camera.target;
+}
+
 }  // namespace
 
-void BuildLevelScreens(Object& canvas) { BuildPause(canvas); }
+void BuildLevelScreens(Object& canvas) {
+  BuildPause(canvas);
+  BuildVictory(canvas);
+  BuildDefeat(canvas);
+}
+
+void RegisterLevelScreens() {
+  Engine::Current().Get<Templates>().Register("TankRenderCamera", {}, BuildTankRenderCamera);
+}
 
 }  // namespace treadline

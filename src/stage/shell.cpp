@@ -16,6 +16,7 @@
 #include "presentation/camera.h"
 #include "presentation/camera_shake.h"
 #include "presentation/canvases.h"
+#include "presentation/tank_show.h"
 #include "stage/hud.h"
 #include "stage/level_screens.h"
 #include "stage/records.h"
@@ -33,6 +34,7 @@ void BuildMainCamera(Object& root) {
   Object& eye = root.Home()->Create("eye", &shaken);
   Camera& camera = eye.Add<Camera>();
   camera.fieldOfView = FieldOfView;
+  camera.sees &= ~LayerBit(TankRenderCamera::StageLayer);
   eye.Add<CameraAspectRatioFixer>();
   Object& ear = root.Home()->Create("ear", &root);
   ear.SetLocalPosition({0, 0, -ViewDepth - 5});  // sounds end at 30 units: the ear is near the road
@@ -93,6 +95,7 @@ void RegisterShell() {
   RegisterRecord(GUIDConstants::CAMERA, {}, BuildMainCamera);
   templates.Register("Canvas", {"interface", "stock"}, BuildCanvas);
   RegisterUnitSigns();
+  RegisterLevelScreens();
   templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });
 }
 

@@ -1,0 +1,91 @@
+#include "presentation/tank_show.h"
+
+#include "authoring/entity_listener.h"
+#include "authoring/scene_type.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/player_tank.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+// The tank of the run comes to the result screens in person, with the paint that it wore: whole after a victory, as a
+// wreck after a defeat.
+
+namespace treadline {
+
+void TankRenderCamera::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  world.CreateEntity().Set<TankRenderCamera>(Ref<TankRenderCamera>(this));
+}
+
+Task<> TankRenderCamera::StageAsync(std::string model) {
+  const Ref<TankRenderCamera> self = *this;
+  const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(std::move(model));
+  if (!self || !tank) co_return;
+  tank->SetLayer(StageLayer, true);
+  Camera->SetEnabled(true);
+  isStaged_ = true;
+}
+
+/// Brings the camera for such pictures into every level.
+class InjectSceneObjectsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit InjectSceneObjectsSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    IsEnabled = false;
+    const auto scenes = Engine::Current().Get<Scenes>().FindActive<SceneAuthoringBehaviour>();
+    if (scenes.empty()) return;
+    const SceneTypeEnum type = scenes.front()->Value.Value;
+    if (type == SceneTypeEnum::Game || type == SceneTypeEnum::Logo) Detach(Inject(world), "tank render camera");
+  }
+
+ private:
+  static Task<> Inject(World world) {
+    const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater("TankRenderCamera");
+    if (made && world) made->Find<TankRenderCamera>()->OnCreate(world);
+  }
+};
+SYSTEM(InjectSceneObjectsSystem)
+
+class DeathUIRenderSystem final : public ecs::ProcessCommandSystem<OnPlayerDiedMessage> {
+ public:
+  explicit DeathUIRenderSystem(World& owner) : ProcessCommandSystem(owner) {}
+
+ private:
+  void OnMessage(const OnPlayerDiedMessage& death) override {
+    const Entity tank = death.Entity;
+    const Entity source = HasUIRenderDeathTemplateLocation(tank) ? tank
+                          : HasDatabaseEntity(tank)              ? GetDatabaseEntity(tank).Value
+                                                                 : Entity::Dummy;
+    if (!world.HasSingleton<TankRenderCamera>() || !HasUIRenderDeathTemplateLocation(source)) return;
+    world.GetSingleton<TankRenderCamera>()->Stage(GetUIRenderDeathTemplateLocation(source).GUID);
+  }
+};
+SYSTEM(DeathUIRenderSystem)
+
+class LevelCompletedUIRenderSystem final : public ecs::ProcessCommandSystem<LevelCompletedMessage> {
+ public:
+  explicit LevelCompletedUIRenderSystem(Universe& universe)
+      : ProcessCommandSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {}
+
+ private:
+  void OnMessage(const LevelCompletedMessage&) override {
+    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
+    if (!world.HasSingleton<TankRenderCamera>() || !HasCampaignType(scene)) return;
+    const Entity tank = SelectedTankModel(playerWorld_, GetCampaignType(scene).Value);
+    if (!HasUIRenderTemplateLocation(tank)) return;
+    world.GetSingleton<TankRenderCamera>()->Stage(GetUIRenderTemplateLocation(tank).GUID);
+  }
+
+  World playerWorld_;
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(LevelCompletedUIRenderSystem)
+
+}  // namespace treadline

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "authoring/entity_initializer.h"
+#include "engine/camera.h"
+#include "engine/task.h"
+
+namespace treadline {
+
+/// Films the tank that a result screen shows. It sees nothing but its stage, which other cameras don't see.
+class TankRenderCamera final : public WorldAuthoringBehaviour {
+ public:
+  static constexpr int StageLayer = 6;
+  Ref<engine::Camera> Camera;
+  std::shared_ptr<DrawTarget> RT;
+  void OnCreate(World simulationWorld) override;
+  /// Puts the model of a tank on the stage and begins to film.
+  void Stage(const SharedText& model) { Detach(StageAsync(model.String()), "tank on show"); }
+  /// It can be filmed.
+  bool IsStaged() const { return isStaged_; }
+
+ private:
+  Task<> StageAsync(std::string model);
+  bool isStaged_ = false;
+};
+
+}  // namespace treadline
