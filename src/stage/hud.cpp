@@ -69,13 +69,14 @@ Plate AddPlate(Object& parent, const Spot& spot, std::string_view face, std::str
 }
 
 /// Says that a video gives what has run out.
-RewardDisplayGUI& AddVideoBadge(Object& parent, const Spot& spot, int64_t video) {
+RefillBadge AddVideoBadge(Object& parent, const Spot& spot, int64_t video, const Ref<Label>& count) {
   Image& picture = AddPicture(parent, "video", spot, "ui-video-off");
+  picture.takesPointer = true;  // makes the button larger
   RewardDisplayGUI& badge = picture.Owner().Add<RewardDisplayGUI>(video);
   badge.OnStateSprite = InterfaceSprite("icon-video");
   badge.OffStateSprite = picture.sprite;
   picture.Owner().SetActive(false);
-  return badge;
+  return {badge, count->Owner()};
 }
 
 void AddFireButton(Object& hud) {
@@ -89,11 +90,10 @@ void AddFireButton(Object& hud) {
   fire.AimTransform = AddPicture(area, "aim", {Middle, {-122, 0}, {44, 44}}, "marker-dot-done").Owner().Find<UiRect>();
   fire.AimRangeDown = -110, fire.AimRangeUp = 110;
   Plate loaded = AddPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen", "");
-  fire.BulletPanel = loaded.count.Text->Owner();
   fire.BulletImage = loaded.shell;
   fire.Count.Text = loaded.count.Text;
-  fire.RewardDisplayGUI =
-      AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO);
+  fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
+                             loaded.count.Text);
   AddMotion(area, ShowDirection::Right);
 }
 
@@ -106,7 +106,8 @@ Object& AddWaitingShells(Object& hud) {
   IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
   display.BulletImage = plate.shell;
   display.Count = plate.count;
-  display.RewardDisplayGUI = AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO);
+  display.Refill =
+      AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
   AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
   return object;
@@ -137,7 +138,8 @@ void AddRepairButtons(Object& hud) {
   RepairButton& repair = kits.object.Add<RepairButton>();
   repair.Face = kits.face;
   repair.Count.Text = kits.count;
-  repair.RewardDisplayGUI = AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK);
+  repair.Refill =
+      AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK, kits.count);
   kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
 
   RoundButton tracks = AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
@@ -152,8 +154,8 @@ std::pair<Ref<UiRect>, Ref<UiRect>> AddSkillButtons(Object& hud) {
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
   skill.Count.Text = smoke.count;
-  skill.RewardDisplayGUI =
-      AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL);
+  skill.Refill =
+      AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
   RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;

@@ -103,7 +103,7 @@ void UIAttackButton::OnFrame() {
   if (!isHolding_) return;
   if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::Instant)
     isHolding_ = false;
-  else if (!RewardDisplayGUI || !RewardDisplayGUI->Owner().ActiveSelf())
+  else if (!Badge.Video || !Badge.Video->Owner().ActiveSelf())
     TryAttack();
 }
 
@@ -140,16 +140,6 @@ void UIAttackButton::ResetInput() {
   if (!isCharging_) return;
   isCharging_ = false;
   if (player_.IsAlive()) SetChargingAttack(player_, false);
-}
-
-void UIAttackButton::SetRefillBadge(bool badgeVisible, bool infiniteAmmo) {
-  if (BulletPanel) BulletPanel->SetActive(!badgeVisible && !infiniteAmmo);
-  if (RefillHitArea) RefillHitArea->SetActive(badgeVisible);
-  if (!RewardDisplayGUI) return;
-  if (badgeVisible)
-    RewardDisplayGUI->Show();
-  else
-    RewardDisplayGUI->Hide();
 }
 
 void UIAttackButton::OnAttack() {

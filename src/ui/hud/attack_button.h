@@ -18,9 +18,8 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   int Index = 0;  // the ammunition slot
   Ref<Image> Refill, Button, BulletImage;
   std::shared_ptr<Sprite> ActiveSprite, InactiveSprite;
-  Ref<Object> BulletPanel, RefillHitArea;
+  RefillBadge Badge;
   CountLabel Count{40, 90, 1000};
-  Ref<treadline::RewardDisplayGUI> RewardDisplayGUI;
   Ref<UiRect> AimTransform;  // the mark that the aiming finger moves
   float AimRangeDown = 0, AimRangeUp = 0;
 
@@ -31,7 +30,6 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   /// Lets go without a shot.
   void ResetInput();
 
-  void SetRefillBadge(bool badgeVisible, bool infiniteAmmo);
   void OnAttack();
   /// Seconds that are left, of so many.
   void OnReloading(float left, float reloadTime);

@@ -36,17 +36,6 @@ void IngameMiniBulletDisplayGUI::OnClick() {
   if (entity_.IsAlive()) SetClicked(entity_, true);
 }
 
-void IngameMiniBulletDisplayGUI::SetRefillBadge(bool visible) {
-  if (Background) Background->SetActive(!visible);
-  if (Count.Text) Count.Text->Owner().SetActive(!visible);
-  if (RefillHitArea) RefillHitArea->SetActive(visible);
-  if (!RewardDisplayGUI) return;
-  if (visible)
-    RewardDisplayGUI->Show();
-  else
-    RewardDisplayGUI->Hide();
-}
-
 /// Draws the shells on the fire button and on the plates beside it.
 class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
  public:
@@ -153,7 +142,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
     const auto* pictures = PicturesOf(record);
     display->BulletImage->sprite = pictures ? sprites_.Get(pictures->Mini) : nullptr;
     display->Count.Set(UsableShots(record));
-    display->SetRefillBadge(NeedsRefill(display->Index));
+    display->Refill.Set(NeedsRefill(display->Index));
   }
 
   void DrawAttackButton(const Ref<UIAttackButton>& button) {
@@ -171,8 +160,10 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
 
   void RefreshAttackBadge() {
     if (buttons_.Count() != 1) return;
-    if (const auto& button = buttons_.GetSingleton().Get<UIAttackButton>())
-      button->SetRefillBadge(NeedsRefill(button->Index), IsAmmoInfinite());
+    const auto& button = buttons_.GetSingleton().Get<UIAttackButton>();
+    if (!button) return;
+    const bool needsRefill = NeedsRefill(button->Index);
+    button->Badge.Set(needsRefill, !needsRefill && !IsAmmoInfinite());
   }
 
   ecs::EntitySet players_, records_, drawers_, buttons_, pictures_;

@@ -15,8 +15,7 @@ class IngameMiniBulletDisplayGUI final : public Component, public IGUI, public I
   explicit IngameMiniBulletDisplayGUI(int slot = 1) : Index(slot) {}
   int Index;  // the ammunition slot; -1 once it was found empty
   Ref<Image> BulletImage;
-  Ref<treadline::RewardDisplayGUI> RewardDisplayGUI;
-  Ref<Object> Background, RefillHitArea;
+  RefillBadge Refill;
   CountLabel Count;
 
   void Created() override;
@@ -24,7 +23,6 @@ class IngameMiniBulletDisplayGUI final : public Component, public IGUI, public I
   void OnHide(Universe& universe) override;
   void OnClick();
   int SlotIndex() const override { return Index; }
-  void SetRefillBadge(bool visible);
 
  private:
   Entity entity_;

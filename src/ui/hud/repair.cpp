@@ -55,21 +55,7 @@ void RepairButton::Hold(bool isHeld) {
   world.Publish(RepairHoldCommand{isHeld});
 }
 
-void RepairButton::SetRefillBadge(bool visible) {
-  if (Count.Text) Count.Text->Owner().SetActive(!visible);
-  if (TextBackground) TextBackground->Owner().SetActive(!visible);
-  if (RefillHitArea) RefillHitArea->SetActive(visible);
-  if (!RewardDisplayGUI) return;
-  if (visible)
-    RewardDisplayGUI->Show();
-  else
-    RewardDisplayGUI->Hide();
-}
-
-void RepairButton::SetUnavailable(bool unavailable) {
-  Face->gray = unavailable;
-  if (TextBackground) TextBackground->gray = unavailable;
-}
+void RepairButton::SetUnavailable(bool unavailable) { Face->gray = unavailable; }
 
 void RepairButton::SetPulsing(bool pulses) {
   if (auto* pulsing = Owner().FindBelow<UIPulsing>()) pulsing->SetEnabled(pulses);
@@ -111,7 +97,7 @@ class IngameRepairDisplaySystem final : public ExecuteSystem {
     const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
     if (!button || !kits.IsAlive()) return;
     button->Count.Set(GetAmount(kits).Value);
-    button->SetRefillBadge(GetAmount(kits).Value == 0);
+    button->Refill.Set(GetAmount(kits).Value == 0);
     if (HasInGame(world) && !finished_.IsTriggered()) button->Show();
     UpdateAvailability();
   }

@@ -11,9 +11,8 @@ namespace treadline {
 /// Held down, it repairs the tank with the kits that it counts.
 class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
  public:
-  Ref<treadline::RewardDisplayGUI> RewardDisplayGUI;
-  Ref<Object> RefillHitArea;
-  Ref<Image> Face, TextBackground;
+  RefillBadge Refill;
+  Ref<Image> Face;
   CountLabel Count{50, 95, 1000};
 
   void Created() override;
@@ -22,7 +21,6 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
   void OnHide(Universe& universe) override;
   void Show();
   void Hide();
-  void SetRefillBadge(bool visible);
   /// Grey while the tank drives.
   void SetUnavailable(bool unavailable);
   void SetPulsing(bool pulses);

@@ -28,6 +28,15 @@ void RewardDisplayGUI::OnWorldDisposing(const WorldDisposed& message) {
   WorldAuthoringBehaviour::OnWorldDisposing(message);
 }
 
+void RefillBadge::Set(bool visible, bool countVisible) const {
+  if (Count) Count->SetActive(countVisible);
+  if (!Video) return;
+  if (visible)
+    Video->Show();
+  else
+    Video->Hide();
+}
+
 /// Lights up the badges whose video is ready.
 class RewardDisplaySystem final : public ecs::ExecuteSystem {
  public:

@@ -23,4 +23,12 @@ class RewardDisplayGUI final : public WorldAuthoringBehaviour {
   Entity entity_;
 };
 
+/// Takes the place of a count when nothing is left to count.
+struct RefillBadge {
+  Ref<RewardDisplayGUI> Video;
+  Ref<Object> Count;
+  void Set(bool visible, bool countVisible) const;
+  void Set(bool visible) const { Set(visible, !visible); }
+};
+
 }  // namespace treadline

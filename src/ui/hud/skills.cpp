@@ -20,17 +20,6 @@ void SkillButtonGUI::OnHide(Universe&) {
   if (entity_.IsAlive()) entity_.Dispose();
 }
 
-void SmokeSkillButtonGUI::SetRefillBadge(bool visible) {
-  if (Background) Background->SetActive(!visible);
-  if (Count.Text) Count.Text->Owner().SetActive(!visible);
-  if (RefillHitArea) RefillHitArea->SetActive(visible);
-  if (!RewardDisplayGUI) return;
-  if (visible)
-    RewardDisplayGUI->Show();
-  else
-    RewardDisplayGUI->Hide();
-}
-
 /// What both buttons have in common: they are drawn when the stock changes, and a tap asks for one use.
 template <class ButtonGUI, class Uses, class Use>
 class SkillDisplaySystem : public ExecuteSystem {
@@ -74,7 +63,7 @@ class SmokeSkillDisplaySystem final
  private:
   void Draw(SmokeSkillButtonGUI& button, int uses) override {
     button.Count.Set(uses);
-    button.SetRefillBadge(uses <= 0);
+    button.Refill.Set(uses <= 0);
   }
 };
 SYSTEM(SmokeSkillDisplaySystem)

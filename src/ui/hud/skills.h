@@ -33,10 +33,8 @@ class SkillButtonGUI : public Component, public IGUI {
 /// Lays smoke before the tank. Without a use left, a video buys one.
 class SmokeSkillButtonGUI final : public SkillButtonGUI {
  public:
-  Ref<treadline::RewardDisplayGUI> RewardDisplayGUI;
-  Ref<Object> Background, RefillHitArea;
+  RefillBadge Refill;
   void OnShow(Universe& universe) override { Register(*this, universe); }
-  void SetRefillBadge(bool visible);
 };
 
 /// Calls the artillery, as often as radios were found.
