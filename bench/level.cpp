@@ -1,0 +1,144 @@
+// What a level costs in the middle of its largest fight: build/bench/level
+//
+// The simulation of 8 enemies, 200 shells and 40 explosions may take 2 ms a frame on one core. Drawn by the software
+// driver at 1280 x 720, half of all frames take at most 8 ms, 95 of 100 at most 12 ms; all threads together use at most
+// 60 ms, and the program stays under 250 MB. FIGHT_PICTURE=file.png shows what was drawn.
+#include <benchmark/benchmark.h>
+#include <time.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+
+#include "app/app_controller.h"
+#include "app/start.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/graphics.h"
+#include "engine/physics.h"
+#include "engine/ui.h"
+#include "game/common/projectile_layer.h"
+#include "stage/level_scene.h"
+#include "stage/stage.h"
+
+namespace treadline {
+namespace {
+
+double Milliseconds(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+/// What the program holds in memory, in MB.
+double Memory() {
+  std::ifstream file("/proc/self/statm");
+  double whole = 0, resident = 0;
+  file >> whole >> resident;
+  return resident * 4096 / 1e6;
+}
+
+EngineConfig Config(bool drawn) {
+  EngineConfig config;
+  config.headless = !drawn;
+  config.offscreen = drawn;
+  config.seed = 1;
+  config.shippedDir = DATA_DIR;
+  config.saveDir = std::filesystem::temp_directory_path() / "treadline-bench";
+  return config;
+}
+
+/// A forest level whose fight never ends: who falls out of it is replaced.
+class Fight {
+ public:
+  Fight(bool drawn, size_t shells, size_t explosions) : engine{Config(drawn)}, shells_(shells), explosions_(explosions) {
+    RegisterStage();
+    StartGame(SceneOfLevel("ardennek/1"));
+    const auto isInGame = [&] {
+      for (Object* root : engine.Get<Scenes>().Persistent().Roots())
+        if (auto* controller = root->Find<AppController>()) world_ = controller->Worlds().SimulationWorld;
+      return world_ && HasInGame(world_);
+    };
+    engine.RunUntil(isInGame, 2000);
+    for (int i = 0; i < 30; ++i) engine.RunFrame();
+    using namespace GUIDConstants;
+    constexpr int32_t Enemies[] = {GERMAN_PKW_2, GERMAN_PKW_3, GERMAN_PKW_4, GERMAN_CANNON};
+    for (int i = 0; i < 8; ++i)
+      EntityUtility::Instantiate(world_, Enemies[i % 4], {14 + 8 * static_cast<float>(i), 1, 0});
+    for (int i = 0; i < 200; ++i) Frame();
+  }
+
+  void Frame() {
+    KeepFighting();
+    engine.RunFrame();
+    engine.Get<Graphics>().Finish();
+  }
+
+  /// Nobody dies, and the air is full.
+  void KeepFighting() {
+    for (const Entity unit : world_.GetEntities().With<HPComponent>().AsSet()) SetHP(unit, {1e6f});
+    for (size_t flying = Count(shellsFlying_); flying < shells_; ++flying) Fire();
+    for (size_t burning = Count(burning_); burning < explosions_; ++burning)
+      burning_.push_back(
+          EntityUtility::Instantiate(world_, GUIDConstants::EXPLOSION_EFFECT, {Roll(0, 34), Roll(0, 3), 0}).first);
+  }
+
+  Engine engine;
+
+ private:
+  float Roll(float from, float to) { return dice_.Range(from, to); }
+
+  static size_t Count(std::vector<Entity>& entities) {
+    std::erase_if(entities, [](Entity entity) { return !entity.IsAlive() || HasDead(entity); });
+    return entities.size();
+  }
+
+  void Fire() {
+    const auto [shell, object] =
+        EntityUtility::Instantiate(world_, GUIDConstants::CANNON_BULLET, {Roll(-5, 34), Roll(3, 12), 0});
+    const bool isPlayer = dice_.Unit() < .5f;
+    SetProjectileLayer(*object.Get(), isPlayer);
+    object->Find<Body>()->SetVelocity({Roll(-26, 26), Roll(0, 14)});
+    shellsFlying_.push_back(shell);
+  }
+
+  size_t shells_, explosions_;
+  World world_;
+  std::vector<Entity> shellsFlying_, burning_;
+  Random dice_;
+};
+
+void Simulated(benchmark::State& state) {
+  Fight fight(false, 200, 40);
+  for (auto _ : state) fight.Frame();
+}
+BENCHMARK(Simulated)->Unit(benchmark::kMillisecond);
+
+void Drawn(benchmark::State& state) {
+  Fight fight(true, static_cast<size_t>(state.range(0)), static_cast<size_t>(state.range(1)));
+  std::vector<double> times;
+  const double cpu = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  for (auto _ : state) {
+    const double start = Milliseconds(CLOCK_MONOTONIC);
+    fight.Frame();
+    times.push_back(Milliseconds(CLOCK_MONOTONIC) - start);
+  }
+  state.counters["cpu"] = (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - cpu) / static_cast<double>(times.size());
+  std::ranges::sort(times);
+  state.counters["median"] = times[times.size() / 2];
+  state.counters["95%"] = times[times.size() * 95 / 100];
+  state.counters["MB"] = Memory();
+  if (const char* file = std::getenv("FIGHT_PICTURE"))
+    fight.engine.Get<Files>().Write(file, fight.engine.Get<Graphics>().Capture());
+}
+// As much as a real fight has in the air, then nothing at all: the difference is what the effects cost.
+BENCHMARK(Drawn)->Args({8, 3})->Args({0, 0})->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(400);
+
+}  // namespace
+}  // namespace treadline
