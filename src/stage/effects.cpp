@@ -7,6 +7,7 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
+#include "engine/templates.h"
 #include "stage/records.h"
 
 // Explosions in the order of a real one: light, core, fire, dark fire, earth, and smoke that stays.
@@ -326,6 +327,75 @@ Particles& AddStream(Object& root, const Puff& puff, float rate) {
   return made;
 }
 
+Particles& AddExhaust(Object& pipe) {
+  constexpr Color Fumes{.55f, .56f, .58f, .34f}, FumesGone{.7f, .71f, .73f, 0};
+  return AddStream(pipe,
+                   {.sprite = "fx-smoke",
+                    .life = 1.5f,
+                    .size = .28f,
+                    .growth = 3.6f,
+                    .speed = .7f,
+                    .spread = 22,
+                    .gravity = -.35f,
+                    .spin = 50,
+                    .colors = {FumesGone, Fumes, FumesGone},
+                    .order = -12,
+                    .box = .1f},
+                   0);
+}
+
+namespace {
+
+/// Dust that stays in the air, and what falls down again at once.
+struct Terrain {
+  CampaignTypeEnum campaign;
+  Color dust;
+  std::string_view clod;
+  Color clodColor;
+};
+constexpr Terrain terrains[] = {
+    {CampaignTypeEnum::Ardennek, {.50f, .41f, .30f, .42f}, "fx-clod-4", {1, 1, 1, 1}},
+    {CampaignTypeEnum::RussianWinter, {.94f, .96f, 1, .6f}, "fx-snow", {1, 1, 1, .9f}},
+    {CampaignTypeEnum::Desert, {.87f, .74f, .52f, .6f}, "fx-clod-4", {1, .9f, .7f, 1}},
+    {CampaignTypeEnum::RussianSummer, {.62f, .53f, .38f, .45f}, "fx-clod-4", {1, 1, 1, 1}},
+    {CampaignTypeEnum::Pacific, {.74f, .66f, .50f, .45f}, "fx-clod-4", {1, .95f, .8f, 1}},
+};
+
+void BuildTerrainEffect(Object& root, const Terrain& terrain) {
+  const Color gone{terrain.dust.r, terrain.dust.g, terrain.dust.b, 0};
+  AddStream(root,
+            {.sprite = "fx-dust",
+             .life = 1.5f,
+             .size = .6f,
+             .growth = 3,
+             .speed = .5f,
+             .spread = 70,
+             .gravity = -.12f,
+             .spin = 30,
+             .colors = {terrain.dust, terrain.dust, gone},
+             .order = 15,
+             .box = .5f},
+            0);
+  AddStream(root,
+            {.sprite = terrain.clod,
+             .life = .45f,
+             .size = .12f,
+             .speed = 3.2f,
+             .spread = 55,
+             .gravity = 14,
+             .spin = 500,
+             .colors = {terrain.clodColor},
+             .order = 16,
+             .box = .6f},
+            0);
+}
+
+}  // namespace
+
+std::string TerrainEffectOf(CampaignTypeEnum campaign) {
+  return "terrain-" + std::to_string(static_cast<int>(campaign));
+}
+
 void AddWreckFire(Object& hull, Vec2 place) {
   Object& fire = hull.Home()->Create("fire", &hull);
   fire.SetLocalPosition({place, 0});
@@ -359,6 +429,9 @@ void AddWreckFire(Object& hull, Vec2 place) {
 }
 
 void RegisterEffects() {
+  for (const Terrain& terrain : terrains)
+    Engine::Current().Get<Templates>().Register(TerrainEffectOf(terrain.campaign), {"effects"},
+                                                [terrain](Object& root) { BuildTerrainEffect(root, terrain); });
   for (const Effect& effect : effects) {
     RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {
       root.Add<EntityAuthoringBehavior>(effect.record);

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
+#include "components/enums.h"
 #include "components/prelude.h"
 
 namespace engine {
@@ -29,6 +31,12 @@ void AddBurst(Object& root, std::span<const Puff> puffs, float scale = 1);
 
 /// A steady stream, so many a second.
 Particles& AddStream(Object& root, const Puff& puff, float rate);
+
+/// Fumes of an engine; how many is told by its speed.
+Particles& AddExhaust(Object& pipe);
+
+/// What tracks throw up on a campaign's ground: the key of its template.
+std::string TerrainEffectOf(CampaignTypeEnum campaign);
 
 /// Flames and black smoke over something that was destroyed.
 void AddWreckFire(Object& wreck, Vec2 place);

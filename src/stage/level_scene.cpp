@@ -27,8 +27,10 @@
 #include "game/common/levels.h"
 #include "game/play/level_end.h"
 #include "game/world/flag_poles.h"
+#include "game/world/terrain.h"
 #include "messages/level.h"
 #include "presentation/camera.h"
+#include "stage/effects.h"
 #include "stage/landscape.h"
 #include "stage/level_check.h"
 #include "stage/level_file.h"
@@ -160,6 +162,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   Collider& surface = ground.Add<Collider>();
   surface.SetGround(plan.Heights);
   surface.SetSurface(1, 0.4f);
+  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(plan.Campaign)));
   AddWall(scene, -LevelPlan::Before + 8);
   AddWall(scene, plan.End + LevelPlan::After - 8);
   BuildLandscape(scene, plan);
@@ -181,6 +184,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
 std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
   std::vector<std::string> needs = NeedsOfLandscape(plan);
   needs.push_back("interface");
+  needs.push_back(TerrainEffectOf(plan.Campaign));
   const Templates& templates = Engine::Current().Get<Templates>();
   for (const LevelItem& item : plan.Items) {
     const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(plan, item));

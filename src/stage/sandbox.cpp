@@ -14,6 +14,7 @@
 #include "engine/physics.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "presentation/tank_materials.h"
 #include "stage/sandbox_page.h"
 #include "stage/tank_look.h"
 
@@ -94,6 +95,7 @@ void BuildTank(Object& root) {
     driver.wheels.push_back(wheel);
   }
   AddTankPicture(root, Look, "camo-forest", wheels).model.order = -10;
+  root.Add<StaticCaterpillarMover>();
   SoundSource& motor = root.Add<SoundSource>();
   motor.clip = AssetRef<SoundClip>(MotorSound).Wait();
   motor.loop = motor.playOnEnable = true;

@@ -19,7 +19,7 @@ namespace {
 constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float VehicleUnits = 104;               // drawing units in a world unit
 constexpr float DrawnRadius = 50 / VehicleUnits;  // of every wheel in the sheet
-constexpr float BeltThickness = 10 / VehicleUnits, LinkLength = 30 / VehicleUnits;
+constexpr float BeltThickness = 10 / VehicleUnits, LinkLength = 1.0f / 3;
 constexpr size_t MostLinks = 120;
 
 std::shared_ptr<Sprite> Part(const std::string& sheet, const std::string& name) {
@@ -63,15 +63,20 @@ std::vector<std::string> NeedsOfTankLook(std::string_view name) {
   return {"look-" + std::string(name), "tank-" + std::string(name), "running-gear"};
 }
 
-TrackBelt::TrackBelt(const TankLook& look, std::vector<Object*> wheels, std::shared_ptr<Mesh> mesh, const Sprite& link)
-    : wheels_(wheels.begin(), wheels.end()), sag_(look.sag), mesh_(std::move(mesh)), linkSize_(link.Size()) {
+TrackBelt::TrackBelt(const TankLook& look, const std::vector<Object*>& wheels, const std::vector<Object*>& turned,
+                     std::shared_ptr<Mesh> mesh, const Sprite& link)
+    : wheels_(wheels.begin(), wheels.end()),
+      turned_(turned.begin(), turned.end()),
+      sag_(look.sag),
+      mesh_(std::move(mesh)),
+      linkSize_(link.Size()) {
   const auto add = [this](const TankLook::Circle& circle) {
     still_.push_back({circle.place, circle.radius + BeltThickness});
   };
   add(look.idler);
   for (const TankLook::Circle& roller : look.rollers) add(roller);
   add(look.sprocket);
-  for (const TankLook::Circle& wheel : look.wheels) length_ = wheel.radius + BeltThickness;
+  for (const TankLook::Circle& wheel : look.wheels) wheelRadius_ = wheel.radius + BeltThickness;
   const Rect uv = link.Uv();
   for (uint32_t i = 0; i < MostLinks; ++i) {
     for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
@@ -85,7 +90,7 @@ void TrackBelt::BeforeDraw() {
   loop_.assign(still_.begin(), still_.end());
   for (size_t i = wheels_.size(); i-- > 0;) {
     const Object* wheel = wheels_[i].Get();
-    if (wheel) loop_.push_back({Vec2(Owner().ToLocal(wheel->Position())), length_});
+    if (wheel) loop_.push_back({Vec2(Owner().ToLocal(wheel->Position())), wheelRadius_});
   }
   // From one circle to the next along their common tangents: above to the right, below to the left.
   const size_t count = loop_.size();
@@ -124,18 +129,19 @@ void TrackBelt::Draw() {
   for (size_t i = 0; i < line_.size(); ++i) whole += glm::distance(line_[i], line_[(i + 1) % line_.size()]);
   const auto links = std::min(MostLinks, static_cast<size_t>(std::lround(whole / LinkLength)));
   const float pitch = whole / static_cast<float>(links);
-  const float x = Owner().Position().x;
-  travelled_ = std::fmod(travelled_ + (x - lastX_) * Owner().Right().x, pitch);
-  lastX_ = x;
+  const auto& track = Owner().Find<ModelDrawable>()->materials.at(TrackMaterial);
+  const float rolled = track ? track->Offset(parameters::BaseMap).x : 0;
+  Turn(rolled * LinkLength);
 
-  float passed = 0, next = travelled_ < 0 ? travelled_ + pitch : travelled_;
+  float passed = 0, next = (rolled - std::floor(rolled)) * pitch;
   size_t link = 0;
   for (size_t i = 0; i < line_.size(); ++i) {
     const Vec2 from = line_[i], to = line_[(i + 1) % line_.size()];
     const float piece = glm::distance(from, to);
+    // Drawn a little longer than they lie apart, so that no gap opens where the belt bends.
     for (; link < links && next < passed + piece; next += pitch, ++link) {
       const Vec2 along = (to - from) / piece, middle = from + along * (next - passed);
-      const Vec2 half = -along * linkSize_.x * 0.5f, up = Vec2(along.y, -along.x) * linkSize_.y * 0.5f;
+      const Vec2 half = -along * pitch * 0.56f, up = Vec2(along.y, -along.x) * linkSize_.y * 0.5f;
       Vec3* corners = &mesh_->vertices[link * 4];
       corners[0] = Vec3(middle - half - up, 0), corners[1] = Vec3(middle + half - up, 0);
       corners[2] = Vec3(middle + half + up, 0), corners[3] = Vec3(middle - half + up, 0);
@@ -144,6 +150,11 @@ void TrackBelt::Draw() {
   }
   std::fill(mesh_->vertices.begin() + static_cast<ptrdiff_t>(link * 4), mesh_->vertices.end(), Vec3(line_.front(), 0));
   mesh_->Changed();
+}
+
+void TrackBelt::Turn(float way) {
+  for (size_t i = 0; i < turned_.size() && i < still_.size(); ++i)
+    if (turned_[i]) turned_[i]->SetAngle(-way / still_[i].radius * 180 / Pi);
 }
 
 TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
@@ -170,19 +181,24 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
     rim.SetLocalScale(Vec3(circle.radius / DrawnRadius, circle.radius / DrawnRadius, 1));
     model.pieces.push_back({nullptr, rim, 0, Part(gear, circle.sprite)});
   };
+  std::vector<Object*> turned;
+  const auto turnedByTrack = [&](std::string_view called, const TankLook::Circle& circle) {
+    turned.push_back(&bone(called, circle.place, root));
+    turning(circle, *turned.back());
+  };
   model.pieces.push_back({nullptr, {}, 0, Part(sheet, "belly")});
   for (size_t i = 0; i < look.wheels.size() && i < wheels.size(); ++i)
     turning(look.wheels[i], bone("rim", {}, *wheels[i]));
-  for (const TankLook::Circle& roller : look.rollers) turning(roller, bone("roller", roller.place, root));
   if (!look.wheels.empty()) {  // cannons stand on the wheels that are drawn with them
-    turning(look.idler, bone("idler", look.idler.place, root));
-    turning(look.sprocket, bone("sprocket", look.sprocket.place, root));
+    turnedByTrack("idler", look.idler);
+    for (const TankLook::Circle& roller : look.rollers) turnedByTrack("roller", roller);
+    turnedByTrack("sprocket", look.sprocket);
   }
 
   if (const auto link = look.wheels.empty() ? nullptr : Part(gear, "link")) {
     const auto track = std::make_shared<Mesh>();
-    root.Add<TrackBelt>(look, wheels, track, *link);
-    model.pieces.push_back({track, {}, 1, link});
+    root.Add<TrackBelt>(look, wheels, turned, track, *link);
+    model.pieces.push_back({track, {}, TrackBelt::TrackMaterial, link});
   }
   if (!look.wheels.empty())
     model.pieces.push_back({nullptr, {}, 0, Part(sheet, "veil")});  // light and mud on the running gear

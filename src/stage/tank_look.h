@@ -30,11 +30,13 @@ std::string WithoutCommander(const std::string& look);
 /// What a picture of this look needs: assets by key.
 std::vector<std::string> NeedsOfTankLook(std::string_view name);
 
-/// The track: a link for each stretch of a belt around the running gear. It moves with the wheels.
+/// The track: links on a belt around the running gear. It has rolled as many of them as its material's offset says, and
+/// turns the wheels that stand still on the hull: the idler, the rollers and the sprocket, in this order.
 class TrackBelt : public engine::Component {
  public:
-  TrackBelt(const TankLook& look, std::vector<engine::Object*> wheels, std::shared_ptr<engine::Mesh> mesh,
-            const engine::Sprite& link);
+  static constexpr int TrackMaterial = 1;  // among those of the tank's model
+  TrackBelt(const TankLook& look, const std::vector<engine::Object*>& wheels,
+            const std::vector<engine::Object*>& turned, std::shared_ptr<engine::Mesh> mesh, const engine::Sprite& link);
   void BeforeDraw() override;
 
  private:
@@ -43,13 +45,14 @@ class TrackBelt : public engine::Component {
     float radius;
   };
   void Draw();
-  std::vector<Circle> still_, loop_;  // idler, rollers, sprocket; then with the road wheels from front to back
-  std::vector<engine::Ref<engine::Object>> wheels_;
+  void Turn(float way);
+  std::vector<Circle> still_, loop_;  // those that are turned; then with the road wheels from front to back
+  std::vector<engine::Ref<engine::Object>> wheels_, turned_;
   std::vector<float> sag_, tangents_;
   std::vector<engine::Vec2> line_;
   std::shared_ptr<engine::Mesh> mesh_;
   engine::Vec2 linkSize_;
-  float length_ = 0, travelled_ = 0, lastX_ = 0;
+  float wheelRadius_ = 0;
 };
 
 /// What moves in the picture of a tank.

@@ -24,6 +24,7 @@
 #include "engine/templates.h"
 #include "game/common/hit_zones.h"
 #include "game/play/ramming.h"
+#include "stage/effects.h"
 #include "stage/records.h"
 #include "stage/tank_look.h"
 #include "stage/tank_models.h"
@@ -127,6 +128,21 @@ std::shared_ptr<AnimationClip> RecoilClip() {
   return clip;
 }
 
+/// What a tank leaves behind on its way: exhaust, and earth from its tracks.
+void AddTraces(Object& root, EntityAuthoringBehavior& unit, Object& model, const TankLook& look) {
+  const auto at = [&](const char* name, Vec2 place) -> Object& {
+    Object& object = root.Home()->Create(name, &model);
+    object.SetLocalPosition({place, 0});
+    return object;
+  };
+  const float back = look.idler.place.x - look.idler.radius, front = look.sprocket.place.x + look.sprocket.radius;
+  unit.Listen<EngineSmokeAuthoringBehaviour>(EngineSmokeComponent{AddExhaust(at("exhaust", {back, look.ring.y}))});
+  unit.Listen<TerrainParticleAuthoringBehaviour>(
+      TerrainParticleComponent{at("earth before", {front - 0.4f, 0.1f}), at("earth behind", {back + 0.4f, 0.1f})});
+  unit.Listen<CaterpillarUpdaterAuthoringBehaviour>(
+      CaterpillarUpdaterComponent{nullptr, 0, TrackBelt::TrackMaterial, 1});
+}
+
 void BuildTank(Object& root, const TankRow& row) {
   const Frame frame{row.isEnemy ? -1.0f : 1.0f};
   const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
@@ -159,6 +175,7 @@ void BuildTank(Object& root, const TankRow& row) {
   for (const char* state : {"Idle", "shot"}) animator.OnTrigger(state, NameId("shot"), "shot");
   animator.OnEnd("shot", "Idle");
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+  AddTraces(root, unit, model, look);
   if (HasTank(DatabaseWorld::GetEntityByGUID(row.guid))) unit.Listen<PlayerBehaviour>();
 }
 

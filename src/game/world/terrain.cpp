@@ -1,0 +1,109 @@
+#include "game/world/terrain.h"
+
+#include <array>
+#include <chrono>
+#include <cmath>
+#include <map>
+#include <vector>
+
+#include "components/app.h"
+#include "components/effects.h"
+#include "components/motion.h"
+#include "ecs/system.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "engine/task.h"
+#include "engine/templates.h"
+
+namespace treadline {
+
+/// Tracks throw up what they drive on: behind a tank that drives to the right, else before it.
+class MudSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit MudSystem(World& owner)
+      : EntityReactiveSystem(
+            owner.GetEntities().With<TerrainParticleComponent>().With<PreviousPositionComponent>().AsSet()) {}
+  ~MudSystem() override { token_.Cancel(); }
+
+ private:
+  using Type = std::shared_ptr<const TerrainType>;
+  struct TerrainEmitter {
+    Type Ground;
+    Ref<Object> Effect;
+  };
+  struct Emitters {
+    TerrainEmitter Front, Back;
+  };
+
+  static constexpr float RatePerDistance = 100, UsualFrame = 1.0f / 60;
+
+  void OnEntity(Entity tank) override {
+    const float way = GetPosition(tank).Value.x - GetPreviousPosition(tank).Value.x;
+    const TerrainParticleComponent& places = GetTerrainParticle(tank);
+    const Ref<Object>& place = way > 0 ? places.Back : places.Front;
+    const Type ground = place ? GroundBelow(*place.Get()) : nullptr;
+    if (!ground) return;
+    if (!tank.Has<Emitters>()) tank.Set(Emitters{});
+    TerrainEmitter& emitter = way > 0 ? tank.Get<Emitters>().Back : tank.Get<Emitters>().Front;
+    if (emitter.Ground != ground || !emitter.Effect) {
+      if (emitter.Effect) Detach(Release(emitter), "dust settles");
+      emitter = {};
+      if (ground->ParticleEffect.empty()) return;
+      emitter = Take(ground, *place.Get());
+    }
+    // So many for a way that a frame of the usual length covers: dust is as thick at every frame rate.
+    const float frame = GetDeltaTime(world).Scaled;
+    SetRate(*emitter.Effect.Get(), frame > 0 ? std::abs(way) * RatePerDistance * UsualFrame / frame : 0);
+  }
+
+  Type GroundBelow(const Object& place) {
+    constexpr int Ground = 11;
+    constexpr float Above = 0.2f, Deep = 100;
+    const Vec2 from(place.Position().x, place.Position().y + Above);
+    const int count =
+        Engine::Current().Get<Physics>().CastRay(from, {0, -1}, Deep, {LayerBit(Ground)}, particleResult_);
+    for (const RayHit& hit : std::span(particleResult_).first(static_cast<size_t>(count))) {
+      if (!hit.collider || hit.collider->IsTrigger()) continue;
+      const Object& object = hit.collider->Owner();
+      if (const auto* terrain = object.Find<TerrainTypeBehaviour>()) return terrain->Type;
+      if (!hasComplained_) LogErrorAlways("Missing terrain type: " + object.name);
+      hasComplained_ = true;
+      return nullptr;
+    }
+    return nullptr;
+  }
+
+  static void SetRate(Object& effect, float rate) {
+    for (Particles* particles : effect.FindAllBelow<Particles>()) particles->rate = rate;
+  }
+
+  TerrainEmitter Take(const Type& ground, Object& place) {
+    Ref<Object> effect;
+    for (std::vector<Ref<Object>>& idle = pool_[ground]; !effect && !idle.empty(); idle.pop_back())
+      effect = idle.back();
+    if (!effect) effect = Engine::Current().Get<Templates>().Make(ground->ParticleEffect);
+    effect->SetActive(true);
+    effect->SetParent(&place);
+    effect->SetLocalPosition({});
+    effect->SetLocalRotation(Quat(1, 0, 0, 0));
+    effect->SetLocalScale({1, 1, 1});
+    return {ground, effect};
+  }
+
+  /// What already flies comes down before the emitter may be used elsewhere.
+  Task<> Release(TerrainEmitter emitter) {
+    SetRate(*emitter.Effect.Get(), 0);
+    if (!co_await engine::Delay(std::chrono::seconds(1), Clock::Game, token_.Token()) || !emitter.Effect) co_return;
+    emitter.Effect->SetActive(false);
+    pool_[emitter.Ground].push_back(emitter.Effect);
+  }
+
+  std::array<RayHit, 10> particleResult_;
+  std::map<Type, std::vector<Ref<Object>>> pool_;
+  engine::CancelSource token_;
+  bool hasComplained_ = false;
+};
+SYSTEM(MudSystem)
+
+}  // namespace treadline

@@ -1,0 +1,115 @@
+#include "presentation/tank_materials.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/driving.h"
+#include "components/effects.h"
+#include "components/enemies.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/entity_authoring.h"
+#include "ecs/system.h"
+#include "engine/drawables.h"
+
+// Tanks share their materials. Only what differs from tank to tank, the way its tracks have rolled and the snow that
+// lies on it, has a copy for each.
+
+namespace treadline {
+
+class RuntimeMaterialSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RuntimeMaterialSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<CaterpillarUpdaterComponent>().Without<SnowMaterialComponent>(),
+              &RuntimeMaterialSystem::CopyTrack)
+        .Each(world.GetEntities().WhenAdded<SnowMaterialComponent>(), &RuntimeMaterialSystem::CopyAll);
+  }
+
+ private:
+  using Materials = std::vector<std::shared_ptr<Material>>;
+
+  static Materials* MaterialsOf(Entity tank) {
+    const auto unit =
+        tank.Has<EntityAuthoringBehavior>() ? tank.Get<EntityAuthoringBehavior>() : Ref<EntityAuthoringBehavior>();
+    auto* model = unit ? unit->Owner().FindBelow<ModelDrawable>() : nullptr;
+    return model ? &model->materials : nullptr;
+  }
+
+  static std::shared_ptr<Material> At(const Materials& materials, int index) {
+    return index >= 0 && static_cast<size_t>(index) < materials.size() ? materials[static_cast<size_t>(index)]
+                                                                       : nullptr;
+  }
+
+  void CopyTrack(Entity tank) {
+    CaterpillarUpdaterComponent& track = GetCaterpillarUpdater(tank);
+    Materials* materials = MaterialsOf(tank);
+    const std::shared_ptr<Material> shared = materials ? At(*materials, track.Index) : nullptr;
+    if (!shared) return;
+    track.Value = (*materials)[static_cast<size_t>(track.Index)] = shared->Copy();
+    SetRuntimeMaterials(tank, {{track.Value}});
+  }
+
+  void CopyAll(Entity tank) {
+    Materials* materials = MaterialsOf(tank);
+    if (!materials) return;
+    for (std::shared_ptr<Material>& material : *materials)
+      if (material) material = material->Copy();
+    SnowMaterialComponent& snow = GetSnowMaterial(tank);
+    snow.Value = At(*materials, snow.SnowMaterialIndex);
+    if (HasCaterpillarUpdater(tank))
+      GetCaterpillarUpdater(tank).Value = At(*materials, GetCaterpillarUpdater(tank).Index);
+    SetRuntimeMaterials(tank, {*materials});
+  }
+};
+SYSTEM(RuntimeMaterialSystem)
+
+/// Rolls the tracks of tanks that drive.
+class CaterpillarUpdaterSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit CaterpillarUpdaterSystem(World& owner)
+      : EntityReactiveSystem(owner.GetEntities()
+                                 .WhenChanged<PreviousPositionComponent>()
+                                 .With<CaterpillarUpdaterComponent>()
+                                 .With<PositionComponent>()
+                                 .WithEither<VisibleComponent>()
+                                 .Or<ActiveComponent>()
+                                 .AsSet()) {}
+
+ private:
+  static constexpr float LinksPerUnit = 3;
+
+  void OnEntity(Entity tank) override {
+    const float way = GetPosition(tank).Value.x - GetPreviousPosition(tank).Value.x;
+    if (way == 0) return;
+    CaterpillarUpdaterComponent& track = GetCaterpillarUpdater(tank);
+    const float ahead = static_cast<float>(HasEnemy(tank) ? -track.RotationModifier : track.RotationModifier);
+    track.Offset += way * ahead * LinksPerUnit;
+    if (track.Value) track.Value->SetOffset(parameters::BaseMap, {track.Offset, 0});
+  }
+};
+SYSTEM(CaterpillarUpdaterSystem)
+
+void StaticCaterpillarMover::Created() {
+  if (const auto* model = Owner().FindBelow<ModelDrawable>()) {
+    const auto isTrack = [](const auto& material) {
+      return material && material->name.find("caterpi") != std::string::npos;
+    };
+    const auto found = std::ranges::find_if(model->materials, isTrack);
+    if (found != model->materials.end()) material_ = *found;
+  }
+  lastPosition_ = Owner().Position().x;
+  SetEnabled(material_ != nullptr);
+}
+
+void StaticCaterpillarMover::OnFrame() {
+  constexpr float LeastWay = 0.05f, LinksPerUnit = 2;
+  const float x = Owner().Position().x;
+  if (std::abs(x - lastPosition_) <= LeastWay) return;
+  const Vec2 rolled = material_->Offset(parameters::BaseMap);
+  material_->SetOffset(parameters::BaseMap, {rolled.x + (x - lastPosition_) * LinksPerUnit, rolled.y});
+  lastPosition_ = x;
+}
+
+}  // namespace treadline
