@@ -23,8 +23,8 @@
 #include "engine/graphics.h"
 #include "engine/physics.h"
 #include "engine/ui.h"
+#include "game/common/levels.h"
 #include "game/common/projectile_layer.h"
-#include "stage/level_scene.h"
 #include "stage/stage.h"
 
 namespace treadline {
@@ -59,7 +59,7 @@ class Fight {
  public:
   Fight(bool drawn, size_t shells, size_t explosions) : engine{Config(drawn)}, shells_(shells), explosions_(explosions) {
     RegisterStage();
-    StartGame(SceneOfLevel("ardennek/1"));
+    StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
     const auto isInGame = [&] {
       for (Object* root : engine.Get<Scenes>().Persistent().Roots())
         if (auto* controller = root->Find<AppController>()) world_ = controller->Worlds().SimulationWorld;

@@ -31,6 +31,7 @@ class MudSystem final : public ecs::EntityReactiveSystem {
   struct TerrainEmitter {
     Type Ground;
     Ref<Object> Effect;
+    std::vector<Ref<Particles>> Parts;
   };
   struct Emitters {
     TerrainEmitter Front, Back;
@@ -54,7 +55,7 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     }
     // So many for a way that a frame of the usual length covers: dust is as thick at every frame rate.
     const float frame = GetDeltaTime(world).Scaled;
-    SetRate(*emitter.Effect.Get(), frame > 0 ? std::abs(way) * RatePerDistance * UsualFrame / frame : 0);
+    SetRate(emitter, frame > 0 ? std::abs(way) * RatePerDistance * UsualFrame / frame : 0);
   }
 
   Type GroundBelow(const Object& place) {
@@ -74,8 +75,9 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     return nullptr;
   }
 
-  static void SetRate(Object& effect, float rate) {
-    for (Particles* particles : effect.FindAllBelow<Particles>()) particles->rate = rate;
+  static void SetRate(const TerrainEmitter& emitter, float rate) {
+    for (const Ref<Particles>& part : emitter.Parts)
+      if (part) part->rate = rate;
   }
 
   TerrainEmitter Take(const Type& ground, Object& place) {
@@ -88,12 +90,13 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     effect->SetLocalPosition({});
     effect->SetLocalRotation(Quat(1, 0, 0, 0));
     effect->SetLocalScale({1, 1, 1});
-    return {ground, effect};
+    const std::vector<Particles*> parts = effect->FindAllBelow<Particles>();
+    return {ground, effect, {parts.begin(), parts.end()}};
   }
 
   /// What already flies comes down before the emitter may be used elsewhere.
   Task<> Release(TerrainEmitter emitter) {
-    SetRate(*emitter.Effect.Get(), 0);
+    SetRate(emitter, 0);
     if (!co_await engine::Delay(std::chrono::seconds(1), Clock::Game, token_.Token()) || !emitter.Effect) co_return;
     emitter.Effect->SetActive(false);
     pool_[emitter.Ground].push_back(emitter.Effect);
