@@ -68,7 +68,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
 }
 
 void AppController::InitializeSimulationWorld(std::string_view currentScene, World nextWorld) {
-  simulationWorld_ = std::make_unique<SimulationWorld>(universe_, std::move(nextWorld));
+  simulationWorld_ = std::make_unique<SimulationWorld>(universe_, std::move(nextWorld), UpdateSchedule);
   SetCurrentScene(universe_.SimulationWorld, {currentScene});
 }
 

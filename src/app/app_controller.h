@@ -23,6 +23,7 @@ class AppController final : public Component {
   /// Builds the four worlds and their lists, loads the save unless `DisableAutoLoad`, and introduces the open scenes.
   void Initialize(bool loadAdditionalAssets);
   bool DisableAutoLoad = false;
+  std::span<const Scheduled> UpdateSchedule = SimulationSchedule();
   Universe& Worlds() { return universe_; }
 
   /// Screens that stay over all scenes.
@@ -50,6 +51,7 @@ class AppController final : public Component {
   Task<> AnnounceEnd(Entity passage, const World& nextWorld);
   Task<> LeaveScene(Ref<Scene> old);
   Task<> EnterScene(std::string scene, World nextWorld);
+  Task<bool> TryToEnter(std::string scene, World nextWorld);
   Task<> EnterSomeScene(std::string scene, World nextWorld);
   Task<> LiftScreen(Entity passage);
 

@@ -62,45 +62,49 @@ void RegisterLoadingScreen() {
   Engine::Current().Get<Templates>().Register("LoadingGUI", {"loading", "interface"}, BuildLoadingGUI);
 }
 
-Task<> LoadingGUI::StartIndicator() {
+/// A fade from here stays covered for another half a second, so that the scene can settle.
+constexpr float Settled = 2;
+
+/// Ends early when the screen is gone, or a later fade has begun.
+Task<bool> LoadingGUI::Fade(float from, float to) {
   const CancelToken alive = AliveToken();
-  const Ref<UiGroup> group = group_;
-  group->SetBlocksPointer(true);
-  group->SetInteractable(true);
-  for (float passed = 0; passed < Duration;) {
-    passed += FrameSeconds();
-    group->alpha = passed / Duration;
-    if (!co_await NextFrame(alive)) co_return;
+  const int mine = ++fade_;
+  const float way = to < from ? -1.0f : 1.0f;
+  for (float share = from; (to - share) * way > 0;) {
+    share += way * FrameSeconds() / Duration;
+    group_->alpha = std::max(0.0f, share);
+    if (!co_await NextFrame(alive)) co_return false;
+    if (fade_ != mine) co_return false;
   }
-  group->alpha = 1;
-  co_await NextFrame(alive);
+  group_->alpha = to;
+  if (!co_await NextFrame(alive)) co_return false;
+  co_return fade_ == mine;
 }
 
-Task<> LoadingGUI::StopIndicator() {
-  const CancelToken alive = AliveToken();
-  const Ref<UiGroup> group = group_;
-  for (float left = 2 * Duration; left > 0;) {  // above 1 it stays covered: half a second for the scene to settle
-    left -= FrameSeconds();
-    group->alpha = std::max(0.0f, left / Duration);
-    if (!co_await NextFrame(alive)) co_return;
-  }
-  group->alpha = 0;
-  co_await NextFrame(alive);
+Task<> LoadingGUI::StartIndicator() {
+  group_->SetBlocksPointer(true);
+  group_->SetInteractable(true);
+  co_await Fade(0, 1);
 }
+
+Task<> LoadingGUI::StopIndicator() { co_await Fade(Settled, 0); }
 
 Task<> LoadingGUI::StartAnim(Entity passage, CancelToken token) {
   const Ref<LoadingGUI> self = *this;
-  const Ref<UiGroup> group = group_;
   co_await StartIndicator();
-  if (!self || token.Cancelled()) co_return;
-  passage.Set<LoadingGUI>(self);
-  passage.Set(CanTransition{});
-  if (!co_await Until([=] { return !self || passage.Has<CanFade>(); }, token) || !self) co_return;
-  co_await self->StopIndicator();
   if (!self) co_return;
-  passage.Set(LoadingFinished{});
-  group->SetBlocksPointer(false);
-  group->SetInteractable(false);
+  if (!token.Cancelled()) {
+    passage.Set<LoadingGUI>(self);
+    passage.Set(CanTransition{});
+    co_await Until([=] { return !self || passage.Has<CanFade>(); }, token);
+    if (!self) co_return;
+  }
+  // Whether the new scene is there or the old one has stayed: the player wants to see it.
+  const float from = token.Cancelled() ? self->group_->alpha : Settled;
+  if (!co_await self->Fade(from, 0)) co_return;
+  if (passage.IsAlive()) passage.Set(LoadingFinished{});
+  self->group_->SetBlocksPointer(false);
+  self->group_->SetInteractable(false);
 }
 
 void LoadingCircle::Started() {

@@ -14,12 +14,14 @@ class LoadingGUI final : public Component {
   Task<> StartIndicator();
   Task<> StopIndicator();
   /// Covers the display, marks the entity with `CanTransition`, waits for its `CanFade`, lifts, and marks it with
-  /// `LoadingFinished`. Ends early when the screen is destroyed or the token cancelled.
+  /// `LoadingFinished`. A cancelled token lifts it at once; nothing more happens once the screen is destroyed.
   Task<> StartAnim(Entity passage, CancelToken token);
 
  private:
   void Created() override { group_ = Owner().Find<UiGroup>(); }
+  Task<bool> Fade(float from, float to);
   Ref<UiGroup> group_;
+  int fade_ = 0;
 };
 
 /// The template "LoadingGUI" and the scene that is open while others change.

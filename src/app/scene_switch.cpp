@@ -107,23 +107,32 @@ Task<> AppController::EnterScene(std::string key, World nextWorld) {
   EntityInitializer::StartInitialization(universe_);
 }
 
-/// The old scene is gone, so something must come: the scene that was asked for or, if it fails, the menu.
-Task<> AppController::EnterSomeScene(std::string key, World nextWorld) {
-  std::exception_ptr failure;
+/// False when the scene could not be opened; nothing of it is left then.
+Task<bool> AppController::TryToEnter(std::string key, World nextWorld) {
+  bool hasFailed = false;
   try {
     co_await EnterScene(key, nextWorld);
   } catch (...) {
-    failure = std::current_exception();
+    hasFailed = true;
     Engine::LogFailure(&Owner(), "Opening scene " + key);
   }
-  if (!failure) co_return;
-  if (key == MainMenuScene) std::rethrow_exception(failure);
+  if (!hasFailed) co_return true;
   simulationWorld_.reset();
-  const Scenes& scenes = Engine::Current().Get<Scenes>();
-  if (Scene* broken = scenes.Active(); broken && broken->key == key) {
-    co_await Engine::Current().Get<Scenes>().Unload(*broken);
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  if (Scene* broken = scenes.Active(); broken && broken->key == key) co_await scenes.Unload(*broken);
+  co_return false;
+}
+
+/// The old scene is gone, so something must come: the scene that was asked for or, if it fails, the menu.
+Task<> AppController::EnterSomeScene(std::string key, World nextWorld) {
+  bool isOpen = co_await TryToEnter(key, nextWorld);
+  if (!isOpen && key != MainMenuScene) {
+    const World menuWorld = SimulationWorld::CreateWorld();
+    isOpen = co_await TryToEnter(std::string(MainMenuScene), menuWorld);
   }
-  co_await EnterScene(std::string(MainMenuScene), SimulationWorld::CreateWorld());
+  if (isOpen) co_return;
+  Engine::Current().Get<App>().RequestQuit(1);
+  throw std::runtime_error("There is no scene left that could be opened");
 }
 
 /// Shows the new scene once nothing in it is still being loaded.

@@ -15,10 +15,11 @@ World SimulationWorld::CreateWorld() {
   return world;
 }
 
-SimulationWorld::SimulationWorld(Universe& universe, World world) : OwnWorld(std::move(world)), universe_(universe) {
+SimulationWorld::SimulationWorld(Universe& universe, World world, std::span<const Scheduled> schedule)
+    : OwnWorld(std::move(world)), universe_(universe) {
   universe.SimulationWorld = OwnWorld;  // the systems look for it there
   try {
-    UpdateSystems = BuildSystems(SimulationSchedule(), universe, OwnWorld);
+    UpdateSystems = BuildSystems(schedule, universe, OwnWorld);
     PhysicsSystems = BuildSystems(PhysicsSchedule(), universe, OwnWorld);
     if (Engine::Current().Config().devBuild) DeveloperKeys = MakeEditorInputSystem(universe, OwnWorld);
   } catch (...) {

@@ -12,7 +12,7 @@ class SimulationWorld {
   /// An empty world, not yet the universe's.
   static World CreateWorld();
 
-  SimulationWorld(Universe& universe, World world);
+  SimulationWorld(Universe& universe, World world, std::span<const Scheduled> schedule = SimulationSchedule());
   ~SimulationWorld() { Free(); }
   SimulationWorld(const SimulationWorld&) = delete;
   SimulationWorld& operator=(const SimulationWorld&) = delete;

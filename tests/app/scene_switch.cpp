@@ -8,6 +8,7 @@
 #include "components/app.h"
 #include "components/level.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "engine/templates.h"
 #include "game/common/scene_request.h"
 
@@ -16,6 +17,9 @@ using namespace treadline;
 namespace {
 
 struct Knock {};
+
+std::unique_ptr<ecs::ISystem> FailToMake(Universe&, World&) { throw std::runtime_error("no such shell"); }
+const Scheduled FailingSystem{"FailingSystem", &FailToMake};
 
 /// A screen that stays over all scenes and listens to whatever world is played.
 struct StayingScreen : UniverseAuthoringBehaviour {
@@ -32,24 +36,31 @@ struct StayingScreen : UniverseAuthoringBehaviour {
   ecs::Subscription knocks, next;
 };
 
-/// The whole shell over three toy scenes: a menu, a level, and one that can't be built.
+/// The whole shell over two toy scenes, a menu and a level. Any part of them can be made to fail once.
 class Shell : public testing::Test {
  protected:
   Shell() {
     Scenes& scenes = engine.Get<Scenes>();
     const auto nothing = [] { return std::vector<std::string>{}; };
-    scenes.Register("Loading", nothing, [](Scene& scene) { scene.Create("Loading"); });
-    scenes.Register(std::string(MainMenuScene), nothing, [](Scene& scene) { scene.Create("menu"); });
-    scenes.Register("level", nothing, [](Scene& scene) {
+    scenes.Register("Loading", nothing, [this](Scene& scene) {
+      Make("Loading");
+      scene.Create("Loading");
+    });
+    scenes.Register(std::string(MainMenuScene), nothing, [this](Scene& scene) {
+      Make("menu");
+      scene.Create("menu");
+    });
+    scenes.Register("level", nothing, [this](Scene& scene) {
+      Make("level");
       scene.Create("info").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game});
     });
-    scenes.Register("broken", nothing, [](Scene&) { throw std::runtime_error("no ground"); });
     Templates& templates = engine.Get<Templates>();
-    templates.Register("LoadingGUI", {}, [](Object& root) {
+    templates.Register("LoadingGUI", {}, [this](Object& root) {
+      Make("LoadingGUI");
       root.Add<UiGroup>();
       root.Add<LoadingGUI>();
     });
-    for (const char* key : {"MainCamera", "Canvas"}) templates.Register(key, {}, [](Object&) {});
+    for (const char* key : {"MainCamera", "Canvas"}) templates.Register(key, {}, [this, key](Object&) { Make(key); });
     scenes.SetActive(scenes.Open("first"));
     controller = &scenes.Active()->Create("AppController").Add<AppController>();
     controller->Initialize(false);
@@ -59,10 +70,25 @@ class Shell : public testing::Test {
     engine.RunFrame();
     return engine.RunUntil([this] { return !controller->IsLoadingScene(); }, 600);
   }
+  /// Fails the next time, or the next times, that this is made.
+  void Break(std::string_view what, int times = 1) {
+    broken_ = what;
+    left_ = times;
+    controller->UpdateSchedule = what == "system" ? std::span(&FailingSystem, 1) : SimulationSchedule();
+  }
+  void Make(std::string_view what) {
+    if (what == MainMenuName) controller->UpdateSchedule = SimulationSchedule();
+    if (what == broken_ && left_-- > 0) throw std::runtime_error("out of " + std::string(what));
+  }
   std::string Current() const { return GetCurrentScene(controller->Worlds().SimulationWorld).Value.String(); }
 
   Engine engine{{.headless = true}};
   AppController* controller = nullptr;
+
+ private:
+  static constexpr std::string_view MainMenuName = "menu";
+  std::string broken_;
+  int left_ = 0;
 };
 
 }  // namespace
@@ -83,17 +109,58 @@ TEST_F(Shell, LeadsFromSceneToScene) {
 }
 
 TEST_F(Shell, AlwaysEndsInASceneThatWorks) {
-  ScheduleSceneLoad(controller->Worlds(), "level");
-  ASSERT_TRUE(Settle());
-  ScheduleSceneLoad(controller->Worlds(), "nowhere");
-  ASSERT_TRUE(Settle());
-  EXPECT_EQ(Current(), "level");
-  ScheduleSceneLoad(controller->Worlds(), "broken");
-  ASSERT_TRUE(Settle());
-  EXPECT_EQ(Current(), MainMenuScene);
-  ScheduleSceneLoad(controller->Worlds(), "level");
-  ASSERT_TRUE(Settle());
-  EXPECT_EQ(Current(), "level");
+  // Before the old scene is gone it stays; afterwards the menu comes.
+  const struct {
+    std::string_view broken, wish, scene;
+  } cases[] = {{"LoadingGUI", "level", ""},
+               {"Loading", "level", ""},
+               {"", "level", "level"},
+               {"", "nowhere", "level"},
+               {"level", "level", MainMenuScene},
+               {"MainCamera", "level", MainMenuScene},
+               {"Canvas", "level", MainMenuScene},
+               {"system", "level", MainMenuScene},
+               {"", "level", "level"}};
+  for (const auto& [broken, wish, scene] : cases) {
+    SCOPED_TRACE(std::string(broken) + " on the way to " + std::string(wish));
+    Break(broken);
+    const auto failures = [&] {
+      return std::ranges::count_if(engine.Get<Log>().Last(),
+                                   [](const std::string& line) { return line.find(" failed: ") != line.npos; });
+    };
+    const auto before = failures();
+    ScheduleSceneLoad(controller->Worlds(), wish);
+    ASSERT_TRUE(Settle());
+    EXPECT_EQ(failures() - before, broken.empty() && wish == scene ? 0 : 1);
+    EXPECT_EQ(Current(), scene);
+    EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
+    EXPECT_TRUE(controller->IsEnabled());
+    for (int i = 0; i < 100; ++i) engine.RunFrame();
+    for (const LoadingGUI* screen : engine.Get<Scenes>().FindActive<LoadingGUI>())
+      EXPECT_EQ(screen->Owner().Find<UiGroup>()->alpha, 0);
+    EXPECT_GT(GetDeltaTime(controller->Worlds().SimulationWorld).Unscaled, 0);
+  }
+}
+
+TEST_F(Shell, EndsWithAnErrorWhenNoSceneCanBeOpened) {
+  Break("menu");
+  ScheduleSceneLoad(controller->Worlds(), MainMenuScene);
+  engine.Run();
+  EXPECT_EQ(engine.Get<App>().ExitCode(), 1);
+}
+
+TEST_F(Shell, AFailingConstructorLeavesNoSubscription) {
+  Universe& worlds = controller->Worlds();
+  const auto count = [&] { return worlds.AppWorld.CountHandlers() + worlds.PlayerWorld.CountHandlers(); };
+  std::vector<Scheduled> schedule(SimulationSchedule().begin(), SimulationSchedule().end());
+  const int before = count();
+  for (Scheduled& place : schedule) {
+    const Scheduled working = std::exchange(place, FailingSystem);
+    World world = SimulationWorld::CreateWorld();
+    EXPECT_THROW(BuildSystems(schedule, worlds, world), std::runtime_error);
+    EXPECT_EQ(count(), before) << working.name;
+    place = working;
+  }
 }
 
 TEST_F(Shell, ManySwitchesLeaveNothingBehind) {
