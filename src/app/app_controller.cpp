@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "authoring/entity_initializer.h"
-#include "authoring/system_log.h"
 #include "components/app.h"
 #include "components/saving.h"
 #include "data/database/database_world.h"
@@ -35,7 +34,6 @@ Task<> AppController::PreWarm() {
 }
 
 void AppController::Initialize(bool loadAdditionalAssets) {
-  SystemLogger::Connect();
   Engine& engine = Engine::Current();
   engine.Get<Scenes>().Persist(Owner().Root());
   engine.Get<App>().KeepAwake(true);

@@ -10,6 +10,7 @@
 #include "app/schedule.h"
 #include "app/start.h"
 #include "app/switch_soak.h"
+#include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
 #include "engine/files.h"
@@ -73,6 +74,7 @@ int Play(const Options& options) {
     return 1;
   }
   Engine engine(options.engine);
+  SystemLogger::Connect();
   App::ListenToSignals();
   if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
   RegisterStage();

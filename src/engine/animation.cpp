@@ -218,11 +218,25 @@ void Animator::Advance(float seconds) {
 
 void ClipPlayer::Add(std::shared_ptr<AnimationClip> clip) { clips_.push_back(std::move(clip)); }
 
-void ClipPlayer::Play(std::string_view clip) {
+std::shared_ptr<AnimationClip> ClipPlayer::Find(std::string_view clip) const {
   const auto found =
       std::find_if(clips_.begin(), clips_.end(), [&](const auto& each) { return clip.empty() || each->name == clip; });
-  if (found == clips_.end()) throw std::logic_error("no clip " + std::string(clip));
-  run_ = ClipRun(*found);
+  return found == clips_.end() ? nullptr : *found;
+}
+
+void ClipPlayer::Play(std::string_view clip) {
+  const std::shared_ptr<AnimationClip> found = Find(clip);
+  if (!found) throw std::logic_error("no clip " + std::string(clip));
+  run_ = ClipRun(found);
+}
+
+bool ClipPlayer::SampleEnd(std::string_view clip) {
+  ClipRun shown(Find(clip));
+  if (!shown) return false;
+  run_ = {};
+  shown.Restart(1);
+  shown.Pose(Owner());
+  return true;
 }
 
 void ClipPlayer::Advance(float seconds) {

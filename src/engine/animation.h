@@ -128,6 +128,8 @@ class ClipPlayer : public Component {
   void Add(std::shared_ptr<AnimationClip>);
   /// From its start; without a name, the first one.
   void Play(std::string_view clip = {});
+  /// Stops, and leaves the object as the clip ends. False when there is no such clip.
+  bool SampleEnd(std::string_view clip);
   bool IsPlaying() const { return run_ && !run_.HasEnded(); }
 
  protected:
@@ -135,6 +137,7 @@ class ClipPlayer : public Component {
 
  private:
   friend class Animation;
+  std::shared_ptr<AnimationClip> Find(std::string_view clip) const;
   void Advance(float seconds);
   std::vector<std::shared_ptr<AnimationClip>> clips_;
   ClipRun run_;

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "core/lists.h"
 #include "core/vectors.h"
 #include "engine/assets.h"
 #include "engine/camera.h"
@@ -204,7 +205,7 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
     const bool isFight = std::ranges::any_of(plan.Items, [&](const LevelItem& item) {
       return (item.Kind.Text == "tank" || item.Kind.Text == "cannon") && std::abs(item.X - x) < 7;
     });
-    const std::string& piece = layer.pieces[static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())))];
+    const std::string& piece = ListExtension::Random(dice, layer.pieces);
     const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });
     if ((isFight || hides) && !piece.starts_with("bush")) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);

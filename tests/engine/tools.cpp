@@ -107,6 +107,7 @@ TEST_F(Tools, ClipsAreWaitedFor) {
     auto made = std::make_shared<AnimationClip>();
     made->name = name;
     made->seconds = 0.5f;
+    made->Track("", [](Object& object, float x) { object.SetPosition({x, 0, 0}); }, {{0, 0}, {0.5f, 7}});
     made->Event(0.1f, [this, name](Object&) { said += name; });
     return made;
   };
@@ -119,6 +120,13 @@ TEST_F(Tools, ClipsAreWaitedFor) {
   EXPECT_EQ(said, "a");
   EXPECT_TRUE(engine.RunUntil([&] { return both.IsDone(); }, 20, 0.25));
   EXPECT_EQ(said, "ab");
+  player.Owner().SetPosition({});
+  player.Play("a");
+  EXPECT_FALSE(player.SampleEnd("none"));
+  EXPECT_TRUE(player.IsPlaying());
+  EXPECT_TRUE(player.SampleEnd("a"));
+  EXPECT_FALSE(player.IsPlaying());
+  EXPECT_EQ(player.Owner().Position().x, 7);
   const Task<> idle = AnimationExtension::Wait(player);
   EXPECT_FALSE(idle.IsDone());
   Run(2);
