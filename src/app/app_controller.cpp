@@ -19,13 +19,7 @@ namespace treadline {
 AppController::AppController() { updateOrder = std::numeric_limits<int>::max(); }
 AppController::~AppController() = default;
 
-int AppController::GetDisplayFrameRate() {
-  int best = 60;
-  for (const DisplayMode& mode : Engine::Current().Get<App>().Modes()) {
-    if (mode.rateDenominator > 0) best = std::max(best, mode.rateNumerator / mode.rateDenominator);
-  }
-  return best;
-}
+int AppController::GetDisplayFrameRate() { return Engine::Current().Get<App>().DisplayFrameRate(); }
 
 Task<> AppController::PreWarm() {
   if (!std::exchange(isPreloading_, true))

@@ -135,4 +135,11 @@ std::vector<DisplayMode> App::Modes() const {
   return modes;
 }
 
+int App::DisplayFrameRate() const {
+  int best = 60;
+  for (const DisplayMode& mode : Modes())
+    if (mode.rateDenominator > 0) best = std::max(best, mode.rateNumerator / mode.rateDenominator);
+  return best;
+}
+
 }  // namespace engine

@@ -42,6 +42,8 @@ class App : public Room {
   bool OpenAddress(std::string_view);
   void KeepAwake(bool);
   std::vector<DisplayMode> Modes() const;
+  /// The quickest that the display can do, at least 60.
+  int DisplayFrameRate() const;
   Vec2 ScreenSize() const { return screenSize_; }
   Rect SafeArea() const;
 

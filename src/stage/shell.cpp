@@ -16,6 +16,7 @@
 #include "presentation/camera.h"
 #include "presentation/camera_shake.h"
 #include "presentation/canvases.h"
+#include "presentation/post_processing.h"
 #include "presentation/tank_show.h"
 #include "stage/hud.h"
 #include "stage/level_screens.h"
@@ -41,6 +42,10 @@ void BuildMainCamera(Object& root) {
   ear.Add<SoundListener>();
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::CAMERA);
   unit.Listen<CameraObjectAuthoringBehaviour>(CameraObjectComponent{camera});
+  camera.post.bloom.intensity = 0.22f;
+  camera.post.vignette.intensity = 0.3f;
+  camera.post.grain.intensity = 0.6f;
+  unit.Listen<CameraPostProcessing>();
   unit.Listen<CameraShake>().ShakeNode = shaken;
   unit.Listen<CameraDistanceAuthoringBehaviour>(CameraDistanceComponent{{0, 5.5f, ViewDepth}, {0, 0, ViewDepth}});
 }

@@ -1,0 +1,174 @@
+#include "presentation/post_processing.h"
+
+#include <algorithm>
+
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "game/common/core_entity_utility.h"
+
+// How richly the game is drawn: the player chooses one of three qualities.
+
+namespace treadline {
+
+void PostProcessingEffectController::Want(Entity whom) {
+  const PostEffects* effects = postProcessing_.Effects();
+  if (effects && !isMaxIntensityRead_) maxIntensity_ = (effects->*effect_).intensity;
+  isMaxIntensityRead_ = true;
+  if (std::ranges::find(setters_, whom) == setters_.end()) setters_.push_back(whom);
+}
+
+void PostProcessingEffectController::TryStart(Entity whom) {
+  Want(whom);
+  if (!isActive_ || !isEnabled_) Detach(Fade(1), "effect comes");
+}
+
+void PostProcessingEffectController::TryApply(Entity whom) {
+  Want(whom);
+  if (isActive_ && isEnabled_) return;
+  currentDuration_ = duration_;
+  isActive_ = true;
+  Refresh();
+  SetIntensity(1);
+}
+
+void PostProcessingEffectController::TryStop(Entity whom) {
+  if (!isActive_ || !isEnabled_) return;
+  if (std::erase(setters_, whom) > 0 && setters_.empty()) Detach(Fade(-1), "effect goes");
+}
+
+void PostProcessingEffectController::SetEnabled(bool enabled) {
+  isEnabled_ = enabled;
+  Refresh();
+}
+
+void PostProcessingEffectController::Refresh() {
+  if (PostEffects* effects = postProcessing_.Effects()) (effects->*effect_).active = isActive_ && isEnabled_;
+  postProcessing_.UpdatePostProcessingValue();
+}
+
+void PostProcessingEffectController::SetIntensity(float share) {
+  if (PostEffects* effects = postProcessing_.Effects())
+    (effects->*effect_).intensity = std::clamp(share, 0.0f, 1.0f) * maxIntensity_;
+}
+
+Task<> PostProcessingEffectController::Fade(float direction) {
+  const CancelToken alive = postProcessing_.AliveToken();
+  isActive_ = true;
+  Refresh();
+  const float end = direction > 0 ? duration_ : 0;
+  while (currentDuration_ != end) {
+    currentDuration_ = std::clamp(currentDuration_ + direction * Engine::Current().Now().delta, 0.0f, duration_);
+    SetIntensity(currentDuration_ / duration_);
+    if (!co_await NextFrame(alive)) co_return;
+  }
+  SetIntensity(currentDuration_ / duration_);
+  if (direction > 0) co_return;
+  isActive_ = false;
+  Refresh();
+}
+
+void CameraPostProcessing::SetEffectEnableState(bool enabled) {
+  isEffectEnabled_ = enabled;
+  if (camera_) camera_->post.bloom.active = enabled;
+  FilmGrainController.SetEnabled(enabled);
+  VignetteController.SetEnabled(enabled);
+}
+
+void CameraPostProcessing::UpdatePostProcessingValue() {
+  if (camera_) camera_->post.enabled = isEffectEnabled_;
+}
+
+/// Effects belong to the finest quality alone.
+class PostProcessingSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PostProcessingSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        records_(universe.PlayerWorld.GetEntities().With<PlayerComponent>().AsSet()) {
+    Steps()
+        .When(world.GetTrigger<InGarageComponent>().WhenAdded().WhenRemoved(), &PostProcessingSystem::OnGarage)
+        .Each(world.GetEntities().With<HarrowhawkState>().WhenAdded<DestroyComponent>(),
+              &PostProcessingSystem::OnBomberGone)
+        .Each(world.GetEntities().WhenAdded<HarrowhawkState>().WhenChanged<HarrowhawkState>(),
+              &PostProcessingSystem::OnBomber)
+        .Each(universe.PlayerWorld.GetEntities()
+                  .WhenAdded<GraphicsQualityComponent>()
+                  .WhenChanged<GraphicsQualityComponent>()
+                  .With<PlayerComponent>(),
+              &PostProcessingSystem::OnQuality);
+    Keep(world.SubscribeEntityComponentAdded<CameraPostProcessing>(
+        [this](Entity, const Ref<CameraPostProcessing>& camera) { OnCamera(camera); }));
+    IsEnabled = false;
+  }
+
+ private:
+  static bool AllowsEffects(Entity record) {
+    return HasGraphicsQuality(record) && GetGraphicsQuality(record).Value == GraphicsQualityEnum::High;
+  }
+
+  void OnCamera(const Ref<CameraPostProcessing>& camera) {
+    camera_ = camera;
+    IsEnabled = true;
+    camera_->SetEffectEnableState(!records_.IsEmpty() && AllowsEffects(records_.GetFirstEntity()));
+  }
+
+  void OnGarage() {
+    if (!camera_) return;
+    if (HasInGarage(world))
+      camera_->VignetteController.TryApply(Entity::Dummy);
+    else
+      camera_->VignetteController.TryStop(Entity::Dummy);
+  }
+
+  void OnBomberGone(Entity bomber) {
+    if (camera_) camera_->FilmGrainController.TryStop(bomber);
+  }
+
+  /// It looks for somebody whom it cannot see.
+  void OnBomber(Entity bomber) {
+    const bool isHidden =
+        players_.IsEmpty() || CoreEntityUtility::IsProtectedAgainstHarrowhawk(players_.GetFirstEntity());
+    if (camera_ && isHidden && bomber.Get<HarrowhawkState>() == HarrowhawkState::Attacking)
+      camera_->FilmGrainController.TryStart(bomber);
+  }
+
+  void OnQuality(Entity record) {
+    if (camera_) camera_->SetEffectEnableState(AllowsEffects(record));
+  }
+
+  ecs::EntitySet players_, records_;
+  Ref<CameraPostProcessing> camera_;
+};
+SYSTEM(PostProcessingSystem)
+
+/// Size and smoothness of the picture, and how often it is drawn.
+class GraphicsQualitySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GraphicsQualitySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    const auto records = [&] { return universe.PlayerWorld.GetEntities().With<PlayerComponent>(); };
+    for (const Entity record : records().With<GraphicsQualityComponent>().AsSet()) Apply(record);
+    Steps().Each(records().WhenAdded<GraphicsQualityComponent>().WhenChanged<GraphicsQualityComponent>(),
+                 &GraphicsQualitySystem::Apply);
+  }
+
+ private:
+  static constexpr int LOW_QUALITY_FRAME_RATE = 30;
+
+  void Apply(Entity record) {
+    const GraphicsQualityEnum quality = GetGraphicsQuality(record).Value;
+    Engine& engine = Engine::Current();
+    engine.Get<Graphics>().SetQuality(quality == GraphicsQualityEnum::Low    ? 0
+                                      : quality == GraphicsQualityEnum::High ? 2
+                                                                             : 1);
+    engine.SetTargetFrameRate(quality == GraphicsQualityEnum::Low ? LOW_QUALITY_FRAME_RATE
+                                                                  : engine.Get<App>().DisplayFrameRate());
+  }
+};
+SYSTEM(GraphicsQualitySystem)
+
+}  // namespace treadline

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_listener.h"
+#include "components/prelude.h"
+#include "engine/camera.h"
+#include "engine/task.h"
+
+namespace treadline {
+
+class CameraPostProcessing;
+
+/// Fades one effect of the camera in while somebody wants it, and out when the last one is done with it.
+class PostProcessingEffectController {
+ public:
+  PostProcessingEffectController(CameraPostProcessing& owner, PostEffects::Effect PostEffects::*effect, float duration)
+      : postProcessing_(owner), effect_(effect), duration_(duration) {}
+  void TryStart(Entity whom);
+  /// At once instead of slowly.
+  void TryApply(Entity whom);
+  void TryStop(Entity whom);
+  /// Whether the quality allows effects. They go on unseen while it does not.
+  void SetEnabled(bool enabled);
+
+ private:
+  void Want(Entity whom);
+  void Refresh();
+  void SetIntensity(float share);
+  Task<> Fade(float direction);
+
+  CameraPostProcessing& postProcessing_;
+  PostEffects::Effect PostEffects::*effect_;
+  float duration_, currentDuration_ = 0, maxIntensity_ = 0;
+  bool isMaxIntensityRead_ = false, isActive_ = false, isEnabled_ = false;
+  std::vector<Entity> setters_;  // who want it
+};
+
+/// The effects of the finest quality: light that spills over, dark corners in the garage, grain when a bomber searches.
+class CameraPostProcessing final : public Component, public IEntityListener {
+ public:
+  PostProcessingEffectController FilmGrainController{*this, &PostEffects::grain, 1.0f};
+  PostProcessingEffectController VignetteController{*this, &PostEffects::vignette, 0.5f};
+
+  void OnLinkEntity(Entity entity) override { entity.Set<CameraPostProcessing>(*this); }
+  void SetEffectEnableState(bool enabled);
+  void UpdatePostProcessingValue();
+  PostEffects* Effects() const { return camera_ ? &camera_->post : nullptr; }
+
+ private:
+  void Created() override { camera_ = Owner().FindBelow<Camera>(); }
+  Ref<Camera> camera_;
+  bool isEffectEnabled_ = false;
+};
+
+}  // namespace treadline
