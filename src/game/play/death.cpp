@@ -54,7 +54,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
 
   void OnEntity(Entity unit) override {
     if (HasPosition(unit)) LeaveRemains(unit);
-    if ((HasPlayer(unit) || HasBuddy(unit)) && !isDefeated_) Defeat(unit);
+    // A run is decided once: its reward says that it is over.
+    if ((HasPlayer(unit) || HasBuddy(unit)) && !HasGameplayStatReward(world)) Defeat(unit);
   }
 
   void LeaveRemains(Entity unit) {
@@ -79,7 +80,6 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
 
   /// The fight freezes; the run still pays for its kills.
   void Defeat(Entity fallen) {
-    isDefeated_ = true;
     const ecs::EntityBuffer mortals = mortals_.Buffered(), shooters = shooters_.Buffered();
     for (const Entity unit : mortals.AsSpan()) SetInvincible(unit, true);
     for (const Entity unit : shooters.AsSpan()) {
@@ -87,6 +87,7 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
       if (HasTargetEntity(unit)) RemoveTargetEntity(unit);
     }
     SetGameplayStatReward(world, {0, HasGameplayStat(world) ? GetGameplayStat(world).KillReward : 0, 0});
+    PlayerXpUtility::SetReward(world, playerWorld_, sceneInfo_);
     PlayerXpUtility::SetReward(world, playerWorld_, sceneInfo_);
     world.Publish(OnPlayerDiedMessage{fallen});
   }

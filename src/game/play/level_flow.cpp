@@ -1,3 +1,6 @@
+#include <optional>
+#include <utility>
+
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/health.h"
@@ -170,19 +173,28 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
         players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
         units_(world.GetEntities().With<HPComponent>().AsSet()),
         attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()) {
-    Steps().Drain<LevelCompletedCommand>(&ProcessLevelCompletedCommandSystem::OnCompleted);
-    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
-        [this](const World&, const InGameComponent&) { isOver_ = false; }));
+    Steps().Drain<LevelCompletedCommand>(&ProcessLevelCompletedCommandSystem::OnCommand);
   }
 
  private:
   static constexpr int FirstWinPremium = 2;
 
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    // Whoever was hit for the last time at the flag is dead first, or revived.
+    if (!command_ || HasReviveOffer(world) || IsDying()) return;
+    OnCompleted(*std::exchange(command_, {}));
+  }
+  void OnCommand(const LevelCompletedCommand& command) { command_ = command; }
+  bool IsDying() const {
+    const Entity player = players_.IsEmpty() ? Entity::Dummy : players_.GetFirstEntity();
+    return HasHP(player) && GetHP(player).Value <= 0 && !HasDead(player);
+  }
+
   void OnCompleted(const LevelCompletedCommand& command) {
-    // One outcome for a run: who died on the way to the flag has not won, and who has won can't die any more.
+    // One outcome for a run: who died on the way to the flag has not won, and who has won can't lose any more.
     const bool hasDied = players_.IsEmpty() || HasDead(players_.GetFirstEntity());
-    if (isOver_ || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
-    isOver_ = true;
+    if (HasGameplayStatReward(world) || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
     EndTheFight();
 
     const Entity scene = scenes_.GetFirstEntity();
@@ -233,7 +245,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
 
   World playerWorld_;
   ecs::EntitySet scenes_, players_, units_, attackers_;
-  bool isOver_ = false;
+  std::optional<LevelCompletedCommand> command_;
 };
 SYSTEM(ProcessLevelCompletedCommandSystem)
 

@@ -78,8 +78,8 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   }
 
   bool CanOffer() const {
-    return HasInGame(world) && !HasInPause(world) && !HasReviveUsed(world) && !IsFirstLevel() &&
-           HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
+    return HasInGame(world) && !HasGameplayStatReward(world) && !HasInPause(world) && !HasReviveUsed(world) &&
+           !IsFirstLevel() && HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
   }
   bool IsFirstLevel() const {
     const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();

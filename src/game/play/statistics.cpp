@@ -33,6 +33,7 @@ class ProcessGameplayStatSystem final : public ecs::ExecuteSystem {
       }
     }
     SetGameplayStat(world, stat);
+    if (HasGameplayStatReward(world)) RemoveGameplayStatReward(world);  // nothing is decided yet
   }
   ecs::EntitySet sceneInfo_;
 };

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/input.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "game/common/projectile_layer.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+using namespace treadline;
+
+namespace {
+
+/// Hears how a run ends.
+struct Outcome {
+  explicit Outcome(const Game& game)
+      : won(game.Level().Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage&) { ++wins; })),
+        lost(game.Level().Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { ++defeats; })) {}
+  ecs::Subscription won, lost;
+  int wins = 0, defeats = 0;
+};
+
+/// A shell of the enemy, or of the player.
+std::pair<Entity, Ref<Object>> Shoot(const Game& game, Vec2 from, Vec2 velocity, bool isPlayers) {
+  const auto made = EntityUtility::Instantiate(game.Level(), GUIDConstants::CANNON_BULLET, {from, 0});
+  SetProjectileLayer(*made.second.Get(), isPlayers);
+  made.second->Find<Body>()->SetVelocity(velocity);
+  return made;
+}
+
+}  // namespace
+
+TEST(Outcomes, WhoeverDiesOnTheWayToTheFlagHasLost) {
+  Game game("blocks flat\n");
+  const Outcome outcome(game);
+  World level = game.Level();
+  SetHP(game.Tank(), {0});
+  level.Publish(LevelCompletedCommand{false});
+  game.Run(0.1f);
+  level.Publish(LevelCompletedCommand{false});
+  game.Run(1);
+  EXPECT_EQ(outcome.defeats, 1);
+  EXPECT_EQ(outcome.wins, 0);
+}
+
+TEST(Outcomes, WhoeverHasWonCannotLoseAnyMore) {
+  Game game("blocks flat\n");
+  const Outcome outcome(game);
+  World level = game.Level();
+  level.Publish(LevelCompletedCommand{false});
+  level.Publish(LevelCompletedCommand{false});
+  game.Run(0.1f);
+  const float hp = GetHP(game.Tank()).Value;
+  Shoot(game, {game.X(), 8}, {0, -20}, false);
+  game.Run(1);
+  EXPECT_EQ(GetHP(game.Tank()).Value, hp);
+  SetHP(game.Tank(), {0});  // it rolls into a hole and lies on its roof
+  game.Run(1);
+  EXPECT_EQ(outcome.wins, 1);
+  EXPECT_EQ(outcome.defeats, 0);
+}
+
+TEST(Outcomes, OnlyTheTankPassesTheFinish) {
+  Game game("blocks flat\n");
+  const Outcome outcome(game);
+  const float end = game.Level().GetSingleton<MapEndPositionComponent>().Value;
+  for (const bool isPlayers : {true, false}) Shoot(game, {end - 6, 2}, {26, 3}, isPlayers);
+  game.Run(4);
+  EXPECT_EQ(outcome.wins, 0);
+  game.engine.Get<Input>().FeedStick({1, 0});
+  game.Run(28);
+  EXPECT_EQ(outcome.wins, 1);
+  EXPECT_EQ(outcome.defeats, 0);
+}
