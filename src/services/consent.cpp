@@ -66,7 +66,7 @@ Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync() {
   Consent& service = Engine::Current().Get<Services>().Get<Consent>();
   // The form may take as long as the player likes. The question whether one is needed may not: somebody without a
   // network wants to play as well.
-  constexpr std::chrono::seconds Patience{10};
+  constexpr std::chrono::seconds Patience{5};
   MaybeText error;
   bool gathered = false;
   try {

@@ -37,7 +37,7 @@ int64_t InstalledVersionCode() {
 
 Task<> Evaluate() {
   constexpr std::chrono::minutes CacheWindow{15};
-  constexpr std::chrono::seconds Patience{10};
+  constexpr std::chrono::seconds Patience{5};
   Services& services = Engine::Current().Get<Services>();
   RemoteConfig& config = services.Get<RemoteConfig>();
   const std::optional<MaybeText> fetched = co_await WithTimeout(config.Fetch(CacheWindow), Patience);

@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "app/app_controller.h"
+#include "app/start.h"
+#include "components/app.h"
+#include "components/player.h"
+#include "components/saving.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/localization.h"
+#include "engine/services.h"
+#include "engine/text.h"
+#include "game/common/scene_request.h"
+#include "messages/screens.h"
+#include "paths.h"
+#include "stage/stage.h"
+
+using namespace treadline;
+
+namespace {
+
+enum class Mood { Off, Failing, Silent };
+
+/// A question that ends as its service is in the mood to.
+template <class T>
+Task<T> Answer(Mood mood) {
+  if (mood == Mood::Silent) co_await Until([] { return false; });
+  throw std::runtime_error("out of order");
+}
+
+struct BadConsent : Consent {
+  explicit BadConsent(Mood mood) : mood_(mood) {}
+  Task<MaybeText> Update(const Properties&) override { return Answer<MaybeText>(mood_); }
+  Task<MaybeText> FormIfRequired() override { return Answer<MaybeText>(mood_); }
+  Task<MaybeText> PrivacyForm() override { return Answer<MaybeText>(mood_); }
+  ConsentStatus Status() const override { return ConsentStatus::Required; }
+  bool NeedsPrivacyEntry() const override { return true; }
+  bool MayRequestAds() const override { return false; }
+  void Reset() override {}
+  Mood mood_;
+};
+struct BadConfig : RemoteConfig {
+  explicit BadConfig(Mood mood) : mood_(mood) {}
+  Task<MaybeText> Fetch(std::chrono::seconds) override { return Answer<MaybeText>(mood_); }
+  Task<> Activate() override { co_return; }
+  MaybeText Value(std::string_view) const override { return {}; }
+  Mood mood_;
+};
+struct BadGameService : GameService {
+  explicit BadGameService(Mood mood) : mood_(mood) {}
+  Task<SignIn> Authenticate() override { return Answer<SignIn>(mood_); }
+  bool IsSignedIn() const override { return false; }
+  void Achieve(std::string_view, double) override {}
+  void ShowAchievements() override {}
+  Mood mood_;
+};
+struct BadSavedGames : SavedGames {
+  explicit BadSavedGames(Mood mood) : mood_(mood) {}
+  bool IsEnabled() const override { return true; }
+  Task<std::vector<SaveInfo>> List() override { return Answer<std::vector<SaveInfo>>(mood_); }
+  Task<std::optional<std::vector<uint8_t>>> Load(std::string) override {
+    return Answer<std::optional<std::vector<uint8_t>>>(mood_);
+  }
+  Task<MaybeText> Store(SaveInfo, std::vector<uint8_t>) override { return Answer<MaybeText>(mood_); }
+  Mood mood_;
+};
+/// Works, so that whatever depends on it is asked.
+struct GoodAnalytics : Analytics {
+  bool Start(const Properties&) override { return true; }
+  void Event(std::string_view, const Properties&) override {}
+  void User(std::string_view, const Properties&) override {}
+  void Flush() override {}
+  void OptOut(bool) override {}
+  std::string DeviceId() const override { return "test"; }
+  int64_t RunId() const override { return 1; }
+};
+
+class Start : public testing::Test {
+ protected:
+  Start() {
+    RegisterStage();
+    StartGame();
+  }
+  AppController* Controller() const {
+    const auto found = engine.Get<Scenes>().FindActive<AppController>();
+    return found.empty() ? nullptr : found.front();
+  }
+  bool ReachMenu(int maxFrames) {
+    return engine.RunUntil(
+        [&] {
+          const AppController* controller = Controller();
+          return controller && worlds().AppWorld && !controller->IsLoadingScene() &&
+                 HasSaveResolved(worlds().AppWorld) && GetCurrentScene(worlds().SimulationWorld).Value == MainMenuScene;
+        },
+        maxFrames);
+  }
+  Universe& worlds() const { return Controller()->Worlds(); }
+  mutable Engine engine{{.headless = true, .shippedDir = DataDir()}};
+};
+
+class StartWithServices : public Start, public testing::WithParamInterface<Mood> {};
+
+}  // namespace
+
+TEST_P(StartWithServices, ReachesTheMenuWhateverTheServicesDo) {
+  const Mood mood = GetParam();
+  Services& services = engine.Get<Services>();
+  if (mood != Mood::Off) {
+    services.Provide<Analytics>(std::make_unique<GoodAnalytics>(), "firebase");
+    services.Provide<Consent>(std::make_unique<BadConsent>(mood));
+    services.Provide<RemoteConfig>(std::make_unique<BadConfig>(mood));
+    services.Provide<GameService>(std::make_unique<BadGameService>(mood));
+    services.Provide<SavedGames>(std::make_unique<BadSavedGames>(mood));
+  }
+  constexpr int Longest = 60 * 60;
+  ASSERT_TRUE(ReachMenu(Longest));
+  EXPECT_FALSE(GetConsentState(worlds().AppWorld).Gathered);
+  EXPECT_GT(GetConsentState(worlds().AppWorld).LastError.View().size(), 0u);
+}
+INSTANTIATE_TEST_SUITE_P(Moods, StartWithServices, testing::Values(Mood::Off, Mood::Failing, Mood::Silent));
+
+TEST_F(Start, TextsFollowTheLanguageOfThePlayer) {
+  ASSERT_TRUE(ReachMenu(3600));
+  const Localization& texts = engine.Get<Localization>();
+  const auto after = [&](std::initializer_list<int> steps) {
+    for (const int step : steps) worlds().SimulationWorld.Publish(ChangeLanguageCommand{step});
+    engine.RunFrame();
+    engine.RunFrame();
+    return texts.Selected()->code;
+  };
+  EXPECT_EQ(texts.Selected()->code, "en");
+  EXPECT_EQ(after({1}), "hi");
+  EXPECT_EQ(engine.Get<Fonts>().Fallbacks().front()->name, "Hind-Bold SDF");
+  EXPECT_EQ(after({1}), "en");  // from either end to the other
+  EXPECT_EQ(after({-1}), "hi");
+  EXPECT_EQ(after({-1, -1}), "hi");  // each starts from what the one before has left
+  SetLanguage(worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity, {"xx"});
+  EXPECT_EQ(after({}), "en");
+}
