@@ -27,6 +27,7 @@ struct Layer {
   Color color;
 };
 
+constexpr float ViewOffset = 3.1f;  // so high above its road stands the camera of a level
 constexpr int SkyOrder = -10000, FirstStripOrder = -9000, GroundOrder = -11, FrontOrder = 500;
 
 Color ReadColor(std::string_view text) {
@@ -136,7 +137,8 @@ void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float ro
   const auto mesh = std::make_shared<Mesh>();
   mesh->triangles = {0, 1, 2, 0, 2, 3};
   const Vec2 size = sprite->Size();
-  const float foot = layer.height - sprite->pivot.y * size.y + roadHeight * layer.scroll - 3.1f * (1 - layer.scroll);
+  const float foot =
+      layer.height - sprite->pivot.y * size.y + roadHeight * layer.scroll - ViewOffset * (1 - layer.scroll);
   object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift);
   MeshDrawable& picture = object.Add<MeshDrawable>();
   picture.mesh = mesh;
@@ -378,6 +380,15 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
     } else if (layer.name != "mist") {
       AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight);
     }
+  }
+}
+
+void BuildHorizon(Scene& scene, const LevelPlan& plan, float foot, float eyeHeight) {
+  for (Layer layer : LayersOf(plan)) {
+    if (layer.name == "sky") AddSky(scene, layer);
+    if (layer.name != "hills") continue;
+    layer.height = foot + (ViewOffset - eyeHeight) * (1 - layer.scroll);
+    AddStrip(scene, layer, FirstStripOrder, 0, 0);
   }
 }
 

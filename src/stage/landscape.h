@@ -10,6 +10,8 @@ namespace treadline {
 
 /// What stands behind, under and in front of the road.
 void BuildLandscape(Scene& scene, const LevelPlan& plan);
+/// Sky and hills alone. The foot of the hills lies at this height for a camera at that one.
+void BuildHorizon(Scene& scene, const LevelPlan& plan, float foot, float eyeHeight);
 /// Pictures that it needs: assets by key.
 std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan);
 

@@ -181,15 +181,15 @@ class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuSc
 
 // ---- what lies over it
 
-Button& AddButton(Object& parent, const Spot& spot, std::string_view face, std::string_view glyph,
-                  MainMenuController& menu) {
-  Image& plate = AddPicture(parent, "button", spot, face);
-  plate.takesPointer = true;
-  if (!glyph.empty()) AddPicture(plate.Owner(), "sign", {Middle, {0, 3}, {72, 72}}, glyph);
-  CampaignButton& button = plate.Owner().Add<CampaignButton>();
-  button.Controller = menu;
-  button.tints.disabled = {1, 1, 1, 1};  // its face tells
-  plate.Owner().Add<ButtonClickSoundBehaviour>();
+PlateButton& AddButton(Object& parent, const char* name, const Spot& spot, Plate plate, MainMenuController& menu) {
+  PlateButton& button = AddPlateButton(parent, name, spot, plate);
+  button.Steer = [&menu](Vec2 direction) { return menu.Steer(direction); };
+  return button;
+}
+
+PlateButton& AddArrow(Object& parent, const char* name, const Spot& spot, const char* glyph, MainMenuController& menu) {
+  PlateButton& button = AddButton(parent, name, spot, Plate::Steel, menu);
+  AddPicture(*button.Face, "sign", {Middle, {0, 3}, {72, 72}}, glyph);
   return button;
 }
 
@@ -218,21 +218,18 @@ CampaignTitleGUI& AddTitle(Object& canvas, const CampaignRow& campaign, MainMenu
   title.CompletedMapCount = AddText(count, {Left, {70, -4}, {150, 60}}, TitleStyle(50, 7, Align::Left));
   title.CompletedMapSection = count;
 
-  Button& play = AddButton(panel, {Bottom, {0, 372}, {420, 128}, Middle}, "ui-button-action", "", menu);
-  Object& face = play.Owner();
+  PlateButton& play = AddButton(panel, "play", {Bottom, {0, 372}, {420, 128}, Middle}, Plate::Action, menu);
+  Object& face = *play.Face.Get();
   title.PlayButton = play;
-  title.PlayFace = face.Find<Image>();
-  title.UnlockedBackground = InterfaceSprite("ui-button-action");
-  title.LockedBackground = InterfaceSprite("ui-button-off");
   title.PlayText = AddLocalized(face, {Middle, {0, 2}, {400, 100}}, TitleStyle(84, 9), LocalizationKeys::play);
   title.AdditionalText = AddText(face, {Middle, {34, 2}, {330, 90}}, TitleStyle(60, 7));
   title.LockImage = AddPicture(face, "lock", {Left, {34, 2}, {76, 76}}, "icon-lock").Owner();
-  title.Pulsing = face.Add<UIPulsing>();
+  title.Pulsing = play.Owner().Add<UIPulsing>();
   title.Pulsing->Amp = 0.02f;
   title.Pulsing->Speed = 2;
 
-  Button& left = AddButton(panel, {Left, {44, 70}, {116, 116}}, "ui-button", "glyph-back", menu);
-  Button& right = AddButton(panel, {Right, {-44, 70}, {116, 116}}, "ui-button", "glyph-next", menu);
+  PlateButton& left = AddArrow(panel, "left", {Left, {44, 70}, {116, 116}}, "glyph-back", menu);
+  PlateButton& right = AddArrow(panel, "right", {Right, {-44, 70}, {116, 116}}, "glyph-next", menu);
   title.LeftButton = left;
   title.RightButton = right;
   title.LeftWarningSign = AddWarning(left.Owner(), TopRight);

@@ -7,6 +7,7 @@
 #include "stage/gallery.h"
 #include "stage/level_scene.h"
 #include "stage/planes.h"
+#include "stage/map_scene.h"
 #include "stage/menu_scene.h"
 #include "stage/props.h"
 #include "stage/sandbox.h"
@@ -33,6 +34,7 @@ void RegisterStage() {
   RegisterProps();
   RegisterTankModels();
   RegisterLevels();
+  RegisterMaps();
   RegisterMenu();
   RegisterSandbox();
   RegisterGallery();

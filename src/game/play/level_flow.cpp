@@ -12,7 +12,6 @@
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
-#include "engine/scene.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/levels.h"
@@ -117,9 +116,7 @@ class ProcessGotoMapCommandSystem final : public ExecuteSystem {
     const std::string_view map = KorvathUtility::CampaignIdToMapAddress(command.Value);
     if (map.empty()) return;
     if (MainMenuStartCampaign::TryStore(cache, command.Value)) universe_.PlayerWorld.Publish(TrySaveCommand{});
-    if (Engine::Current().Get<Scenes>().Knows(map)) return ScheduleSceneLoad(universe_, map);
-    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(command.Value);
-    ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(campaign, MapStartLevel::GetIndex(cache, campaign)));
+    ScheduleSceneLoad(universe_, map);
   }
   Universe universe_;
 };
@@ -218,7 +215,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
       PlayerXpUtility::SetReward(world, playerWorld_, scenes_);
     if (const Entity player = FindPlayer(playerWorld_); player.IsAlive()) {
       PlayerLevelUtility::CompleteLevel(player, campaign, level, stars);
-      if (next != -1) PlayerLevelUtility::TryUnlockLevel(player, campaign, next);
+      if (next != -1 && PlayerLevelUtility::TryUnlockLevel(player, campaign, next))
+        MapStartLevel::MarkLastPlayed(playerWorld_.Get<PlayerWorldCache>(), campaign, next);
       playerWorld_.Publish(TrySaveCommand{});
     }
     world.Publish(LevelCompletedMessage{next != -1, stars, previous});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "components/prelude.h"
@@ -13,6 +14,9 @@ class PlateButton final : public Button {
   std::shared_ptr<Sprite> Up, Down, Off;
   /// What stands on the plate goes down with it.
   Ref<Object> Face, Frame;
+  /// What arrow keys do while it is selected; true keeps the selection here.
+  std::function<bool(Vec2)> Steer;
+  bool OnMove(Vec2 direction) override { return Steer && Steer(direction); }
 
  protected:
   void StateChanged(State state) override;

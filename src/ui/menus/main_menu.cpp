@@ -60,9 +60,9 @@ void MainMenuController::InstantTransition(int toMap) {
 
 void MainMenuController::Play(int index) { universe.SimulationWorld.Publish(GotoMapCommand{index}); }
 
-bool CampaignButton::OnMove(Vec2 direction) {
-  if (direction.x == 0 || !Controller) return false;
-  Controller->Transition(direction.x > 0 ? 1 : -1);
+bool MainMenuController::Steer(Vec2 direction) {
+  if (direction.x == 0) return false;
+  Transition(direction.x > 0 ? 1 : -1);
   return true;
 }
 
@@ -141,7 +141,6 @@ void CampaignTitleGUI::Open() {
   AdditionalText->Owner().SetActive(false);
   Pulsing->SetEnabled(true);
   PlayButton->SetInteractable(true);
-  PlayFace->sprite = UnlockedBackground;
   LockImage->SetActive(false);
   CompletedMapSection->SetActive(true);
 }
@@ -152,7 +151,6 @@ void CampaignTitleGUI::Close(int stars, int requiredStars) {
   AdditionalText->text.Set(fmt::format("{}/{} <sprite name=\"star\">", stars, requiredStars));
   Pulsing->SetEnabled(false);
   PlayButton->SetInteractable(false);
-  PlayFace->sprite = LockedBackground;
   LockImage->SetActive(true);
   CompletedMapSection->SetActive(false);
 }
@@ -215,13 +213,20 @@ void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) 
 
 void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index) ShowTitle(index, index == toMap ? 0 : 1);
-  const CampaignTitleGUI& title = *Titles[static_cast<size_t>(toMap)].Get();
+  SelectButton();
+}
+
+/// Whoever has keys or a stick begins at the way forward.
+void MainMenuWorldCanvas::SelectButton() {
+  const CampaignTitleGUI& title = *Titles[static_cast<size_t>(Controller->CurrentMap)].Get();
   const Ref<Button>& ready = title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton;
   Engine::Current().Get<Ui>().Select(&ready->Owner());
 }
 
 void MainMenuWorldCanvas::OnFrame() {
-  if (touchStarted_) FollowSwipe();
+  if (!touchStarted_) return;
+  FollowSwipe();
+  if (!touchStarted_->IsPressed() && !Engine::Current().Get<Ui>().Selected()) SelectButton();
 }
 
 /// A finger that stays down walks on from campaign to campaign.

@@ -31,6 +31,8 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   void OnCreate(Universe& worlds) override;
   /// Ignored while it is on its way.
   void Transition(int direction);
+  /// Left and right keys.
+  bool Steer(Vec2 direction);
   void InstantTransition(int toMap);
   void Play(int index);
 
@@ -39,13 +41,6 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   template <class F>
   void TellListeners(const F& tell);
   bool isTransitioning_ = false;
-};
-
-/// While it is selected, left and right lead through the campaigns.
-class CampaignButton final : public Button {
- public:
-  Ref<MainMenuController> Controller;
-  bool OnMove(Vec2 direction) override;
 };
 
 class MainMenuCampaignStrip;
@@ -91,12 +86,10 @@ class CampaignTitleGUI final : public Component {
  public:
   CampaignTypeEnum Campaign{};
   Ref<Button> PlayButton, LeftButton, RightButton;
-  Ref<Image> PlayFace;
   Ref<LocalizedLabel> PlayText;
   Ref<Label> AdditionalText, CompletedMapCount;
   Ref<Object> LockImage, CompletedMapSection, LeftWarningSign, RightWarningSign;
   Ref<UIPulsing> Pulsing;
-  std::shared_ptr<Sprite> UnlockedBackground, LockedBackground;
 
   void Open();
   void Close(int stars, int requiredStars);
@@ -116,6 +109,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
 
  private:
   void ShowTitle(int index, float offset);
+  void SelectButton();
   void FollowSwipe();
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;
   bool isMousePressed_ = false;

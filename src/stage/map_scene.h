@@ -1,0 +1,8 @@
+#pragma once
+
+namespace treadline {
+
+/// The maps of the five campaigns: a road with a sign for every level.
+void RegisterMaps();
+
+}  // namespace treadline

@@ -1,0 +1,40 @@
+#include "ui/menus/map_path.h"
+
+#include <algorithm>
+
+namespace treadline {
+
+using core::Vec3;
+
+std::vector<Vec3> PathProvider::SplinePointGenerator(std::span<const Vec3> path) {
+  std::vector<Vec3> points{2.0f * path[0] - path[1]};
+  points.insert(points.end(), path.begin(), path.end());
+  points.push_back(2.0f * path.back() - path[path.size() - 2]);
+  return points;
+}
+
+Vec3 PathProvider::Interpolation(std::span<const Vec3> points, float t) {
+  const int segments = static_cast<int>(points.size()) - 3;
+  if (segments < 0) return {};
+  const float way = static_cast<float>(segments) * t;
+  const int first = std::clamp(static_cast<int>(way), 0, std::max(0, segments - 1));
+  const float u = way - static_cast<float>(first);
+  const Vec3* p = &points[static_cast<size_t>(first)];
+  if (segments == 0) return p[1];
+  return 0.5f * (2.0f * p[1] + (p[2] - p[0]) * u + (2.0f * p[0] - 5.0f * p[1] + 4.0f * p[2] - p[3]) * (u * u) +
+                 (3.0f * p[1] - p[0] - 3.0f * p[2] + p[3]) * (u * u * u));
+}
+
+std::vector<Vec3> PathProvider::NormalizePathPoints(std::span<const Vec3> path) {
+  constexpr int Samples = 2000;  // for each place: far finer than the points that are kept
+  const std::vector<Vec3> spline = SplinePointGenerator(path);
+  std::vector<Vec3> road{Interpolation(spline, 0)};
+  const int count = static_cast<int>(path.size()) * Samples;
+  for (int i = 1; i <= count; ++i) {
+    const Vec3 point = Interpolation(spline, static_cast<float>(i) / static_cast<float>(count));
+    if (glm::distance(point, road.back()) >= PATH_UNIT) road.push_back(point);
+  }
+  return road;
+}
+
+}  // namespace treadline

@@ -1,0 +1,208 @@
+#include "ui/menus/map_selector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "data/player/player_levels.h"
+#include "engine/camera.h"
+#include "engine/drawables.h"
+#include "engine/input.h"
+#include "engine/templates.h"
+#include "game/common/campaigns.h"
+#include "game/common/level_difficulty.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "game/common/scene_request.h"
+#include "ui/menus/map_path.h"
+
+namespace treadline {
+
+// ---- the signs
+
+void MainMenuLevelButton::Setup(MapSelectorController& controller, int levelIndex) {
+  controller_ = controller;
+  Text->text.Set(std::to_string(levelIndex + 1));
+  clicked.Keep([this, levelIndex] { controller_->OnMapPressed(levelIndex); });
+}
+
+void MainMenuLevelButton::SetState(StateEnum state) {
+  State = state;
+  Text->Owner().SetActive(state != StateEnum::Disabled);  // a lock hangs in its place
+  if (state == StateEnum::Selected) {
+    Background->sprite = SelectedBackground;
+    return;
+  }
+  Background->sprite = state == StateEnum::Enabled ? EnabledBackground : DisabledBackground;
+  SetDifficulty({});
+  if (state == StateEnum::Disabled)
+    for (const Ref<Image>& star : Stars) star->Owner().SetActive(false);
+}
+
+void MainMenuLevelButton::SetStarCount(int value) {
+  for (size_t i = 0; i < Stars.size(); ++i) {
+    Stars[i]->Owner().SetActive(true);
+    Stars[i]->sprite = static_cast<int>(i) < value ? EarnedStar : EmptyStar;
+  }
+  IsUnlocked = true;
+}
+
+void MainMenuLevelButton::SetDifficulty(std::optional<LevelDifficultyEnum> difficulty) {
+  DifficultyText->Owner().SetActive(difficulty.has_value());
+  if (!difficulty) return;
+  DifficultyText->text.Set(LevelDifficultyUtility::Label(*difficulty));
+  DifficultyText->text.style.color = LevelDifficultyUtility::Color(*difficulty);
+}
+
+bool MainMenuLevelButton::OnMove(Vec2 direction) {
+  if (direction.x == 0) return false;
+  controller_->Step(direction.x > 0 ? 1 : -1);
+  return true;
+}
+
+// ---- the road
+
+void MapSelectorController::Created() {
+  for (size_t i = 0; i < Buttons.size(); ++i) Buttons[i]->Setup(*this, static_cast<int>(i));
+  pathPoints_ = PathProvider::NormalizePathPoints(Places);
+  const auto count = static_cast<float>(pathPoints_.size());
+  size_t nearest = 0;  // the road leads past its places in order
+  for (const Vec3& place : Places) {
+    while (nearest + 1 < pathPoints_.size() &&
+           glm::distance(pathPoints_[nearest + 1], place) <= glm::distance(pathPoints_[nearest], place))
+      ++nearest;
+    buttonDeltas_.push_back(static_cast<float>(nearest) / count);
+  }
+  buttonDeltas_.front() = 0;
+  buttonDeltas_.back() = 1;
+  playerSpeed_ = PlayerSpeed / std::nearbyint(count * PathProvider::PATH_UNIT);
+}
+
+void MapSelectorController::OnUniverseInitializationCompleted(Universe& universe) {
+  universe_ = universe;
+  const Entity loading = universe.SimulationWorld.CreateEntity();
+  SetLoadingAsset(loading, true);
+  Detach(LoadTank(*this, loading), "map");
+}
+
+Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map, Entity loading) {
+  const Entity record = SelectedTankModel(map->universe_.PlayerWorld, map->CampaignType);
+  const std::string key = GetUIRenderTemplateLocation(record).GUID.String();
+  const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(key);
+  if (!map) co_return;
+  map->Owner().Home()->Adopt(*tank.Get());
+  constexpr float Scale = 0.5f;
+  tank->SetLocalScale({Scale, Scale, 1});
+  map->player_ = tank;
+  map->SetupButtonState();
+  if (loading.IsAlive()) loading.Dispose();
+}
+
+void MapSelectorController::SetupButtonState() {
+  const PlayerWorldCache& cache = universe_.PlayerWorld.Get<PlayerWorldCache>();
+  for (size_t i = 0; i < Buttons.size(); ++i) {
+    Entity record;
+    const bool isOpen = cache.TryGetLevel(CampaignType, static_cast<int>(i), record);
+    if (isOpen) Buttons[i]->SetStarCount(PlayerLevelUtility::GetStars(record));
+    Buttons[i]->SetState(isOpen ? MainMenuLevelButton::StateEnum::Enabled : MainMenuLevelButton::StateEnum::Disabled);
+  }
+  CurrentMapIndex = MapStartLevel::GetIndex(cache, CampaignType);
+  SelectButton(CurrentMapIndex);
+  pathEndDelta_ = pathCurrentDelta_ = buttonDeltas_[static_cast<size_t>(CurrentMapIndex)];
+  const Vec3 place = PathProvider::Interpolation(pathPoints_, pathCurrentDelta_), eye = Eye->Position();
+  Eye->SetPosition({std::clamp(place.x, LeftXCap, RightXCap), eye.y, eye.z});
+}
+
+void MapSelectorController::SelectButton(int levelIndex) {
+  using enum MainMenuLevelButton::StateEnum;
+  for (const Ref<MainMenuLevelButton>& button : Buttons)
+    if (button->State == Selected) button->SetState(Enabled);
+  MainMenuLevelButton& chosen = *Buttons[static_cast<size_t>(levelIndex)].Get();
+  chosen.SetState(Selected);
+  chosen.SetDifficulty(LevelDifficultyUtility::TryGetDifficulty(universe_.PlayerWorld, CampaignType, levelIndex));
+  Engine::Current().Get<Ui>().Select(&chosen.Owner());
+}
+
+void MapSelectorController::OnMapPressed(int levelIndex) {
+  if (!player_) return;
+  EntityUtility::PlayAudio(universe_.SimulationWorld, GUIDConstants::AUDIO__BUTTON_HIT);
+  if (levelIndex == CurrentMapIndex)
+    return ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(CampaignType, levelIndex));
+  if (Buttons[static_cast<size_t>(levelIndex)]->IsUnlocked) {
+    MovePlayerToMap(levelIndex);
+    return SelectButton(levelIndex);
+  }
+  const Entity error = universe_.SimulationWorld.CreateEntity();
+  SetShowError(error, {LocalizedText(LocalizationKeys::error).Text(),
+                       LocalizedText(LocalizationKeys::error_unlock_map_first).Text()});
+}
+
+void MapSelectorController::Step(int direction) {
+  const int next = CurrentMapIndex + direction;
+  if (!player_ || next < 0 || next >= static_cast<int>(Buttons.size())) return;
+  if (!Buttons[static_cast<size_t>(next)]->IsUnlocked) return;
+  OnMapPressed(next);
+  wantedX_ = Places[static_cast<size_t>(next)].x;
+}
+
+/// A tank that nobody sees is set down just outside of the view of its goal.
+void MapSelectorController::MovePlayerToMap(int targetMap) {
+  CurrentMapIndex = targetMap;
+  pathEndDelta_ = buttonDeltas_[static_cast<size_t>(targetMap)];
+  if (IsTankVisibleAt(player_->Position())) return;
+  const float step = 1 / static_cast<float>(pathPoints_.size());
+  const float way = pathCurrentDelta_ < pathEndDelta_ ? -step : step;
+  for (float at = pathEndDelta_; (pathCurrentDelta_ - at) * way > 0; at += way) {
+    if (IsTankVisibleAt(PathProvider::Interpolation(pathPoints_, at))) continue;
+    pathCurrentDelta_ = at;
+    return;
+  }
+}
+
+bool MapSelectorController::IsTankVisibleAt(Vec3 position) const {
+  constexpr Vec3 HalfSize{2.8f, 1.5f, 1};  // with a margin on either side
+  const Vec3 middle = position + Vec3(0, 1, 0);
+  return Eye->Find<Camera>()->Sees({middle, HalfSize});
+}
+
+void MapSelectorController::OnFrame() {
+  if (!player_) return;
+  const float seconds = Engine::Current().Now().delta;
+  MoveCamera(seconds);
+  Ui& ui = Engine::Current().Get<Ui>();
+  if (!Fling.IsDragging && !ui.Selected()) ui.Select(&Buttons[static_cast<size_t>(CurrentMapIndex)]->Owner());
+  const float left = pathEndDelta_ - pathCurrentDelta_, step = playerSpeed_ * seconds;
+  pathCurrentDelta_ = std::abs(left) <= step ? pathEndDelta_ : pathCurrentDelta_ + std::copysign(step, left);
+  player_->SetPosition(PathProvider::Interpolation(pathPoints_, pathCurrentDelta_));
+}
+
+void MapSelectorController::MoveCamera(float seconds) {
+  ActionMap& game = Engine::Current().Get<Input>().Map("Game");
+  const InputAction& touch = game.Find("TouchStarted");
+  const float pointer = game.Find("TouchPosition").Value().x;
+  if (touch.PressedNow()) {
+    Fling.BeginDrag(pointer);
+    wantedX_.reset();
+  } else if (Fling.IsDragging && !touch.IsPressed()) {
+    Fling.EndDrag();
+  }
+  const Camera& camera = *Eye->Find<Camera>();
+  const Vec3 eye = Eye->Position();
+  const float unitsPerPixel =
+      2 * std::abs(eye.z) * std::tan(glm::radians(camera.fieldOfView) / 2) / std::max(1.0f, camera.PixelSize().y);
+  float x = Fling.IsDragging ? Fling.Drag(eye.x, pointer, unitsPerPixel, seconds, LeftXCap, RightXCap)
+                             : Fling.Glide(eye.x, seconds, LeftXCap, RightXCap);
+  if (wantedX_) x += (std::clamp(*wantedX_, LeftXCap, RightXCap) - x) * (1 - std::exp(-4 * seconds));
+  Eye->SetPosition({x, eye.y, eye.z});
+}
+
+void MapOverlayCanvas::OnFrame() {
+  if (simWorld_ && Engine::Current().Get<Input>().BackPressed()) OnBackButton();
+}
+
+}  // namespace treadline

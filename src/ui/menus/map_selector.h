@@ -1,0 +1,87 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "components/enums.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "messages/level.h"
+#include "presentation/fling_scroll.h"
+
+namespace treadline {
+
+class MapSelectorController;
+
+/// The sign of a level on the map.
+class MainMenuLevelButton final : public Button {
+ public:
+  enum class StateEnum : uint8_t { Disabled, Enabled, Selected };
+  Ref<Image> Background;
+  Ref<Label> Text, DifficultyText;
+  std::vector<Ref<Image>> Stars;
+  std::shared_ptr<Sprite> EnabledBackground, DisabledBackground, SelectedBackground, EarnedStar, EmptyStar;
+  StateEnum State = StateEnum::Disabled;
+  bool IsUnlocked = false;
+
+  void Setup(MapSelectorController& controller, int levelIndex);
+  void SetState(StateEnum state);
+  void SetStarCount(int value);
+  /// None hides it.
+  void SetDifficulty(std::optional<LevelDifficultyEnum> difficulty);
+  /// Left and right lead along the road.
+  bool OnMove(Vec2 direction) override;
+
+ private:
+  Ref<MapSelectorController> controller_;
+};
+
+/// The map of a campaign: the player's tank drives along the road from level to level.
+class MapSelectorController final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  CampaignTypeEnum CampaignType{};
+  std::vector<Ref<MainMenuLevelButton>> Buttons;
+  std::vector<Vec3> Places;  // on the road, one for each level
+  Ref<Object> Eye;
+  int CurrentMapIndex = 0;
+  float LeftXCap = 0, RightXCap = 0;
+  FlingScroller Fling;
+  float PlayerSpeed = 14;  // units of the world a second
+
+  void Created() override;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  /// The sign where the tank stands starts the level, another one calls the tank.
+  void OnMapPressed(int levelIndex);
+  /// To the next open level in this direction.
+  void Step(int direction);
+  void OnFrame() override;
+
+ private:
+  static Task<> LoadTank(Ref<MapSelectorController> map, Entity loading);
+  void SetupButtonState();
+  void SelectButton(int levelIndex);
+  void MovePlayerToMap(int targetMap);
+  bool IsTankVisibleAt(Vec3 position) const;
+  void MoveCamera(float seconds);
+
+  Universe universe_;
+  Ref<Object> player_;
+  std::vector<Vec3> pathPoints_;
+  std::vector<float> buttonDeltas_;  // shares of the road
+  float playerSpeed_ = 0;            // the same speed in shares of the road
+  float pathEndDelta_ = 0, pathCurrentDelta_ = 0;
+  std::optional<float> wantedX_;  // where the camera goes by itself
+};
+
+/// Leads back from the map to the menu.
+class MapOverlayCanvas final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  void OnUniverseInitializationCompleted(Universe& universe) override { simWorld_ = universe.SimulationWorld; }
+  void OnBackButton() { simWorld_.Publish(GotoMenuCommand{}); }
+  void OnFrame() override;
+
+ private:
+  World simWorld_;
+};
+
+}  // namespace treadline
