@@ -60,7 +60,8 @@ class Shell : public testing::Test {
       root.Add<UiGroup>();
       root.Add<LoadingGUI>();
     });
-    for (const char* key : {"MainCamera", "Canvas"}) templates.Register(key, {}, [this, key](Object&) { Make(key); });
+    for (const char* key : {"MainCamera", "Canvas", "TankRenderCamera"})
+      templates.Register(key, {}, [this, key](Object&) { Make(key); });
     scenes.SetActive(scenes.Open("first"));
     controller = &scenes.Active()->Create("AppController").Add<AppController>();
     controller->Initialize(false);
@@ -112,15 +113,10 @@ TEST_F(Shell, AlwaysEndsInASceneThatWorks) {
   // Before the old scene is gone it stays; afterwards the menu comes.
   const struct {
     std::string_view broken, wish, scene;
-  } cases[] = {{"LoadingGUI", "level", ""},
-               {"Loading", "level", ""},
-               {"", "level", "level"},
-               {"", "nowhere", "level"},
-               {"level", "level", MainMenuScene},
-               {"MainCamera", "level", MainMenuScene},
-               {"Canvas", "level", MainMenuScene},
-               {"system", "level", MainMenuScene},
-               {"", "level", "level"}};
+  } cases[] = {
+      {"LoadingGUI", "level", ""},        {"Loading", "level", ""},           {"", "level", "level"},
+      {"", "nowhere", "level"},           {"level", "level", MainMenuScene},  {"MainCamera", "level", MainMenuScene},
+      {"Canvas", "level", MainMenuScene}, {"system", "level", MainMenuScene}, {"", "level", "level"}};
   for (const auto& [broken, wish, scene] : cases) {
     SCOPED_TRACE(std::string(broken) + " on the way to " + std::string(wish));
     Break(broken);
