@@ -77,6 +77,7 @@ int Play(const Options& options) {
   SystemLogger::Connect();
   App::ListenToSignals();
   if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
+  engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   RegisterStage();
   if (options.checkAssets) {
     const std::vector<std::string> missing = MissingAssets();

@@ -204,12 +204,12 @@ void Graphics::Draw() {
   }
   device_->Sweep();
   const Screen& screen = device_->Shown();
-  if (screen.Size().x > 0 && screen.Size().y > 0) DrawEverything();
+  if (isWatched_ && screen.Size().x > 0 && screen.Size().y > 0) DrawEverything();
   debugLines_.clear();
 }
 
 void Graphics::Present() {
-  if (device_) device_->Shown().Show();
+  if (device_ && isWatched_) device_->Shown().Show();
 }
 
 // ---- pictures for whoever wants to look

@@ -41,6 +41,8 @@ class Graphics : public Room {
   Pixels CapturePixels();
   /// What a target shows.
   Pixels Read(const DrawTarget&);
+  /// While nobody watches, only the pictures that are asked for are drawn.
+  void SetWatched(bool watched) { isWatched_ = watched; }
   /// Waits until the driver has drawn everything: for measuring.
   void Finish();
   /// For one frame, above everything in the world.
@@ -96,6 +98,7 @@ class Graphics : public Room {
   std::vector<Line> debugLines_;
   Vec2 screenSize_{1, 1};
   uint64_t lastSerial_ = 0;
+  bool isWatched_ = true;
   int quality_ = 1;
 };
 
