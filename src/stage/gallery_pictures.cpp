@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "engine/assets.h"
 #include "engine/pictures.h"
@@ -11,7 +12,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float PictureUnits = 100, Gap = 22;
+constexpr float ScreenUnits = 100, WorldUnits = 52, Gap = 22;
 
 /// Rows from left to right, as in a showcase; what is too long for the screen is shown smaller.
 void AddShowcase(Object& canvas, const std::string& sheet, const std::string& prefix) {
@@ -24,6 +25,9 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
   };
   constexpr Vec2 Room{1640, 930};
   constexpr float Caption = 24, Narrowest = 120;
+  const bool isScreen = std::ranges::all_of(atlas->sprites, [](const auto& each) {
+    return std::fmod(each.second.pixelsPerUnit, ScreenUnits) == 0;
+  });
   std::vector<Placed> placed;
   float scale = 1, height = 0;
   for (;; scale *= .93f) {
@@ -32,7 +36,7 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
     float row = 0;
     for (const auto& [name, sprite] : atlas->sprites) {
       if (!name.starts_with(prefix)) continue;
-      const Vec2 size = sprite.Size() * PictureUnits * scale;
+      const Vec2 size = sprite.Size() * (isScreen ? ScreenUnits : WorldUnits) * scale;
       const float width = std::max(size.x, Narrowest * scale);
       if (at.x > 0 && at.x + width > Room.x) at = {0, at.y + row + Gap + Caption}, row = 0;
       placed.push_back({&sprite, name, at, size});
