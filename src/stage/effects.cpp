@@ -17,33 +17,39 @@ namespace treadline {
 namespace {
 
 constexpr Color White{1, 1, 1, 1}, Clear{1, 1, 1, 0};
-constexpr Color Soot{.2f, .19f, .19f, .85f}, SootGone{.34f, .33f, .32f, 0};
+/// It comes out of the fire glowing and turns black, then grey, before it is gone.
+const std::vector<Color> FireSmoke{{.8f, .42f, .2f, 0},     {.5f, .33f, .25f, .95f}, {.24f, .22f, .22f, .92f},
+                                   {.29f, .28f, .28f, .7f}, {.4f, .39f, .38f, .35f}, {.5f, .5f, .5f, 0}};
 constexpr Color Earth{.42f, .33f, .24f, .7f}, EarthGone{.5f, .42f, .32f, 0};
 constexpr Color Gunsmoke{.86f, .84f, .8f, .55f}, GunsmokeGone{.8f, .8f, .8f, 0};
 
 const std::vector<Puff>& GroundExplosion() {
   static const std::vector<Puff> puffs{
-      {.sprite = "fx-explosion-smoke",
-       .life = 2.5f,
-       .size = 2.6f,
-       .growth = 2,
-       .speed = .9f,
-       .spread = 15,
-       .gravity = -.25f,
-       .spin = 10,
-       .colors = {{1, 1, 1, .0f}, {1, 1, 1, .9f}, {1, 1, 1, .55f}, Clear},
-       .order = 60},
       {.sprite = "fx-smoke",
-       .count = 4,
-       .life = 1.9f,
+       .count = 5,
+       .life = 2.6f,
+       .size = 1.5f,
+       .growth = 2.1f,
+       .speed = 1.7f,
+       .spread = 28,
+       .gravity = -.35f,
+       .spin = 16,
+       .colors = FireSmoke,
+       .order = 60,
+       .offset = {0, .7f},
+       .box = .5f},
+      {.sprite = "fx-smoke-2",
+       .count = 5,
+       .life = 1.8f,
        .size = 1.1f,
-       .growth = 2.4f,
-       .speed = 1.6f,
-       .spread = 80,
-       .gravity = -.3f,
-       .spin = 40,
-       .colors = {Soot, Soot, SootGone},
-       .order = 61},
+       .growth = 2.2f,
+       .speed = 2.2f,
+       .spread = 78,
+       .gravity = -.2f,
+       .spin = 34,
+       .colors = FireSmoke,
+       .order = 61,
+       .offset = {0, .35f}},
       {.sprite = "fx-explosion-dirt-rays",
        .life = .6f,
        .size = 2.2f,
@@ -187,18 +193,19 @@ const std::vector<Puff>& Splinters(std::string_view first, std::string_view seco
 const std::vector<Puff>& MuzzleFlash() {
   static const std::vector<Puff> puffs{
       {.sprite = "fx-smoke",
-       .count = 3,
-       .life = 1.2f,
-       .size = .45f,
-       .growth = 3,
-       .speed = 2.2f,
-       .spread = 14,
-       .gravity = -.15f,
+       .count = 5,
+       .life = 1.3f,
+       .size = .55f,
+       .growth = 2.8f,
+       .speed = 2.6f,
+       .direction = -90,
+       .spread = 16,
+       .gravity = -.2f,
        .spin = 40,
-       .colors = {Gunsmoke, GunsmokeGone},
+       .colors = {Gunsmoke, Gunsmoke, GunsmokeGone},
        .order = 55,
-       .offset = {.4f, 0},
-       .box = .3f},
+       .offset = {.5f, 0},
+       .box = .35f},
       {.sprite = "fx-explosion-glow",
        .life = .1f,
        .size = 5.5f,
@@ -243,6 +250,7 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   made.size = puff.size * scale;
   made.growth = puff.growth;
   made.speed = puff.speed * scale;
+  made.startAngle = puff.direction;
   made.spread = puff.spread;
   made.gravity = puff.gravity * scale;
   made.spin = puff.spin;

@@ -19,7 +19,8 @@ struct Puff {
   std::string_view sprite;
   int count = 1;
   float life = 1, size = 1, growth = 1;
-  float speed = 0, spread = 180, gravity = 0, spin = 0, glow = 0;
+  float speed = 0, direction = 0, spread = 180;  // degrees about the way up; 90 is to the left
+  float gravity = 0, spin = 0, glow = 0;
   std::vector<Color> colors{};
   int order = 60;
   Vec2 offset{};

@@ -13,6 +13,7 @@
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/tanks.h"
+#include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
@@ -160,8 +161,8 @@ void BuildTank(Object& root, const TankRow& row) {
   model.SetLocalScale({frame.side, 1, 1});
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -10;
-  if (const Entity record = DatabaseWorld::GetEntityByGUID(row.guid); HasTank(record))
-    ShareCampaignPaint(picture.model, record);
+  const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
+  if (HasTank(record)) ShareCampaignPaint(picture.model, record);
 
   std::vector<Ref<Body>> bodies;
   for (Object* wheel : wheels) bodies.push_back(*wheel->Find<Body>());
@@ -176,7 +177,11 @@ void BuildTank(Object& root, const TankRow& row) {
   animator.OnEnd("shot", "Idle");
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
   AddTraces(root, unit, model, look);
-  if (HasTank(DatabaseWorld::GetEntityByGUID(row.guid))) unit.Listen<PlayerBehaviour>();
+  if (HasTank(record)) unit.Listen<PlayerBehaviour>();
+  if (HasHPBarPosition(record) && WithoutCommander(row.look) != row.look) {
+    constexpr Vec3 OverHisHead{0, .6f, 0};
+    unit.Listen<Gives<HPBarPositionComponent>>(HPBarPositionComponent{GetHPBarPosition(record).Value + OverHisHead});
+  }
 }
 
 }  // namespace
