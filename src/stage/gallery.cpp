@@ -11,10 +11,10 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
-#include "engine/physics.h"
 #include "engine/templates.h"
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
+#include "stage/effects.h"
 #include "stage/gallery_pages.h"
 #include "stage/landscape.h"
 #include "stage/screen_parts.h"
@@ -23,7 +23,7 @@ namespace treadline {
 
 namespace {
 
-constexpr int GroundLayer = 11, InterfaceLayer = 5;
+constexpr int InterfaceLayer = 5;
 
 const std::vector<GalleryPage>& Pages() {
   static const std::vector<GalleryPage> pages = [] {
@@ -92,9 +92,7 @@ void BuildPage(Scene& scene, size_t number) {
   view.name = "view";
   if (page.road) {
     const LevelPlan plan = page.road();
-    Object& ground = scene.Create("ground");
-    ground.SetLayer(GroundLayer);
-    ground.Add<Collider>().SetGround(plan.Heights);
+    BuildGround(scene, plan);
     BuildLandscape(scene, plan);
   }
   Object& canvas = AddCanvas(scene, !page.road);
@@ -105,6 +103,7 @@ void BuildPage(Scene& scene, size_t number) {
 std::vector<std::string> NeedsOfPage(size_t number) {
   const GalleryPage& page = Pages()[number];
   std::vector<std::string> needs = page.road ? NeedsOfLandscape(page.road()) : std::vector<std::string>();
+  if (page.road) needs.push_back(TerrainEffectOf(page.road().Campaign));
   needs.insert(needs.end(), page.needs.begin(), page.needs.end());
   needs.insert(needs.end(), {"interface", "MainCamera"});
   return needs;

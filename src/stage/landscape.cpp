@@ -13,6 +13,9 @@
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "engine/physics.h"
+#include "game/world/terrain.h"
+#include "stage/effects.h"
 
 // The layers are listed in art/landscapes.txt, from the back to the front. Those that scroll slower than the road hang
 // on the camera and move their picture; what stands on the road is placed by dice, the same for everybody.
@@ -390,6 +393,16 @@ void BuildHorizon(Scene& scene, const LevelPlan& plan, float foot, float eyeHeig
     layer.height = foot + (ViewOffset - eyeHeight) * (1 - layer.scroll);
     AddStrip(scene, layer, FirstStripOrder, 0, 0);
   }
+}
+
+void BuildGround(Scene& scene, const LevelPlan& plan) {
+  constexpr int GroundLayer = 11;
+  Object& ground = scene.Create("ground");
+  ground.SetLayer(GroundLayer);
+  Collider& surface = ground.Add<Collider>();
+  surface.SetGround(plan.Heights);
+  surface.SetSurface(1, 0.4f);
+  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(plan.Campaign)));
 }
 
 std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {

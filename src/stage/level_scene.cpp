@@ -27,7 +27,6 @@
 #include "game/common/levels.h"
 #include "game/play/level_end.h"
 #include "game/world/flag_poles.h"
-#include "game/world/terrain.h"
 #include "messages/level.h"
 #include "presentation/camera.h"
 #include "stage/effects.h"
@@ -157,12 +156,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
     info.Listen<NextLevelIndexAuthoringBehaviour>(NextLevelIndexComponent{level + 1});
   info.Listen<LevelIndexAuthoringBehaviour>(LevelIndexComponent{level});
 
-  Object& ground = scene.Create("ground");
-  ground.SetLayer(GroundLayer);
-  Collider& surface = ground.Add<Collider>();
-  surface.SetGround(plan.Heights);
-  surface.SetSurface(1, 0.4f);
-  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(plan.Campaign)));
+  BuildGround(scene, plan);
   AddWall(scene, -LevelPlan::Before + 8);
   AddWall(scene, plan.End + LevelPlan::After - 8);
   BuildLandscape(scene, plan);
