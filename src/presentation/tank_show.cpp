@@ -46,7 +46,8 @@ class InjectSceneObjectsSystem final : public ecs::ExecuteSystem {
  private:
   static Task<> Inject(World world) {
     const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater("TankRenderCamera");
-    if (made && world) made->Find<TankRenderCamera>()->OnCreate(world);
+    TankRenderCamera* camera = made ? made->Find<TankRenderCamera>() : nullptr;
+    if (camera && world) camera->OnCreate(world);
   }
 };
 SYSTEM(InjectSceneObjectsSystem)
