@@ -6,6 +6,7 @@
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "messages/saving.h"
+#include "paths.h"
 
 namespace treadline {
 
@@ -13,7 +14,7 @@ namespace treadline {
 class PlayerRun {
  public:
   /// Without a directory it has an empty one of its own.
-  explicit PlayerRun(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .saveDir = saveDir}) {
+  explicit PlayerRun(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .shippedDir = DataDir(), .saveDir = saveDir}) {
     DatabaseWorld::Initialize();
     universe.DatabaseWorld = DatabaseWorld::GetWorld();
     universe.AppWorld = World("AppWorld");

@@ -6,6 +6,7 @@
 #include "stage/effects.h"
 #include "stage/gallery.h"
 #include "stage/level_scene.h"
+#include "stage/notices.h"
 #include "stage/planes.h"
 #include "stage/map_scene.h"
 #include "stage/menu_scene.h"
@@ -23,6 +24,7 @@ namespace treadline {
 void RegisterStage() {
   DatabaseWorld::Initialize();
   RegisterShell();
+  RegisterNotices();
   RegisterEffects();
   RegisterShells();
   RegisterTanks();

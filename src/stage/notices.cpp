@@ -1,0 +1,38 @@
+#include "stage/notices.h"
+
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "presentation/canvases.h"
+#include "presentation/herp_element.h"
+#include "stage/screen_parts.h"
+#include "ui/kit/notification_gui.h"
+
+namespace treadline {
+
+namespace {
+
+void BuildNotice(Object& root) {
+  constexpr int AboveScreens = 5;
+  root.SetLayer(5);
+  root.Add<Canvas>().order = AboveScreens;
+  root.Add<CanvasScaleUpdater>();
+  Object& panel = AddPicture(root, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
+  panel.Find<Image>()->takesPointer = true;
+  Label& text = AddText(panel, {Middle, {0, 56}, {780, 180}}, TextStyleOf(44));
+  PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, 36}, {240, 104}}, Plate::Action);
+  AddPicture(*close.Face, "sign", {Middle, {0, 4}, {64, 64}}, "glyph-check");
+
+  NotificationGUI& notice = root.Add<NotificationGUI>();
+  notice.Text = text;
+  notice.CloseButton = close;
+  notice.Herp = panel.Add<HerpElement>();
+  close.clicked.Keep([self = Ref<NotificationGUI>(notice)] { self->Hide(); });
+}
+
+}  // namespace
+
+void RegisterNotices() {
+  Engine::Current().Get<Templates>().Register("NotificationGUI", {"interface", "text-icons"}, BuildNotice);
+}
+
+}  // namespace treadline

@@ -1,0 +1,92 @@
+#include <fmt/format.h>
+
+#include <optional>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/text_keys.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/localization.h"
+#include "messages/level.h"
+#include "messages/saving.h"
+#include "messages/screens.h"
+#include "ui/kit/notification_gui.h"
+
+// Smoke shells of old saves are bought back when they are read. In the menu the player hears of it, until he has closed
+// the notice once.
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+class SmokeExchangeNotificationSystem final : public ExecuteSystem {
+ public:
+  explicit SmokeExchangeNotificationSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(world.GetEntities().With<SceneComponent>().AsSet()),
+        ending_(world.GetEntities().With<WorldDisposingComponent>().AsSet()) {}
+
+ private:
+  void OnUpdate() override {
+    if (scenes_.IsEmpty() || !ending_.IsEmpty()) return;
+    if (GetScene(scenes_.GetFirstEntity()).Value != SceneTypeEnum::MainMenu) return;
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    if (!HasSmokeExchange(player)) return;
+    world.Publish(SmokeExchangeNotificationRequested{GetSmokeExchange(player).Smoke, GetSmokeExchange(player).Silver});
+    StopExecution();  // once in a visit
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_, ending_;
+};
+SYSTEM(SmokeExchangeNotificationSystem)
+
+class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit SmokeExchangeNotificationDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps().Drain<SmokeExchangeNotificationRequested>(&SmokeExchangeNotificationDisplaySystem::OnRequest);
+  }
+
+ private:
+  void OnRequest(const SmokeExchangeNotificationRequested& request) { pending_ = request; }
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!pending_) return;
+    if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pending_.reset();
+    NotificationGUI* notice = NotificationGUI::Instance();
+    if (!notice || notice->IsShown) return;
+    const auto counted = [](int count, std::string_view icon) {
+      return fmt::format("{}<sprite name=\"{}\">", count, icon);
+    };
+    notice->Text->text.Set(LocalizedText(LocalizationKeys::notification_smoke_exchanged)
+                               .With("0", counted(pending_->Smoke, "smoke"))
+                               .With("1", counted(pending_->Silver, "wolf"))
+                               .Text());
+    pending_.reset();
+    notice->Show([player = playerWorld_] { player.Publish(SmokeExchangeNotificationClosed{}); });
+  }
+  World playerWorld_;
+  std::optional<SmokeExchangeNotificationRequested> pending_;
+};
+SYSTEM(SmokeExchangeNotificationDisplaySystem)
+
+class SmokeExchangeClosedSystem final : public ExecuteSystem {
+ public:
+  explicit SmokeExchangeClosedSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Signal<SmokeExchangeNotificationClosed>(&SmokeExchangeClosedSystem::OnClosed);
+  }
+
+ private:
+  void OnClosed() {
+    const Entity player = world.Get<PlayerWorldCache>().PlayerEntity;
+    if (!HasSmokeExchange(player)) return;
+    RemoveSmokeExchange(player);
+    world.Publish(TrySaveCommand{});
+  }
+};
+SYSTEM(SmokeExchangeClosedSystem)
+
+}  // namespace treadline

@@ -1,0 +1,40 @@
+#include <gtest/gtest.h>
+
+#include "components/level.h"
+#include "player_run.h"
+#include "stage/notices.h"
+#include "ui/kit/notification_gui.h"
+
+using namespace treadline;
+
+TEST(SmokeExchange, IsToldInTheMenuUntilTheNoticeWasClosed) {
+  PlayerRun run;
+  RegisterNotices();
+  run.player.InitializeLogic();
+  const Entity player = run.Cache().PlayerEntity;
+  SetSmokeExchange(player, {10, 4});
+
+  const auto visit = [&](SceneTypeEnum scene) {
+    run.universe.SimulationWorld = World("SimulationWorld");
+    SetScene(run.universe.SimulationWorld.CreateEntity(), {scene});
+    std::vector<Scheduled> places;
+    for (const Scheduled& place : SimulationSchedule())
+      if (place.name.starts_with("SmokeExchange")) places.push_back(place);
+    const auto systems = BuildSystems(places, run.universe, run.universe.SimulationWorld);
+    for (int frame = 0; frame < 60; ++frame) {
+      run.Frame();
+      systems->Update();
+    }
+  };
+  visit(SceneTypeEnum::Game);
+  EXPECT_FALSE(NotificationGUI::Initialized());
+  visit(SceneTypeEnum::MainMenu);
+  ASSERT_TRUE(NotificationGUI::Instance()->IsShown);
+  EXPECT_EQ(NotificationGUI::Instance()->Text->text.Get(),
+            "Your smoke shells were traded in: 10<sprite name=\"smoke\"> became 4<sprite name=\"wolf\">.");
+  NotificationGUI::Instance()->CloseButton->clicked();
+  run.Frame();
+  EXPECT_FALSE(HasSmokeExchange(player));
+  visit(SceneTypeEnum::MainMenu);
+  EXPECT_FALSE(NotificationGUI::Instance()->IsShown);
+}
