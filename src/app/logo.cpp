@@ -12,10 +12,10 @@
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/database/reference_resolver.h"
+#include "data/player/cloud.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
-#include "engine/services.h"
 #include "engine/templates.h"
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
@@ -61,13 +61,8 @@ Task<> Logo::WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe, Entity tank
 }
 
 Task<> Logo::BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorld) {
-  SignIn answer = SignIn::Failed;
-  try {
-    answer = co_await Engine::Current().Get<Services>().Get<GameService>().Authenticate();
-  } catch (...) {
-    Engine::LogFailure(nullptr, "Signing in");
-  }
-  if (answer == SignIn::Success) {
+  const bool isSignedIn = co_await ICloud::Init(appWorld);  // not in the condition: GCC 12 loses the task there
+  if (isSignedIn) {
     state->result = CloudSignInStateEnum::SignedIn;
     appWorld.CreateEntity().Set(GameServiceLocalUser{});
   } else {

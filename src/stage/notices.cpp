@@ -16,8 +16,9 @@ void BuildNotice(Object& root) {
   root.SetLayer(5);
   root.Add<Canvas>().order = AboveScreens;
   root.Add<CanvasScaleUpdater>();
-  Object& panel = AddPicture(root, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
-  panel.Find<Image>()->takesPointer = true;
+  Object& shade = AddCover(root, "shade");  // nothing behind it can be touched
+  shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
+  Object& panel = AddPicture(shade, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
   Label& text = AddText(panel, {Middle, {0, 56}, {780, 180}}, TextStyleOf(44));
   PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, 36}, {240, 104}}, Plate::Action);
   AddPicture(*close.Face, "sign", {Middle, {0, 4}, {64, 64}}, "glyph-check");
@@ -25,7 +26,8 @@ void BuildNotice(Object& root) {
   NotificationGUI& notice = root.Add<NotificationGUI>();
   notice.Text = text;
   notice.CloseButton = close;
-  notice.Herp = panel.Add<HerpElement>();
+  notice.Herp = shade.Add<HerpElement>();
+  notice.Herp->Direction = ShowDirection::Fade;
   close.clicked.Keep([self = Ref<NotificationGUI>(notice)] { self->Hide(); });
 }
 

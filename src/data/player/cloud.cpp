@@ -39,7 +39,8 @@ Task<bool> LogSavedGames(std::string name) {
 Task<CloudLoadResult> Load(World appWorld, std::string name) {
   using enum CloudLoadStatusEnum;
   constexpr int Attempts = 3;
-  if (!co_await ICloud::Init(appWorld)) co_return CloudLoadResult{NotSignedIn, {}, {}};
+  const bool isSignedIn = co_await ICloud::Init(appWorld);
+  if (!isSignedIn) co_return CloudLoadResult{NotSignedIn, {}, {}};
   if (!Provider().IsEnabled()) co_return CloudLoadResult{NotEnabled, {}, {}};
   bool isThere = false;
   for (int attempt = 1; attempt <= Attempts; ++attempt) {
@@ -90,7 +91,8 @@ Task<CloudLoadResult> ICloud::LoadProgressFromCloud(World appWorld, std::string 
 }
 
 Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::vector<uint8_t> bytes) {
-  if (!co_await Init(std::move(appWorld))) co_return "not signed in";
+  const bool isSignedIn = co_await Init(std::move(appWorld));
+  if (!isSignedIn) co_return "not signed in";
   MaybeText problem = co_await Provider().Store(std::move(info), std::move(bytes));
   if (problem) Complain("Cloud save failed: " + *problem);
   co_return problem;
