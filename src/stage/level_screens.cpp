@@ -22,28 +22,6 @@ namespace {
 constexpr Color Faded{.72f, .72f, .62f, 1};
 constexpr float ResultDarkness = .88f;  // one tank is enough
 
-/// Fills the screen behind a popup and takes all pointers there.
-DarknessGUI& AddDarkness(Object& screen, float depth = .72f) {
-  Object& shade = AddCover(screen, "darkness");
-  Image& image = shade.Add<Image>();
-  image.color = {.05f, .055f, .04f, depth};
-  return shade.Add<DarknessGUI>();
-}
-
-/// A plate of dark steel that comes up with its screen.
-Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
-  Object& panel = AddPicture(screen, "panel", spot, "ui-panel").Owner();
-  panel.Find<Image>()->takesPointer = true;
-  panel.Add<HerpElement>().Direction = direction;
-  panel.Add<HerpKorvathBridge>();
-  return panel;
-}
-
-void AddTitle(Object& panel, TextKey text) {
-  Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
-  AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68)).Owner().Add<LocalizedLabel>().Bind(LocalizedText(text));
-}
-
 template <class Command>
 PlateButton& AddLevelButton(Object& panel, const char* name, const Spot& spot, Plate plate, const char* glyph) {
   PlateButton& button = AddPlateButton(panel, name, spot, plate);

@@ -19,9 +19,11 @@
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
 #include "stage/landscape.h"
+#include "stage/options_screen.h"
 #include "stage/screen_parts.h"
 #include "stage/still_view.h"
 #include "ui/menus/main_menu.h"
+#include "ui/menus/options.h"
 
 namespace treadline {
 
@@ -308,6 +310,10 @@ void BuildMenu(Scene& scene) {
   view.CampaignStrip = strip;
   for (const CampaignRow& campaign : Campaigns) view.Titles.push_back(AddTitle(safe, campaign, menu));
   AddStrip(safe, menu, strip);
+  PlateButton& gear = AddPlateButton(safe, "options", {TopRight, {-36, -30}, {116, 116}}, Plate::Steel);
+  AddPicture(*gear.Face, "sign", {Middle, {0, 3}, {72, 72}}, "glyph-options");
+  gear.Owner().Add<OptionsButton>();
+  BuildOptions(canvas);
   menu.MainMenuScrollListeners = {strip, view, backdrop};
 }
 

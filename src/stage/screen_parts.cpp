@@ -3,6 +3,8 @@
 #include <array>
 
 #include "engine/assets.h"
+#include "engine/localization.h"
+#include "presentation/screen_fade.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -89,6 +91,26 @@ PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& s
   button.Frame = frame;
   object.Add<ButtonClickSoundBehaviour>();
   return button;
+}
+
+DarknessGUI& AddDarkness(Object& screen, float depth) {
+  Object& shade = AddCover(screen, "darkness");
+  Image& image = shade.Add<Image>();
+  image.color = {.05f, .055f, .04f, depth};
+  return shade.Add<DarknessGUI>();
+}
+
+Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
+  Object& panel = AddPicture(screen, "panel", spot, "ui-panel").Owner();
+  panel.Find<Image>()->takesPointer = true;
+  panel.Add<HerpElement>().Direction = direction;
+  panel.Add<HerpKorvathBridge>();
+  return panel;
+}
+
+void AddTitle(Object& panel, TextKey text) {
+  Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
+  AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68)).Owner().Add<LocalizedLabel>().Bind(LocalizedText(text));
 }
 
 }  // namespace treadline

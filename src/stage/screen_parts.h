@@ -3,11 +3,15 @@
 #include <string_view>
 
 #include "components/prelude.h"
+#include "engine/localization.h"
 #include "engine/text.h"
 #include "engine/ui.h"
+#include "presentation/herp_element.h"
 #include "ui/kit/plate_button.h"
 
 namespace treadline {
+
+class DarknessGUI;
 
 // What screens are put together from:
 //   Object& plate = AddPicture(hud, "pause", {TopRight, {-32, -22}, {88, 88}}, "ui-button").Owner();
@@ -41,5 +45,12 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
 /// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm.
 enum class Plate : uint8_t { Steel, Action, Buy, Danger };
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate);
+
+/// Fills the screen behind a popup and takes all pointers there.
+DarknessGUI& AddDarkness(Object& screen, float depth = .72f);
+/// A plate of dark steel that comes up with its screen.
+Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction);
+/// The name of a panel, on a plate at its upper edge.
+void AddTitle(Object& panel, TextKey text);
 
 }  // namespace treadline

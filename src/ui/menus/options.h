@@ -1,0 +1,48 @@
+#pragma once
+
+#include "components/enums.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "ui/kit/screen.h"
+
+namespace treadline {
+
+/// Loudness, language, way to fire and beauty: all of it stands on the player's records, and the labels follow them.
+class OptionsGUI final : public ScreenGUI, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<Slider> MusicSlider, SoundSlider;
+  Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton;
+  Ref<Label> LanguageText;
+  Ref<LocalizedLabel> FireModeStringEvent, GraphicsQualityStringEvent;
+
+  void Created() override;
+  void OnUniverseInitializationCompleted(Universe& worlds) override;
+  void OnFrame() override;
+  void Show();
+  void Hide();
+
+  void OnLanguageChanged(std::string_view code);
+  void OnFireModeChanged(PlayerAimModeEnum mode);
+  void OnGraphicsQualityChanged(GraphicsQualityEnum quality);
+
+  void StepLanguage(int direction);
+  void CycleFireMode(int direction);
+  void StepGraphicsQuality(int direction);
+  void OnCreditsClick();
+  void OnPrivacyOptionsClick();
+  void OnAchievementsClick();
+
+ private:
+  void OnBeforeShow();
+  Entity Player() const;
+  Entity music_, sound_;
+  bool isVisible_ = false;
+};
+
+/// Opens the options.
+class OptionsButton final : public WorldAuthoringBehaviour {
+ public:
+  void Created() override;
+};
+
+}  // namespace treadline
