@@ -60,8 +60,7 @@ class Shell : public testing::Test {
       root.Add<UiGroup>();
       root.Add<LoadingGUI>();
     });
-    for (const char* key : {"MainCamera", "Canvas", "TankRenderCamera"})
-      templates.Register(key, {}, [this, key](Object&) { Make(key); });
+    for (const char* key : {"MainCamera", "Canvas"}) templates.Register(key, {}, [this, key](Object&) { Make(key); });
     scenes.SetActive(scenes.Open("first"));
     controller = &scenes.Active()->Create("AppController").Add<AppController>();
     controller->Initialize(false);
@@ -121,8 +120,9 @@ TEST_F(Shell, AlwaysEndsInASceneThatWorks) {
     SCOPED_TRACE(std::string(broken) + " on the way to " + std::string(wish));
     Break(broken);
     const auto failures = [&] {
-      return std::ranges::count_if(engine.Get<Log>().Last(),
-                                   [](const std::string& line) { return line.find(" failed: ") != line.npos; });
+      return std::ranges::count_if(engine.Get<Log>().Last(), [](const std::string& line) {
+        return line.find("change of scenes failed") != line.npos || line.find("Opening scene") != line.npos;
+      });
     };
     const auto before = failures();
     ScheduleSceneLoad(controller->Worlds(), wish);
