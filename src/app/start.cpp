@@ -6,6 +6,7 @@
 #include "components/audio.h"
 #include "engine/app.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "game/common/scene_request.h"
 #include "presentation/language.h"
 
@@ -27,6 +28,8 @@ Task<> OpenFirstScene() {
 }  // namespace
 
 void StartGame() {
+  Files& files = Engine::Current().Get<Files>();
+  files.Delete(files.SaveDir() / "disk_filler.bin");  // left by a test of full disks
   RegisterLoadingScreen();
   RegisterFirstScene();
   RegisterLogo();

@@ -7,6 +7,7 @@
 #include "components/level.h"
 #include "components/text_keys.h"
 #include "data/database/entity_authoring.h"
+#include "engine/app.h"
 #include "engine/assets.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
@@ -62,7 +63,14 @@ std::vector<Vec3> PlacesOf(CampaignTypeEnum campaign) {
   return places;
 }
 
-void AddBoard(Scene& scene, const CampaignRow& campaign, float end) {
+/// Higher screens show more of the sky, not of what lies below the board.
+float EyeHeightOver(float boardFoot) {
+  const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
+  return std::max(EyeHeight, boardFoot + ViewWidth * screen.y / std::max(1.0f, screen.x) / 2);
+}
+
+/// Gives the height of its lower edge.
+float AddBoard(Scene& scene, const CampaignRow& campaign, float end) {
   const auto sprite = AssetRef<Sprite>(campaign.board, campaign.board).Wait();
   if (!sprite) throw std::runtime_error(std::string("there is no ") + campaign.board);
   const Vec2 size = sprite->Size();
@@ -85,6 +93,7 @@ void AddBoard(Scene& scene, const CampaignRow& campaign, float end) {
   board.materials[0]->shader = "Sprite";
   board.materials[0]->Set(parameters::BaseMap, sprite->texture);
   strip("soil", low - 30, low + 0.2f, -101).color = campaign.soil;
+  return low;
 }
 
 MainMenuLevelButton& AddSign(Object& canvas, Vec3 place) {
@@ -142,13 +151,12 @@ void BuildMap(Scene& scene, const CampaignRow& campaign) {
   info.Listen<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Map});
   info.Listen<CampaignTypeAuthoringBehaviour>(CampaignTypeComponent{campaign.type});
   Object& eye = AddStillCamera(scene, ViewWidth);
-  eye.SetPosition({0, EyeHeight, eye.Position().z});
-
   LevelPlan plan;
   plan.Campaign = campaign.type;
-  BuildHorizon(scene, plan, 7, EyeHeight);
   const std::vector<Vec3> places = PlacesOf(campaign.type);
-  AddBoard(scene, campaign, places.back().x);
+  const float eyeHeight = EyeHeightOver(AddBoard(scene, campaign, places.back().x));
+  eye.SetPosition({0, eyeHeight, eye.Position().z});
+  BuildHorizon(scene, plan, 7, eyeHeight);
 
   Object& canvas = scene.Create("levels");
   canvas.Add<Canvas>().mode = CanvasMode::World;

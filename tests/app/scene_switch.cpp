@@ -98,6 +98,7 @@ TEST_F(Shell, LeadsFromSceneToScene) {
   ScheduleSceneLoad(controller->Worlds(), MainMenuScene);  // dropped: one at a time
   ASSERT_TRUE(Settle());
   EXPECT_EQ(Current(), "level");
+  EXPECT_EQ(GetPreviousScene(controller->Worlds().SimulationWorld).Value, "");
   EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
   EXPECT_TRUE(controller->Worlds().AppWorld.GetEntities().With<CanTransition>().AsSet().IsEmpty());
   EXPECT_GT(GetDeltaTime(controller->Worlds().SimulationWorld).Unscaled, 0);
@@ -106,6 +107,7 @@ TEST_F(Shell, LeadsFromSceneToScene) {
   ScheduleSceneLoad(controller->Worlds(), "level");
   ASSERT_TRUE(Settle());
   EXPECT_FALSE(engine.Now().paused);
+  EXPECT_EQ(GetPreviousScene(controller->Worlds().SimulationWorld).Value, "level");
 }
 
 TEST_F(Shell, AlwaysEndsInASceneThatWorks) {
