@@ -28,10 +28,16 @@ class AssignPlayerRecordParentEntitySystem final : public ecs::EntityReactiveSys
   }
   void OnEntity(Entity record) override {
     const auto parent = records_.find(GetParentGUID(record).Value);
-    if (parent != records_.end() && parent->second != record)
+    if (parent != records_.end() && !IsBelow(parent->second, record))
       EntityUtility::SetChildParentRelationship(record, parent->second);
   }
   void PostUpdate() override { records_.clear(); }
+
+  /// A damaged save may lead in a circle.
+  static bool IsBelow(Entity record, Entity above) {
+    while (record != above && HasParentEntity(record)) record = GetParentEntity(record).Parent;
+    return record == above;
+  }
 
   std::unordered_map<int64_t, Entity> records_;
 };

@@ -50,7 +50,7 @@ std::vector<SaveSeal> ReadSeals(const Path& path) {
   Disk().Read(With(path, ".seals"), text);
   std::istringstream lines{std::string(TextOf(text))};
   std::vector<SaveSeal> seals;
-  for (SaveSeal seal; seals.size() < SealsKept && lines >> seal.Length >> seal.Hash >> seal.Head;)
+  for (SaveSeal seal; seals.size() < SealsKept && lines >> seal.Length >> seal.Hash >> seal.Player;)
     seals.push_back(seal);
   return seals;
 }
@@ -61,7 +61,7 @@ void AddSeal(const Path& path, const SaveSeal& seal) {
   seals.insert(seals.begin(), seal);
   std::string text;
   for (size_t i = 0; i < std::min(seals.size(), SealsKept); ++i)
-    text += fmt::format("{} {} {}\n", seals[i].Length, seals[i].Hash, seals[i].Head);
+    text += fmt::format("{} {} {}\n", seals[i].Length, seals[i].Hash, seals[i].Player);
   Disk().Write(With(path, ".seals"), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
@@ -76,8 +76,8 @@ struct Examined {
 Condition Judge(std::span<const uint8_t> bytes, const std::vector<SaveSeal>& seals) {
   const SaveSeal seal = SaveSeal::Of(bytes);
   const bool isSealed = std::ranges::find(seals, seal) != seals.end();
-  const bool wasOurs = std::ranges::find(seals, seal.Head, &SaveSeal::Head) != seals.end();
-  if ((wasOurs && !isSealed) || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
+  const bool isKnown = std::ranges::find(seals, seal.Player, &SaveSeal::Player) != seals.end();
+  if ((isKnown && !isSealed) || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
   return isSealed ? Condition::Sealed : Condition::Unknown;
 }
 
@@ -106,7 +106,11 @@ bool HasLostRecords(const Examined& main, const Examined& backup) {
 
 SaveSeal SaveSeal::Of(std::span<const uint8_t> bytes) {
   const std::string_view text = TextOf(bytes);
-  return {text.size(), HashOf(text), HashOf(text.substr(0, std::min(text.find(BetweenRecords), text.size() - 1)))};
+  // The player's record holds the time that was played, so no two saves have the same.
+  const size_t player = text.find("\"Player\":true"), before = text.rfind(BetweenRecords, player);
+  const size_t start = before == text.npos ? 0 : before + 1;
+  const size_t end = std::min(text.find(BetweenRecords, player), text.size() - 1);
+  return {text.size(), HashOf(text), player == text.npos ? 0 : HashOf(text.substr(start, end - start))};
 }
 
 LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
@@ -140,7 +144,8 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
       if (mine == SaveSeal{}) MoveAside(backup, ".replaced_");
       if (Disk().Exists(path)) result = {FileProblem::Io, EEXIST};
     }
-    if (result && !(result = Disk().Replace(temporary, path)) && isMine) Disk().Replace(backup, path);
+    if (result) result = Disk().Replace(temporary, path);
+    if (!result && isMine && !Disk().Exists(path)) Disk().Replace(backup, path);
   }
   if (!result) Disk().Delete(temporary);
   return result;

@@ -19,9 +19,9 @@ struct LocalSaveLoadResult {
   SaveBytes Data;
 };
 
-/// Tells one save from all others. Two of one head began as the same save.
+/// Tells one save from all others. Two with the same player in them began as the same save.
 struct SaveSeal {
-  uint64_t Length = 0, Hash = 0, Head = 0;
+  uint64_t Length = 0, Hash = 0, Player = 0;
   static SaveSeal Of(std::span<const uint8_t> bytes);
   friend bool operator==(const SaveSeal&, const SaveSeal&) = default;
 };

@@ -81,7 +81,8 @@ class SavePlayerDataToFileSystemSystem final : public ecs::ExecuteSystem {
     ExecuteSystem::OnUpdate();
     // With a clock of its own the game writes in the next frame: the same run must not depend on the device.
     if (isWanted_ && !writing_.valid())
-      Begin(Engine::Current().Config().HasOwnClock() ? std::launch::deferred : std::launch::async);
+      Begin(Engine::Current().Config().HasOwnClock() ? std::launch::deferred
+                                                     : std::launch::async | std::launch::deferred);
   }
 
   void OnSave() { isWanted_ = !requests_.IsEmpty(); }
