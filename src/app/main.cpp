@@ -21,6 +21,7 @@
 #include "game/common/scene_request.h"
 #include "services/cloud_folder.h"
 #include "stage/asset_check.h"
+#include "stage/house_ads.h"
 #include "stage/level_scene.h"
 #include "stage/stage.h"
 
@@ -84,6 +85,7 @@ int Play(const Options& options) {
     for (const std::string& line : missing) std::printf("%s\n", line.c_str());
     return missing.empty() ? 0 : 1;
   }
+  if (!options.engine.headless) ProvideHouseAds();
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   const std::optional<LevelName> level = ReadLevelName(options.level);
   if (!level && !options.level.empty()) {

@@ -46,7 +46,8 @@ Task<> EnumeratorExtension::PeriodicAccelerating(float startDelay, float endDela
 }
 
 Task<> EnumeratorExtension::DelayedAction(float delay, Clock clock, Action action, CancelToken token) {
-  if (co_await Delay(Milliseconds(delay), clock, std::move(token))) action();
+  const bool isDue = co_await Delay(Milliseconds(delay), clock, std::move(token));
+  if (isDue) action();
 }
 
 Task<> EnumeratorExtension::PeriodicAction(float duration, Clock clock, std::function<void(float)> action, Action atEnd,

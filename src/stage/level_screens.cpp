@@ -13,6 +13,7 @@
 #include "ui/hud/defeat_gui.h"
 #include "ui/hud/level_buttons.h"
 #include "ui/hud/pause_gui.h"
+#include "ui/hud/revive_gui.h"
 #include "ui/hud/victory_gui.h"
 
 namespace treadline {
@@ -179,6 +180,37 @@ void BuildDefeat(Object& canvas) {
   defeat.First = again;
 }
 
+/// A popup over everything else. It comes when somebody asks for it, not with the screen that it belongs to.
+Object& AddPopup(Object& screen, Vec2 size, ShowDirection direction = ShowDirection::Scale) {
+  Object& panel = AddPicture(screen, "panel", {Middle, {}, size}, "ui-panel").Owner();
+  panel.Find<Image>()->takesPointer = true;
+  panel.Add<HerpElement>().Direction = direction;
+  return panel;
+}
+
+void BuildRevive(Object& canvas) {
+  Object& screen = AddCover(canvas, "revive");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {900, 500});
+  AddTitle(panel, LocalizationKeys::revive_title);
+  ReviveForAdGUI& revive = screen.Add<ReviveForAdGUI>();
+  AddPicture(panel, "ring", {Left, {136, 54}, {170, 170}, Middle}, "ui-reload");
+  revive.CountdownText = AddText(panel, {Left, {136, 52}, {160, 120}, Middle}, TitleStyle(104));
+  Label& question = AddText(panel, {Right, {-50, 54}, {600, 190}}, TextStyleOf(38, 0, Align::Left));
+  question.Owner().Add<LocalizedLabel>().Bind(LocalizedText(LocalizationKeys::revive_question));
+
+  PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {46, 40}, {148, 132}}, Plate::Steel);
+  AddPicture(*no.Face, "sign", {Middle, {0, 5}, {72, 72}}, "glyph-close");
+  PlateButton& gold = AddPlateButton(panel, "gold", {BottomLeft, {212, 40}, {280, 132}}, Plate::Buy);
+  AddPicture(*gold.Face, "currency", {Middle, {-52, 4}, {92, 92}}, "icon-eagle");
+  revive.PremiumPriceText = AddText(*gold.Face, {Middle, {52, 1}, {110, 110}}, TitleStyle(80, 6));
+  PlateButton& video = AddPlateButton(panel, "video", {BottomRight, {-46, 40}, {344, 132}}, Plate::Action);
+  AddPicture(*video.Face, "sign", {Middle, {0, 5}, {104, 104}}, "icon-video");
+  revive.NoButton = no;
+  revive.PremiumButton = gold;
+  revive.VideoButton = video;
+}
+
 /// 10 units of the world, so that a tank with its barrel fills the picture.
 void BuildTankRenderCamera(Object& root) {
   constexpr int Width = 1100, Height = 550;
@@ -199,6 +231,7 @@ void BuildLevelScreens(Object& canvas) {
   BuildPause(canvas);
   BuildVictory(canvas);
   BuildDefeat(canvas);
+  BuildRevive(canvas);
 }
 
 void RegisterLevelScreens() {

@@ -21,6 +21,7 @@ SpriteDrawable& AddIcon(Object& parent, std::string_view name, Vec2 place, float
   SpriteDrawable& icon = object.Add<SpriteDrawable>();
   icon.order = IconOrder;
   if (!sprite.empty()) icon.sprite = InterfaceSprite(sprite);
+  icon.SetEnabled(!sprite.empty());
   object.SetLocalScale({size, size, 1});
   return icon;
 }

@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "components/app.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/shop.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "messages/advertising.h"
+#include "services/advertising.h"
+
+// Whatever a video pays for goes one way: a request waits on an entity, its video is shown, and the answer comes back
+// to that entity. One video at a time.
+
+namespace treadline {
+
+class RewardedVideoSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RewardedVideoSystem(Universe& universe)
+      : ExecuteSystem(universe.AppWorld),
+        universe_(universe),
+        requests_(world.GetEntities().With<RewardedVideoRequestComponent>().AsSet()) {
+    Keep(world.Subscribe<RequestRewardedVideoCommand>(
+        [this](const RequestRewardedVideoCommand& command) { OnRequest(command.Value); }));
+  }
+
+ private:
+  using enum RewardedVideoResultEnum;
+
+  void OnRequest(Entity offer) {
+    const World& level = universe_.SimulationWorld;
+    if (!requests_.IsEmpty() || (level && level.HasSingleton<WorldDisposingComponent>())) return;
+    IAdController* ads = AdControllerLookup::Get(world);
+    if (!ads || !ads->IsInitialized() || !HasVideoPlacementName(offer))
+      return world.Publish(RewardedVideoResolved{offer, NotReady});
+    const SharedText placement = GetVideoPlacementName(offer).Value;
+    if (!ads->HasRewardedVideo(placement)) return world.Publish(RewardedVideoResolved{offer, Unavailable});
+    const Entity request = world.CreateEntity();
+    SetRewardedVideoRequest(request, {offer});
+    liveSeconds_ = 0;
+    const World app = world;
+    ads->ShowRewardedVideo(
+        placement, [=] { Resolve(app, request, Rewarded); }, [=] { Resolve(app, request, Failed); });
+  }
+
+  static void Resolve(World app, Entity request, RewardedVideoResultEnum result) {
+    if (!request.IsAlive()) return;
+    const Entity offer = GetRewardedVideoRequest(request).DbEntity;
+    request.Dispose();
+    app.Publish(RewardedVideoResolved{offer, result});
+  }
+
+  void OnUpdate() override {
+    constexpr float Patience = 10, MostPerFrame = 0.25f;
+    if (requests_.IsEmpty()) return;
+    if (HasApplicationFocus(world) && GetApplicationFocus(world).Value)
+      liveSeconds_ += std::min(GetDeltaTime(world).Unscaled, MostPerFrame);
+    if (liveSeconds_ >= Patience) Resolve(world, requests_.GetFirstEntity(), Failed);
+  }
+
+  Universe universe_;
+  ecs::EntitySet requests_;
+  float liveSeconds_ = 0;
+};
+SYSTEM(RewardedVideoSystem)
+
+class PendingPurchaseHandlerSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PendingPurchaseHandlerSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        appWorld_(universe.AppWorld),
+        sent_(world.GetEntities().With<RewardedVideoSentComponent>().With<PurchasePendingComponent>().AsSet()),
+        shown_(appWorld_.GetEntities().With<RewardedVideoRequestComponent>().AsSet()) {
+    Steps()
+        .EachBuffered(world.GetEntities().WhenAdded<PurchasePendingComponent>().Without<PurchaseStateComponent>(),
+                      &PendingPurchaseHandlerSystem::OnPending)
+        .Drain<RewardedVideoResolved>(appWorld_, &PendingPurchaseHandlerSystem::OnResolved);
+  }
+
+ private:
+  void OnPending(Entity request) {
+    const Entity offer = GetPurchasePending(request).dbEntity;
+    if (!HasShopVideoReward(offer)) return;
+    if (!sent_.IsEmpty() || !shown_.IsEmpty()) return SetDestroy(request, true);
+    SetRewardedVideoSent(request, true);
+    appWorld_.Publish(RequestRewardedVideoCommand{offer});
+  }
+
+  void OnResolved(const RewardedVideoResolved& video) {
+    const Entity request = sent_.IsEmpty() ? Entity::Dummy : sent_.GetFirstEntity();
+    if (!request.IsAlive() || GetPurchasePending(request).dbEntity != video.DbEntity) return;
+    SetRewardedVideoSent(request, false);
+    SetPurchaseState(request, {video.Result == RewardedVideoResultEnum::Rewarded});
+  }
+
+  World appWorld_;
+  ecs::EntitySet sent_, shown_;
+};
+SYSTEM(PendingPurchaseHandlerSystem)
+
+class RewardedVideoResultDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RewardedVideoResultDisplaySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps().Drain<RewardedVideoResolved>(universe.AppWorld, &RewardedVideoResultDisplaySystem::OnResolved);
+  }
+
+ private:
+  void OnResolved(const RewardedVideoResolved& video) {
+    if (video.Result == RewardedVideoResultEnum::Rewarded) return;
+    const TextKey key = video.Result == RewardedVideoResultEnum::Failed
+                            ? LocalizationKeys::error_rewarded_video_failed
+                            : LocalizationKeys::error_rewarded_video_unavailable;
+    SetShowError(world.CreateEntity(), {"", LocalizedText(key).Text()});
+  }
+};
+SYSTEM(RewardedVideoResultDisplaySystem)
+
+}  // namespace treadline

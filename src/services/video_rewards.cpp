@@ -1,0 +1,122 @@
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/holdings.h"
+#include "game/common/player_xp.h"
+#include "messages/combat.h"
+
+// What a video pays for in a level: shells, smoke, a repair, and the reward once more. Each owner checks a request,
+// names the offer that pays for it, and hands out the reward when the answer has come.
+
+namespace treadline {
+
+namespace {
+
+/// What the four have in common. Requests come on entities with a component of their own.
+template <class Request>
+class VideoRewardSystem : public ecs::ExecuteSystem {
+ public:
+  VideoRewardSystem(Universe& universe, int64_t offer)
+      : ExecuteSystem(universe.SimulationWorld),
+        players(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        offer_(offer),
+        requests_(world.GetEntities().With<Request>().AsSet()) {
+    Steps()
+        .EachBuffered(world.GetEntities().With<Request>().template WhenAdded<PurchaseStateComponent>(),
+                      &VideoRewardSystem::OnAnswer)
+        .EachBuffered(world.GetEntities().template WhenAdded<Request>().template Without<PurchasePendingComponent>(),
+                      &VideoRewardSystem::OnRequest);
+  }
+
+ protected:
+  virtual bool IsRefused() const { return players.IsEmpty(); }
+  virtual void Pay(Entity request) = 0;
+  ecs::EntitySet players;
+
+ private:
+  void OnRequest(Entity request) {
+    if (requests_.Count() > 1 || IsRefused()) return SetDestroy(request, true);
+    SetPurchasePending(request, {DatabaseWorld::GetEntityByGUID(offer_)});
+  }
+  void OnAnswer(Entity request) {
+    if (GetPurchaseState(request).IsSuccess) Pay(request);
+    SetDestroy(request, true);
+  }
+  int64_t offer_;
+  ecs::EntitySet requests_;
+};
+
+}  // namespace
+
+class ProcessDoubleRewardCommandSystem final : public VideoRewardSystem<PurchaseDoubleRewardComponent> {
+ public:
+  explicit ProcessDoubleRewardCommandSystem(Universe& universe)
+      : VideoRewardSystem(universe, GUIDConstants::REWARD_X2) {}
+
+ private:
+  bool IsRefused() const override { return HasAdditionalGameplayStatReward(world); }
+  void Pay(Entity) override {
+    if (!HasGameplayStatReward(world)) return;
+    const GameplayStatRewardComponent reward = GetGameplayStatReward(world);
+    SetAdditionalGameplayStatReward(world, {reward.TechCurrency, reward.SoftCurrency, 0});
+  }
+};
+SYSTEM(ProcessDoubleRewardCommandSystem)
+
+class ProcessShowAdForRefillCommandSystem final : public VideoRewardSystem<PurchaseAmmoRefillRewardComponent> {
+ public:
+  explicit ProcessShowAdForRefillCommandSystem(Universe& universe)
+      : VideoRewardSystem(universe, GUIDConstants::REFILL_AMMO), universe_(universe) {}
+
+ private:
+  void Pay(Entity request) override {
+    const Entity shells = FindShells(universe_.PlayerWorld, GetPurchaseAmmoRefillReward(request).Value);
+    if (!shells.IsAlive()) return;
+    const Entity kind = HasDatabaseEntity(shells) ? GetDatabaseEntity(shells).Value : Entity::Dummy;
+    const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
+    const int cost = AmmoCostUtility::GetPlayerShotCost(players, FindPlayer(universe_.PlayerWorld));
+    SetAmount(shells, {GetAmount(shells).Value + shots * cost});
+    if (HasSlotIndex(shells) && GetSlotIndex(shells).Value >= 1) world.Publish(ChangeBullet{GetSlotIndex(shells).Value});
+  }
+  Universe universe_;
+};
+SYSTEM(ProcessShowAdForRefillCommandSystem)
+
+class ProcessShowAdForSmokeSkillCommandSystem final : public VideoRewardSystem<PurchaseSmokeSkillRefillComponent> {
+ public:
+  explicit ProcessShowAdForSmokeSkillCommandSystem(Universe& universe)
+      : VideoRewardSystem(universe, GUIDConstants::REFILL_SMOKE_SKILL) {}
+
+ private:
+  void Pay(Entity) override {
+    if (HasSmokeSkillUses(world)) SetSmokeSkillUses(world, {GetSmokeSkillUses(world).Value + 1});
+  }
+};
+SYSTEM(ProcessShowAdForSmokeSkillCommandSystem)
+
+class ProcessShowAdForRepairCommandSystem final : public VideoRewardSystem<PurchaseRepairRewardComponent> {
+ public:
+  explicit ProcessShowAdForRepairCommandSystem(Universe& universe)
+      : VideoRewardSystem(universe, GUIDConstants::REPAIR_TANK) {}
+
+ private:
+  float Missing() const {
+    const Entity tank = players.GetFirstEntity();
+    return HasMaxHP(tank) && HasHP(tank) ? GetMaxHP(tank).Value - GetHP(tank).Value : 0;
+  }
+  bool IsRefused() const override { return players.IsEmpty() || Missing() == 0; }
+  void Pay(Entity) override {
+    if (!players.IsEmpty()) world.Publish(HealCommand{Missing(), players.GetFirstEntity(), HealSourceEnum::Ad});
+  }
+};
+SYSTEM(ProcessShowAdForRepairCommandSystem)
+
+}  // namespace treadline
