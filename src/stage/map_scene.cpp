@@ -5,7 +5,6 @@
 
 #include "authoring/entity_listener.h"
 #include "components/level.h"
-#include "components/text_keys.h"
 #include "data/database/entity_authoring.h"
 #include "engine/app.h"
 #include "engine/assets.h"
@@ -14,6 +13,7 @@
 #include "engine/engine.h"
 #include "game/common/levels.h"
 #include "presentation/canvases.h"
+#include "stage/campaign_looks.h"
 #include "stage/landscape.h"
 #include "stage/screen_parts.h"
 #include "stage/still_view.h"
@@ -26,26 +26,6 @@ namespace {
 
 constexpr float BoardWidth = 50, ViewWidth = 37, EyeHeight = 1.4f;
 constexpr float UnitsPerPixel = 1 / 52.0f;  // signs are drawn for a screen 1080 high
-
-struct CampaignRow {
-  CampaignTypeEnum type;
-  TextKey name;
-  const char* board;
-  Color soil;  // below the board
-};
-const std::array<CampaignRow, 5> Campaigns{{
-    {CampaignTypeEnum::Ardennek, LocalizationKeys::main_menu_campaign_1, "map-ardennek", {.16f, .13f, .08f, 1}},
-    {CampaignTypeEnum::RussianWinter,
-     LocalizationKeys::main_menu_campaign_2,
-     "map-russian-winter",
-     {.6f, .68f, .76f, 1}},
-    {CampaignTypeEnum::Desert, LocalizationKeys::main_menu_campaign_3, "map-desert", {.4f, .28f, .15f, 1}},
-    {CampaignTypeEnum::RussianSummer,
-     LocalizationKeys::main_menu_campaign_4,
-     "map-russian-summer",
-     {.14f, .17f, .07f, 1}},
-    {CampaignTypeEnum::Pacific, LocalizationKeys::main_menu_campaign_5, "map-pacific", {.1f, .3f, .36f, 1}},
-}};
 
 /// Where the tank stands at each level: the places of one board, again and again.
 std::vector<Vec3> PlacesOf(CampaignTypeEnum campaign) {
@@ -69,8 +49,24 @@ float EyeHeightOver(float boardFoot) {
   return std::max(EyeHeight, boardFoot + ViewWidth * screen.y / std::max(1.0f, screen.x) / 2);
 }
 
+/// Hides the line where the board meets the hills behind it.
+void AddHaze(Scene& scene, Vec2 place, float width, Color air) {
+  constexpr float Height = 1.6f;
+  for (const float side : {1.0f, -1.0f}) {
+    Object& object = scene.Create("haze");
+    SpriteDrawable& picture = object.Add<SpriteDrawable>();
+    picture.sprite = AssetRef<Sprite>("effects", "fx-mist").Wait();
+    if (!picture.sprite) return;
+    const Vec2 size = picture.sprite->Size();
+    picture.color = air;
+    picture.order = -99;
+    object.SetPosition(Vec3(place, 0));
+    object.SetLocalScale({width / size.x, side * Height / size.y, 1});
+  }
+}
+
 /// Gives the height of its lower edge.
-float AddBoard(Scene& scene, const CampaignRow& campaign, float end) {
+float AddBoard(Scene& scene, const CampaignLook& campaign, float end) {
   const auto sprite = AssetRef<Sprite>(campaign.board, campaign.board).Wait();
   if (!sprite) throw std::runtime_error(std::string("there is no ") + campaign.board);
   const Vec2 size = sprite->Size();
@@ -92,7 +88,8 @@ float AddBoard(Scene& scene, const CampaignRow& campaign, float end) {
   MeshDrawable& board = strip("board", low, high, -100);
   board.materials[0]->shader = "Sprite";
   board.materials[0]->Set(parameters::BaseMap, sprite->texture);
-  strip("soil", low - 30, low + 0.2f, -101).color = campaign.soil;
+  strip("soil", low - 30, low + 0.2f, -101).color = {.1f, .09f, .07f, 1};
+  AddHaze(scene, {(left + right) / 2, high}, right - left, campaign.air);
   return low;
 }
 
@@ -120,7 +117,7 @@ MainMenuLevelButton& AddSign(Object& canvas, Vec3 place) {
   return level;
 }
 
-void AddOverlay(Scene& scene, const CampaignRow& campaign, MapSelectorController& map) {
+void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorController& map) {
   Object& canvas = scene.Create("overlay");
   canvas.SetLayer(5);
   canvas.Add<Canvas>().order = 1;
@@ -145,7 +142,7 @@ void AddOverlay(Scene& scene, const CampaignRow& campaign, MapSelectorController
       .Bind(LocalizedText(campaign.name));
 }
 
-void BuildMap(Scene& scene, const CampaignRow& campaign) {
+void BuildMap(Scene& scene, const CampaignLook& campaign) {
   scene.name = std::string(campaign.board);
   auto& info = scene.Create("map").Add<EntityAuthoringBehavior>();
   info.Listen<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Map});
@@ -153,6 +150,7 @@ void BuildMap(Scene& scene, const CampaignRow& campaign) {
   Object& eye = AddStillCamera(scene, ViewWidth);
   LevelPlan plan;
   plan.Campaign = campaign.type;
+  plan.Mood = campaign.mood;
   const std::vector<Vec3> places = PlacesOf(campaign.type);
   const float eyeHeight = EyeHeightOver(AddBoard(scene, campaign, places.back().x));
   eye.SetPosition({0, eyeHeight, eye.Position().z});
@@ -175,13 +173,14 @@ void BuildMap(Scene& scene, const CampaignRow& campaign) {
 }  // namespace
 
 void RegisterMaps() {
-  for (const CampaignRow& campaign : Campaigns) {
+  for (const CampaignLook& campaign : CampaignLooks) {
     const int index = KorvathUtility::CampaignIndex(campaign.type);
     Engine::Current().Get<Scenes>().Register(
         std::string(KorvathUtility::CampaignIdToMapAddress(index)),
         [&campaign] {
           LevelPlan plan;
           plan.Campaign = campaign.type;
+          plan.Mood = campaign.mood;
           std::vector<std::string> needs = NeedsOfLandscape(plan);
           needs.insert(needs.end(), {"interface", "map", campaign.board});
           return needs;

@@ -9,7 +9,6 @@
 #include "components/app.h"
 #include "components/level.h"
 #include "components/tanks.h"
-#include "components/text_keys.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "engine/assets.h"
@@ -18,6 +17,7 @@
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
+#include "stage/campaign_looks.h"
 #include "stage/landscape.h"
 #include "stage/options_screen.h"
 #include "stage/screen_parts.h"
@@ -29,50 +29,10 @@ namespace treadline {
 
 namespace {
 
-struct CampaignRow {
-  CampaignTypeEnum type;
-  TextKey name;
-  const char *card, *mood;
-  uint32_t seed;
-  Color air;  // what the view is lost in on the way there
-};
-const std::array<CampaignRow, 5> Campaigns{{
-    {CampaignTypeEnum::Ardennek,
-     LocalizationKeys::main_menu_campaign_1,
-     "menu-ardennek",
-     "morning",
-     3,
-     {.93f, .84f, .64f, 1}},
-    {CampaignTypeEnum::RussianWinter,
-     LocalizationKeys::main_menu_campaign_2,
-     "menu-russian-winter",
-     "noon",
-     5,
-     {.89f, .93f, .95f, 1}},
-    {CampaignTypeEnum::Desert,
-     LocalizationKeys::main_menu_campaign_3,
-     "menu-desert",
-     "morning",
-     2,
-     {.95f, .84f, .65f, 1}},
-    {CampaignTypeEnum::RussianSummer,
-     LocalizationKeys::main_menu_campaign_4,
-     "menu-russian-summer",
-     "noon",
-     4,
-     {.89f, .93f, .82f, 1}},
-    {CampaignTypeEnum::Pacific,
-     LocalizationKeys::main_menu_campaign_5,
-     "menu-pacific",
-     "noon",
-     6,
-     {.90f, .95f, .93f, 1}},
-}};
-
 // ---- the landscape behind
 
 /// A stretch of road where a tank can stand.
-LevelPlan PlanOf(const CampaignRow& campaign) {
+LevelPlan PlanOf(const CampaignLook& campaign) {
   constexpr float Middle = 35;
   LevelPlan plan;
   plan.Campaign = campaign.type;
@@ -132,14 +92,14 @@ class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuSc
   };
 
   std::string TankOf(int index) const {
-    const Entity record = SelectedTankModel(universe.PlayerWorld, Campaigns[static_cast<size_t>(index)].type);
+    const Entity record = SelectedTankModel(universe.PlayerWorld, CampaignLooks[static_cast<size_t>(index)].type);
     return GetUIRenderTemplateLocation(record).GUID.String();
   }
 
   void Show(int index) {
     wanted_ = index;
     if (!universe.SimulationWorld || (next_ ? next_->index : shown_ ? shown_->index : -1) == index) return;
-    LevelPlan plan = PlanOf(Campaigns[static_cast<size_t>(index)]);
+    LevelPlan plan = PlanOf(CampaignLooks[static_cast<size_t>(index)]);
     std::vector<std::string> needs = NeedsOfLandscape(plan);
     needs.push_back(TankOf(index));
     next_.emplace(Landscape{index, std::move(plan), Engine::Current().Get<Templates>().Load(needs)});
@@ -162,7 +122,7 @@ class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuSc
     Object& tank = Engine::Current().Get<Templates>().Make(TankOf(shown_->index));
     tank.SetPosition({shown_->plan.End / 2, shown_->plan.HeightAt(shown_->plan.End / 2) - 0.05f, 0});
     for (Object* object : scene.Roots().subspan(before)) shown_->objects.push_back(*object);
-    Haze->color = Campaigns[static_cast<size_t>(shown_->index)].air;
+    Haze->color = CampaignLooks[static_cast<size_t>(shown_->index)].air;
     if (shown_->loading.IsAlive()) shown_->loading.Dispose();
   }
 
@@ -208,7 +168,7 @@ LocalizedLabel& AddLocalized(Object& parent, const Spot& spot, const TextStyle& 
   return localized;
 }
 
-CampaignTitleGUI& AddTitle(Object& canvas, const CampaignRow& campaign, MainMenuController& menu) {
+CampaignTitleGUI& AddTitle(Object& canvas, const CampaignLook& campaign, MainMenuController& menu) {
   Object& panel = AddCover(canvas, "title");
   CampaignTitleGUI& title = panel.Add<CampaignTitleGUI>();
   title.Campaign = campaign.type;
@@ -236,15 +196,15 @@ CampaignTitleGUI& AddTitle(Object& canvas, const CampaignRow& campaign, MainMenu
   title.RightButton = right;
   title.LeftWarningSign = AddWarning(left.Owner(), TopRight);
   title.RightWarningSign = AddWarning(right.Owner(), TopLeft);
-  left.Owner().SetActive(campaign.type != Campaigns.front().type);
-  right.Owner().SetActive(campaign.type != Campaigns.back().type);
+  left.Owner().SetActive(campaign.type != CampaignLooks.front().type);
+  right.Owner().SetActive(campaign.type != CampaignLooks.back().type);
   return title;
 }
 
 CampaignCardGUI& AddCard(Object& row, int index) {
   constexpr Vec2 Size{212, 272};
   constexpr float Gap = 232;
-  const CampaignRow& campaign = Campaigns[static_cast<size_t>(index)];
+  const CampaignLook& campaign = CampaignLooks[static_cast<size_t>(index)];
   Object& object = AddBox(row, "card", {Middle, {Gap * static_cast<float>(index), 0}, Size});
   Image& picture = object.Add<Image>();
   picture.sprite = AssetRef<Sprite>("menu", campaign.card).Wait();
@@ -308,7 +268,7 @@ void BuildMenu(Scene& scene) {
   backdrop.Haze = haze;
   view.Controller = menu;
   view.CampaignStrip = strip;
-  for (const CampaignRow& campaign : Campaigns) view.Titles.push_back(AddTitle(safe, campaign, menu));
+  for (const CampaignLook& campaign : CampaignLooks) view.Titles.push_back(AddTitle(safe, campaign, menu));
   AddStrip(safe, menu, strip);
   PlateButton& gear = AddPlateButton(safe, "options", {TopRight, {-36, -30}, {116, 116}}, Plate::Steel);
   AddPicture(*gear.Face, "sign", {Middle, {0, 3}, {72, 72}}, "glyph-options");
