@@ -88,7 +88,8 @@ int Play(const Options& options) {
   if (!options.engine.headless) ProvideHouseAds();
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   const std::optional<LevelName> level = ReadLevelName(options.level);
-  if (!level && !options.level.empty()) {
+  const bool isBuilt = level && engine.Get<Scenes>().Knows(KorvathUtility::LevelScene(level->Campaign, level->Index));
+  if (!isBuilt && !options.level.empty()) {
     Complain("there is no level " + options.level);
     return 1;
   }

@@ -47,10 +47,14 @@ std::string FolderOf(CampaignTypeEnum campaign) {
   return std::string(CampaignFolders.at(static_cast<size_t>(campaign)));
 }
 
+std::string TextOf(CampaignTypeEnum campaign, int level) {
+  return fmt::format("levels/{}/{:02}", FolderOf(campaign), level + 1);
+}
+
 LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
   const std::string folder = FolderOf(campaign);
   const std::string blocksKey = fmt::format("levels/{}/blocks", folder);
-  const std::string levelKey = fmt::format("levels/{}/{:02}", folder, level + 1);
+  const std::string levelKey = TextOf(campaign, level);
   const auto blocks = AssetRef<TextFile>(blocksKey).Wait(), text = AssetRef<TextFile>(levelKey).Wait();
   if (!blocks || !text) throw std::runtime_error("there is no " + levelKey);
   return ReadLevel(levelKey, text->text, ReadTerrainBlocks(blocksKey, blocks->text));
@@ -152,7 +156,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   auto& info = scene.Create("level").Add<EntityAuthoringBehavior>();
   info.Listen<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Game});
   info.Listen<CampaignTypeAuthoringBehaviour>(CampaignTypeComponent{campaign});
-  if (KorvathUtility::HasLevel(campaign, level + 1))
+  if (Engine::Current().Get<Assets>().Has(TextOf(campaign, level + 1)))
     info.Listen<NextLevelIndexAuthoringBehaviour>(NextLevelIndexComponent{level + 1});
   info.Listen<LevelIndexAuthoringBehaviour>(LevelIndexComponent{level});
 
@@ -206,6 +210,7 @@ void RegisterLevels() {
   for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
     for (int level = 0; level < KorvathUtility::LevelCountForCampaign(campaign); ++level) {
+      if (!Engine::Current().Get<Assets>().Has(TextOf(campaign, level))) continue;  // nobody has written it yet
       scenes.Register(
           KorvathUtility::LevelScene(campaign, level), [=] { return NeedsOfLevel(LoadPlan(campaign, level)); },
           [=](Scene& scene) { BuildLevel(scene, LoadPlan(campaign, level)); });
