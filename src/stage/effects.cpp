@@ -115,7 +115,7 @@ const std::vector<Puff>& GroundExplosion() {
        .colors = {White, Clear},
        .order = 67,
        .offset = {0, .3f}},
-      {.sprite = "fx-explosion-glow",
+      {.sprite = "fx-blaze",
        .life = .15f,
        .size = 7,
        .growth = 1.15f,
@@ -207,12 +207,7 @@ const std::vector<Puff>& MuzzleFlash() {
        .order = 55,
        .offset = {.9f, 0},
        .box = .8f},
-      {.sprite = "fx-explosion-glow",
-       .life = .1f,
-       .size = 5.5f,
-       .glow = 1,
-       .colors = {{1, 1, 1, .75f}, Clear},
-       .order = 57},
+      {.sprite = "fx-blaze", .life = .1f, .size = 5.5f, .glow = 1, .colors = {{1, 1, 1, .75f}, Clear}, .order = 57},
   };
   return puffs;
 }
@@ -426,7 +421,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .box = .7f},
             8);
   AddStream(fire,
-            {.sprite = "fx-explosion-glow",
+            {.sprite = "fx-blaze",
              .life = .5f,
              .size = 3.4f,
              .glow = 1,

@@ -89,7 +89,7 @@ void BuildBridge(Object& root, int32_t record, const char* picture, Vec2 deck) {
   Collider& shape = root.Add<Collider>();
   shape.SetBox(deck, {0, -deck.y / 2});
   shape.SetSurface(1, 0);
-  AddPicture(root, "scenery", picture, -12);
+  AddPicture(root, "bridges", picture, -12);
   root.Add<EntityAuthoringBehavior>(record);
 }
 
@@ -172,10 +172,10 @@ void RegisterProps() {
     RegisterRecord(row.record, {"scenery", "effects"}, [row](Object& root) { BuildBox(root, row); });
   RegisterRecord(GUIDConstants::BARREL_EXPLODABLE, {"machines"}, BuildBarrel);
   RegisterRecord(GUIDConstants::ROCK, {"scenery"}, BuildRock);
-  RegisterRecord(GUIDConstants::WOODEN_BRIDGE, {"scenery"}, [](Object& root) {
+  RegisterRecord(GUIDConstants::WOODEN_BRIDGE, {"bridges"}, [](Object& root) {
     BuildBridge(root, GUIDConstants::WOODEN_BRIDGE, "bridge-wood", {8, .35f});
   });
-  RegisterRecord(GUIDConstants::STONE_BRIDGE, {"scenery"}, [](Object& root) {
+  RegisterRecord(GUIDConstants::STONE_BRIDGE, {"bridges"}, [](Object& root) {
     BuildBridge(root, GUIDConstants::STONE_BRIDGE, "bridge-stone", {10, .6f});
   });
   RegisterRecord(GUIDConstants::LANDMINE, {"machines"}, BuildMine);

@@ -38,6 +38,8 @@ TankLook ReadTankLook(std::string_view text) {
     TankLook::Circle circle;
     if (kind == "paint") {
       words >> look.paint;
+    } else if (kind == "turret") {
+      words >> look.turret;
     } else if (kind == "sag") {
       for (float depth; words >> depth;) look.sag.push_back(depth);
     } else if (words >> circle.place.x >> circle.place.y) {
@@ -209,7 +211,7 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   model.pieces.push_back({nullptr, {}, 0, Part(sheet, "hull")});
   model.pieces.push_back({nullptr, barrel, 0, Part(sheet, "barrel")});
   model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
-  model.pieces.push_back({nullptr, turret, 0, Part(sheet, "turret")});
+  model.pieces.push_back({nullptr, turret, 0, Part(sheet, look.turret)});
   return {model, turret, gun, barrel, muzzle};
 }
 

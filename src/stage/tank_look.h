@@ -20,7 +20,7 @@ struct TankLook {
   Circle idler, sprocket;
   std::vector<Circle> rollers, wheels;
   std::vector<float> sag;  // how far the track hangs through between the upper ones
-  std::string paint;
+  std::string paint, turret = "turret";  // the sprite of it
 };
 TankLook ReadTankLook(std::string_view text);
 

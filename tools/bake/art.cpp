@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <sstream>
 #include <stdexcept>
 
@@ -17,7 +18,7 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 2;              // raise it when the same drawing comes out differently
+constexpr int Version = 4;              // raise it when the same drawing comes out differently
 constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
 constexpr double SceneryUnits = 52;     // drawing units to a world unit: one pixel at 1080 lines
 constexpr double CamouflageScale = .625;
@@ -233,24 +234,55 @@ void AddPaints(const Path& art, const Parts& parts, std::map<std::string, std::v
   }
 }
 
+/// A row that only shuts the hatch of another one shares its sheet; its turret lies there as "turret-shut".
+bool IsTwin(const nlohmann::json& row) {
+  return row.size() == 2 && row.contains("like") && !row.value("commander", true);
+}
+
 void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& output) {
   const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
-  std::vector<std::pair<std::string, nlohmann::json>> rows;
+  std::map<std::string, std::string> twins;
+  std::vector<std::string> names;
   for (const auto& [name, look] : looks.items()) {
     if (name == "_") continue;
-    rows.emplace_back(name, WholeRow(looks, name));
+    if (IsTwin(look))
+      twins[look.at("like")] = name;
+    else
+      names.push_back(name);
   }
-  InParallel(rows.size(), [&](size_t i) {
-    const std::string name = "tank-" + rows[i].first, file = "pictures/" + name;
+  InParallel(names.size(), [&](size_t i) {
+    const std::string& name = names[i];
+    const std::string file = "pictures/tank-" + name;
+    const auto add = [&](const std::string& look, const std::string& description) {
+      output.Write("looks/" + look + ".txt", description);
+      output.Add("tank-" + look, "sheet", file, "tank");
+      output.Add("look-" + look, "text", "looks/" + look + ".txt");
+    };
     try {
-      const TankDrawing tank = ComposeTank(parts, art, rows[i].first, rows[i].second);
-      if (output.IsStale(file, Hash(tank.hidden + tank.colours + tank.description, Hash(tank.svg, Version))))
-        WriteSheet(output.In(file), DrawTank(cache, tank));
-      output.Write("looks/" + rows[i].first + ".txt", tank.description);
-      output.Add(name, "sheet", file, "tank");
-      output.Add("look-" + rows[i].first, "text", "looks/" + rows[i].first + ".txt");
+      const nlohmann::json row = WholeRow(looks, name);
+      TankDrawing tank = ComposeTank(parts, art, name, row);
+      const bool isOnShow = row.value("commander", false) || name.ends_with("-shut");  // in the garage it is larger
+      tank.scale = isOnShow ? 1 : .7;
+      add(name, tank.description);
+      uint64_t source =
+          Hash(tank.hidden + tank.colours + tank.description + std::to_string(tank.scale), Hash(tank.svg, Version));
+      std::optional<TankDrawing> shut;
+      if (const auto twin = twins.find(name); twin != twins.end()) {
+        shut = ComposeTank(parts, art, twin->second, WholeRow(looks, twin->second));
+        add(twin->second, shut->description + "turret turret-shut\n");
+        source = Hash(shut->hidden, source);
+      }
+      if (!output.IsStale(file, source)) return;
+      std::vector<Piece> pieces = DrawTank(cache, tank);
+      if (shut)
+        for (Piece& piece : DrawTank(cache, *shut))
+          if (piece.name == "turret") {
+            piece.name = "turret-shut";
+            pieces.push_back(std::move(piece));
+          }
+      WriteSheet(output.In(file), std::move(pieces));
     } catch (const std::exception& error) {
-      throw std::runtime_error("looks.json, " + rows[i].first + ": " + error.what());
+      throw std::runtime_error("looks.json, " + name + ": " + error.what());
     }
   });
 }

@@ -3,6 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <map>
 #include <stdexcept>
 
@@ -95,7 +97,23 @@ Layout Arrange(const std::vector<Piece>& pieces, const std::vector<size_t>& orde
   return layout;
 }
 
-/// Tries pages of growing size until everything stands on one, or they cannot grow.
+/// How many pixels the pages take; infinitely many if what could share a page does not.
+double PixelsOf(const Layout& layout, const std::vector<Piece>& pieces) {
+  double pixels = 0;
+  int shared = 0;
+  for (const Page& page : layout.pages) {
+    double right = 0, bottom = 0;
+    for (const size_t index : page.pieces) {
+      right = std::max(right, 1.0 + layout.places[index].x + pieces[index].picture.width);
+      bottom = std::max(bottom, 1.0 + layout.places[index].y + pieces[index].picture.height);
+    }
+    pixels += right * bottom;
+    if (!pieces[page.pieces[0]].repeats) ++shared;
+  }
+  return shared > 1 ? std::numeric_limits<double>::infinity() : pixels;
+}
+
+/// Tries pages of every width and keeps the one that wastes least.
 Layout ArrangeTightly(const std::vector<Piece>& pieces) {
   std::vector<size_t> order(pieces.size());
   for (size_t i = 0; i < order.size(); ++i) order[i] = i;
@@ -104,18 +122,25 @@ Layout ArrangeTightly(const std::vector<Piece>& pieces) {
     return std::pair(first.height, first.width) > std::pair(second.height, second.width);
   });
   double area = 0;
-  for (const Piece& piece : pieces)
-    if (!piece.repeats) area += (piece.picture.width + 2.0) * (piece.picture.height + 2.0);
-  int width = 64, height = 64;
-  while (1.0 * width * height < area) (width <= height ? width : height) *= 2;
-  for (;; (width <= height ? width : height) *= 2) {
-    width = std::min(width, LargestPage);
-    height = std::min(height, LargestPage);
-    Layout layout = Arrange(pieces, order, width, height);
-    const auto shared = std::count_if(layout.pages.begin(), layout.pages.end(),
-                                      [&](const Page& page) { return !pieces[page.pieces[0]].repeats; });
-    if (shared <= 1 || (width == LargestPage && height == LargestPage)) return layout;
+  int widest = 0;
+  for (const Piece& piece : pieces) {
+    if (piece.repeats) continue;
+    area += (piece.picture.width + 2.0) * (piece.picture.height + 2.0);
+    widest = std::max(widest, piece.picture.width + 2 * Gutter);
   }
+  constexpr int Step = 32;
+  const int side = static_cast<int>(std::sqrt(area));
+  Layout best = Arrange(pieces, order, LargestPage, LargestPage);
+  double fewest = PixelsOf(best, pieces);
+  for (int width = std::max(widest, side * 2 / 3); width <= std::min(LargestPage, std::max(widest, side * 2));
+       width += Step) {
+    Layout layout = Arrange(pieces, order, width, LargestPage);
+    if (const double pixels = PixelsOf(layout, pieces); pixels < fewest) {
+      fewest = pixels;
+      best = std::move(layout);
+    }
+  }
+  return best;
 }
 
 /// Edges are repeated into the gutter, so that a sprite drawn smaller or turned has no seams.

@@ -221,19 +221,21 @@ std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
     for (const std::string& other : Sprites)
       if (other != sprite) others += ",#" + other;
     if (sprite != "belly") others += ",#inner";
+    // What lies in the shadow behind the wheels, and the light on them, is soft.
+    const double scale = sprite == "belly" || sprite == "veil" ? .5 : tank.scale;
     Piece piece;
     piece.name = sprite;
-    Picture shade = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.raw") + tank.colours);
-    Picture overlay = Draw(cache, tank.svg, tank.view, 1, Hide(others + ",.paint") + tank.colours);
+    Picture shade = Draw(cache, tank.svg, tank.view, scale, Hide(others + ",.raw") + tank.colours);
+    Picture overlay = Draw(cache, tank.svg, tank.view, scale, Hide(others + ",.paint") + tank.colours);
     const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
         {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
     if (both.IsEmpty()) continue;
     piece.picture = Crop(shade, both);
     piece.overlay = Crop(overlay, both);
     const bool onRing = sprite == "turret", onGun = sprite == "barrel" || sprite == "mantlet";
-    piece.pivotX = (onRing ? tank.ringX : onGun ? tank.trunnionX : tank.middle) - tank.view.left;
-    piece.pivotY = (onRing ? tank.ringY : onGun ? tank.trunnionY : tank.ground) - tank.view.top;
-    piece.pixelsPerUnit = VehicleUnits;
+    piece.pivotX = ((onRing ? tank.ringX : onGun ? tank.trunnionX : tank.middle) - tank.view.left) * scale;
+    piece.pivotY = ((onRing ? tank.ringY : onGun ? tank.trunnionY : tank.ground) - tank.view.top) * scale;
+    piece.pixelsPerUnit = VehicleUnits * scale;
     pieces.push_back(std::move(piece));
   }
   return pieces;

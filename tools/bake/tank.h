@@ -18,6 +18,7 @@ struct TankDrawing {
   std::string hidden, colours;  // selectors of groups that this look leaves out; style of the mud it wears
   ViewBox view;
   std::string description;  // where wheels, ring and muzzle are, for the game
+  double scale = 1;         // pixels to one drawing unit
   double middle = 0, ground = 440, ringX = 0, ringY = 0, trunnionX = 0, trunnionY = 0;
 };
 
