@@ -30,8 +30,9 @@ namespace treadline {
 namespace {
 
 constexpr int PlayerShellLayer = 20;
-constexpr float SecondsPerThought = 0.3f, Misjudgement = 1.5f;  // degrees
-constexpr float FightDistance = 21, TooClose = 9;               // between the tanks' middles
+constexpr float SecondsPerThought = 0.3f, Misjudgement = 6;  // degrees
+constexpr float SecondLook = 0.8f, Learnt = 0.3f;            // what is left of it after a thought, after a shot
+constexpr float FightDistance = 21, TooClose = 9;            // between the tanks' middles
 constexpr float HurtShare = 0.6f, PatienceSeconds = 60, LongestRun = 600;
 
 Vec2 Turned(Vec2 way, float degrees) {
@@ -43,25 +44,28 @@ float BarrelAngle(const Object& cannon) {
   return glm::degrees(2 * std::atan2(cannon.LocalRotation().z, cannon.LocalRotation().w));
 }
 
-/// The angle of the barrel against the hull at which a shell would hit the middle of the target.
-std::optional<float> FindAngle(Entity tank, const Object& target) {
+/// Whether a shell would hit the target if the barrel stood at this angle against the hull.
+bool WouldHit(Entity tank, const Object& target, float angle) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
-  const Ref<Object>& cannon = GetCannonUpdater(tank).Value;
-  if (!aim.From || !aim.To || !cannon || !cannon->Parent()) return {};
-  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
   const Vec3 pivot = aim.From->Position();
+  const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
   const float barrel = glm::length(aim.To->Position() - pivot);
   const float speed = GetShootForce(tank).Value / TrajectoryUtility::ProjectileMass;
   const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)};
   std::array<Vec3, TrajectoryUtility::PathResolution> path;
+  TrajectoryUtility::Hit hit;
+  TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
+                           &hit);
+  return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target);
+}
+
+/// The angle of the barrel against the hull that hits the middle of the target.
+std::optional<float> FindAngle(Entity tank, const Object& target) {
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
   std::optional<float> first;
   float last = 0;
   for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
-    const Vec2 way = Turned(Vec2(cannon->Parent()->Right()), angle);
-    TrajectoryUtility::Hit hit;
-    TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
-                             &hit);
-    const bool hits = hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target);
+    const bool hits = WouldHit(tank, target, angle);
     if (!hits && first) break;
     if (!hits) continue;
     if (!first) first = angle;
@@ -146,8 +150,13 @@ Autoplay::Hands Autoplay::Travel(Entity tank) {
 }
 
 Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
+  if (!(enemy == target_)) {
+    target_ = enemy;
+    misjudgement_ = dice_.Range(-Misjudgement, Misjudgement);
+  }
   if ((untilThought_ -= Engine::Current().Now().delta) <= 0) {
     untilThought_ = SecondsPerThought;
+    misjudgement_ *= SecondLook;
     wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
   }
   const float distance = GetPosition(enemy).Value.x - GetPosition(tank).Value.x;
@@ -159,11 +168,11 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (!wantedAngle_) return hands;
 
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
-  const float wanted = std::clamp(*wantedAngle_ + misjudgement_, limit.Down, limit.Up);
-  hands.aim = 2 * (wanted - limit.Down) / (limit.Up - limit.Down) - 1;
-  const bool aims = std::abs(BarrelAngle(*GetCannonUpdater(tank).Value.Get()) - wanted) < 0.7f;
-  hands.fire = !last_.fire || !aims || HasReloading(tank);
-  if (!hands.fire) misjudgement_ = dice_.Range(-Misjudgement, Misjudgement);
+  hands.aim = 2 * (*wantedAngle_ - limit.Down) / (limit.Up - limit.Down) - 1;
+  // It lets go once the mark seems to lie on the enemy.
+  const float seen = BarrelAngle(*GetCannonUpdater(tank).Value.Get()) + misjudgement_;
+  hands.fire = !last_.fire || HasReloading(tank) || !WouldHit(tank, *GetTransform(enemy).Value.Get(), seen);
+  if (!hands.fire) misjudgement_ *= Learnt;
   return hands;
 }
 

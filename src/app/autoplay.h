@@ -38,7 +38,6 @@ class Autoplay {
   Hands Decide(Entity tank);
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
-  void Think(Entity tank, Entity enemy);
   void Move(Hands hands);
 
   Universe& worlds_;
@@ -50,7 +49,8 @@ class Autoplay {
   float seconds_ = 0, x_ = 0, stuckSeconds_ = 0;
   float untilThought_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
-  float misjudgement_ = 0;
+  Entity target_;
+  float misjudgement_ = 0;  // degrees; each shot teaches
 };
 
 }  // namespace treadline

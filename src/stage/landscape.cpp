@@ -177,25 +177,34 @@ std::shared_ptr<Material> Mist(Color air, float head, float foot) {
   return material;
 }
 
-/// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush.
-/// Gives the places of what is too broad to stand behind a tree.
+/// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
+/// level has a sight of its own, that is the story. Gives the places of what is too broad to stand behind a tree.
 std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
   constexpr float Broad = 6;
   std::vector<float> sights;
   const auto material = Mist(air, 0.12f, 0.42f);
   const std::string sheet = SheetOf(plan);
+  const auto place = [&](const std::string& piece, float x, float scale) {
+    auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.1f}, scale, -400, layer.color);
+    if (!picture) return;
+    picture->materials.push_back(material);
+    if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(x);
+  };
+  std::vector<float> chosen;
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text != "sight") continue;
+    place(item.Words[0].Text, item.X, item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f));
+    chosen.push_back(item.X);
+  }
   size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
   for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
     const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
     const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
     const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
+    if (std::ranges::any_of(chosen, [&](float sight) { return std::abs(sight - x) < 11; })) continue;
     for (int i = 0; i < (isLine ? 3 : 1); ++i) {
-      const float at = x + static_cast<float>(i) * gap;
       const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
-      auto* picture = Place(scene, sheet, piece, {at, plan.HeightAt(at) + 0.1f}, scale, -400, layer.color);
-      if (!picture) continue;
-      picture->materials.push_back(material);
-      if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(at);
+      place(piece, x + static_cast<float>(i) * gap, scale);
     }
   }
   return sights;

@@ -19,8 +19,13 @@ constexpr float ShortestRoad = 60, FirstFight = 30, RoomAtPoles = 5;
 constexpr float SteepestSlope = 0.5f, SharpestKink = 0.45f;
 constexpr float LengthOfTank = 7.5f, HighestStand = 1;
 
-constexpr std::array<std::string_view, 4> Kinds{"tank", "cannon", "wreck", "drop"};
-constexpr std::array<std::string_view, 4> Manners{"korvath", "elite", "aggressive", "at-tracks"};
+constexpr std::array<std::string_view, 6> Kinds{"tank", "cannon", "wreck", "drop", "prop", "sight"};
+constexpr std::array<std::string_view, 5> Manners{"korvath", "elite", "aggressive", "at-tracks", "turned"};
+constexpr std::array<std::string_view, 3> Settings{"up=", "size=", "amount="};
+/// Drawings that may stand behind the road.
+constexpr std::array<std::string_view, 12> Sights{"farmhouse-ruin", "church-ruin", "bunker-ruin", "pole",
+                                                  "snag",           "fence",       "stone-wall",  "signpost",
+                                                  "cart",           "hedgehog",    "wire",        "boulder"};
 
 bool IsEnemy(const LevelItem& item) { return item.Kind.Text == "tank" || item.Kind.Text == "cannon"; }
 
@@ -84,15 +89,20 @@ class Check {
     for (size_t i = 1; i < item.Words.size(); ++i)
       if (std::ranges::find(Manners, item.Words[i].Text) == Manners.end())
         Unknown(item, item.Words[i], "manner", Manners);
-    if (RecordOf(plan_, item) == 0) Unknown(item, item.Words[0], item.Kind.Text, NamesFor(plan_));
+    if (item.Kind.Text == "sight") {
+      if (std::ranges::find(Sights, item.Words[0].Text) == Sights.end()) Unknown(item, item.Words[0], "sight", Sights);
+    } else if (RecordOf(plan_, item) == 0) {
+      Unknown(item, item.Words[0], item.Kind.Text, NamesFor(plan_));
+    }
     for (const auto& [option, value] : item.Options)
-      if (option != "up")
-        Say(item.Line, item.Kind.Column, "there is no setting \"{}=\"; did you mean \"up=\"?", option);
+      if (std::ranges::find(Settings, option + "=") == Settings.end())
+        Unknown(item, {option + "=", item.Kind.Column}, "setting", Settings);
   }
 
   void Place(const LevelItem& item) {
     const auto say = [&](std::string_view what) { Say(item.Line, 1, "at {}: {}", item.X, what); };
     if (std::abs(item.Number("up", 0)) > HighestStand) say("it hangs in the air");
+    if (item.Kind.Text == "sight") return;
     if (item.X < RoomAtPoles || item.X > plan_.End - RoomAtPoles) say("only the road between the poles can be reached");
     if (!IsEnemy(item)) return;
     if (item.X < FirstFight) say(fmt::format("the first {} units belong to the player", FirstFight));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <numbers>
@@ -128,9 +129,17 @@ void ReadHead(const Reader& reader, LevelPlan& plan) {
   }
 }
 
-/// Strings the blocks together; "dip*2" stands there twice.
-std::vector<Vec2> ReadGround(const Reader& reader, const TerrainBlocks& blocks) {
+/// The outline of a road, and where each of its blocks begins.
+struct Road {
   std::vector<Vec2> points{{0, 0}};
+  std::vector<std::pair<std::string, float>> blocks;
+  float End() const { return points.back().x; }
+};
+
+/// Strings the blocks together; "dip*2" stands there twice.
+Road ReadGround(const Reader& reader, const TerrainBlocks& blocks) {
+  Road road;
+  std::vector<Vec2>& points = road.points;
   for (size_t i = 1; i < reader.words.size(); ++i) {
     const Word& word = reader.words[i];
     const size_t times = std::min(word.text.find('*'), word.text.size());
@@ -144,12 +153,13 @@ std::vector<Vec2> ReadGround(const Reader& reader, const TerrainBlocks& blocks) 
         times < word.text.size() ? static_cast<int>(reader.Number(word, word.text.substr(times + 1), 1, 20)) : 1;
     while (count-- > 0) {
       const Vec2 start = points.back();
+      road.blocks.emplace_back(block->first, start.x);
       for (const Vec2 point : block->second)
         if (point.x > 0) points.push_back(start + point);
       if (points.size() > MostBlocks * 10) reader.Fail(word.column, "the level is too long");
     }
   }
-  return points;
+  return road;
 }
 
 /// A smooth line through the points, one height for each half unit, level beyond both ends.
@@ -175,16 +185,28 @@ std::vector<Vec2> Smooth(const std::vector<Vec2>& points) {
   return line;
 }
 
-LevelItem ReadItem(const Reader& reader, float last, float end) {
+/// "@38", "@+14" after the last one, "@end-30", "@hill+8" in the first hill, "@hill.2+8" in the second.
+float ReadPlace(const Reader& reader, const Word& place, float last, const Road& road) {
+  const std::string_view text = place.text.substr(1);
+  if (text.empty() || std::isalpha(static_cast<unsigned char>(text[0])) == 0)
+    return reader.Number(place, text, -1e4f, 1e4f) + (text.starts_with('+') ? last : 0);
+  const size_t sign = std::min(text.find_first_of("+-"), text.size());
+  const float away = sign < text.size() ? reader.Number(place, text.substr(sign), -1e4f, 1e4f) : 0;
+  const std::string_view anchor = text.substr(0, sign), name = anchor.substr(0, anchor.find('.'));
+  if (name == "end") return road.End() + away;
+  int which = name.size() < anchor.size()
+                  ? static_cast<int>(reader.Number(place, anchor.substr(name.size() + 1), 1, MostBlocks))
+                  : 1;
+  for (const auto& [block, x] : road.blocks)
+    if (block == name && --which == 0) return x + away;
+  reader.Fail(place.column, fmt::format("the road has no \"{}\"", anchor));
+}
+
+LevelItem ReadItem(const Reader& reader, float last, const Road& road) {
   const Word& place = reader.words[0];
   if (reader.words.size() < 2) reader.Fail(place.column, "what stands here?");
   LevelItem item;
-  std::string_view text = place.text.substr(1);
-  if (text.starts_with("end")) {
-    item.X = end + (text.size() > 3 ? reader.Number(place, text.substr(3), -1e4f, 0) : 0);
-  } else {
-    item.X = reader.Number(place, text, -1e4f, 1e4f) + (text.starts_with('+') ? last : 0);
-  }
+  item.X = ReadPlace(reader, place, last, road);
   item.Line = reader.Line();
   item.Kind = {std::string(reader.words[1].text), reader.words[1].column};
   for (size_t i = 2; i < reader.words.size(); ++i) {
@@ -232,7 +254,7 @@ TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
 
 LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainBlocks& blocks) {
   LevelPlan plan;
-  std::vector<Vec2> points;
+  Road road;
   Reader reader(file, text);
   float last = 0;
   while (reader.Next()) {
@@ -240,20 +262,20 @@ LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainB
     if (first.text == "level") {
       ReadHead(reader, plan);
     } else if (first.text == "blocks") {
-      points = ReadGround(reader, blocks);
+      road = ReadGround(reader, blocks);
       plan.GroundLine = reader.Line();
-      plan.End = points.back().x;
+      plan.End = road.End();
     } else if (first.text.starts_with('@')) {
-      if (points.empty()) reader.Fail(first.column, "the ground comes first: blocks ...");
-      plan.Items.push_back(ReadItem(reader, last, plan.End));
+      if (road.blocks.empty()) reader.Fail(first.column, "the ground comes first: blocks ...");
+      plan.Items.push_back(ReadItem(reader, last, road));
       last = plan.Items.back().X;
     } else {
       reader.Unknown(first, "word", std::array<std::string_view, 3>{"level", "blocks", "@"});
     }
   }
   if (plan.Number == 0) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
-  if (points.size() < 2) reader.Fail(1, "a level needs ground: blocks ...");
-  plan.Heights = Smooth(points);
+  if (road.blocks.empty()) reader.Fail(1, "a level needs ground: blocks ...");
+  plan.Heights = Smooth(road.points);
   std::ranges::stable_sort(plan.Items, {}, &LevelItem::X);
   return plan;
 }

@@ -15,8 +15,10 @@
 //   level ardennek 1 mood=morning seed=7     # counted as players count
 //   blocks flat*2 rise dip flat
 //   @38      tank PKW_2                      # at x, counted from the start pole
-//   @+14     cannon CANNON_1 side=left       # so far behind the last one
+//   @+14     cannon CANNON_LIGHT             # so far behind the last one
+//   @dip+8   drop REPAIR_BOX                 # in the first dip; @dip.2+8 in the second
 //   @end-30  tank PKW_3 korvath aggressive   # before the finish
+//   @end-20  sight church-ruin size=1 turned # behind the road
 
 namespace treadline {
 

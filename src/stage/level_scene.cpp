@@ -65,6 +65,19 @@ void Complain(const LevelPlan& plan, const LevelItem& item, std::string_view wha
       LogLevel::Warning, fmt::format("levels/{}/{:02}:{}: {}", FolderOf(plan.Campaign), plan.Number, item.Line, what));
 }
 
+/// What lies in a level waits for the player; only what falls out of a wreck has to be collected soon.
+class LiesInWait final : public Component, public IEntityListener {
+ public:
+  explicit LiesInWait(float amount) : amount_(amount) {}
+  void OnLinkEntity(Entity box) override {
+    if (HasLifetime(box)) RemoveLifetime(box);
+    if (amount_ > 0) SetPickupAmount(box, {amount_});
+  }
+
+ private:
+  float amount_;
+};
+
 /// Puts a unit, pick-up or prop on the ground, leaning as the ground does.
 void PlaceRecord(const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
@@ -77,6 +90,7 @@ void PlaceRecord(const LevelPlan& plan, const LevelItem& item) {
   Object& object = templates.Make(key, {item.X, plan.HeightAt(item.X) + item.Number("up", 0.05f), 0},
                                   glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
+  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(item.Number("amount", 0));
   if (unit && item.Has("aggressive"))
     unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
   if (unit && item.Has("at-tracks"))
@@ -176,7 +190,9 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   scene.Create("run").Add<StartsByItself>();
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true);
-  for (const LevelItem& item : plan.Items) PlaceRecord(plan, item);
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text != "sight") PlaceRecord(plan, item);
+  }
 }
 
 std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {

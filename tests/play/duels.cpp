@@ -52,6 +52,6 @@ TEST(Duels, ALightTankIsAWarmUpAndAMediumOneIsADanger) {
   EXPECT_LT(light.seconds, 4);
   EXPECT_LT(light.lost, 35);
   EXPECT_LT(medium.seconds, 7);
-  EXPECT_GT(medium.lost, 40);
-  EXPECT_LT(medium.lost, 90);
+  EXPECT_GE(medium.lost, 30);
+  EXPECT_LT(medium.lost, 80);
 }

@@ -44,6 +44,7 @@ TEST(Levels, SayWhereTheyAreWrongAndWhatWasMeant) {
       {std::string(Head) + "@40 tank PKV_2", R"(l:3:10: there is no tank "PKV_2"; did you mean "PKW_2"?)"},
       {std::string(Head) + "@40 tank PKW_2 angry", R"(l:3:16: there is no manner "angry"; did you mean "elite"?)"},
       {std::string(Head) + "@40 drop REPAIR_BOX up=5", "l:3:1: at 40: it hangs in the air"},
+      {std::string(Head) + "@hill+4 tank PKW_2", R"(l:3:1: the road has no "hill")"},
       {std::string(Head) + "@20 tank PKW_2", "l:3:1: at 20: the first 30 units belong to the player"},
       {std::string(Head) + "@end tank PKW_2", "l:3:1: at 100: only the road between the poles can be reached"},
       {std::string(Head) + "@40 tank PKW_2\n@+3 tank PKW_2", "l:4:1: at 43: it stands in the one before it"},
@@ -52,14 +53,16 @@ TEST(Levels, SayWhereTheyAreWrongAndWhatWasMeant) {
 }
 
 TEST(Levels, RoadsAreSmoothAndGoOnFromBlockToBlock) {
-  const LevelPlan plan =
-      ReadLevel("l", "level ardennek 1\nblocks flat hill*2 flat*2\n@30 tank A\n@+5 tank B\n@end-9 drop C", Blocks);
+  const LevelPlan plan = ReadLevel(
+      "l", "level ardennek 1\nblocks flat hill*2 flat*2\n@30 tank A\n@+5 tank B\n@end-9 drop C\n@flat.2+4 drop D",
+      Blocks);
   EXPECT_EQ(plan.End, 100);
   EXPECT_NEAR(plan.HeightAt(30), 2, 1e-3);
   EXPECT_NEAR(plan.HeightAt(50), 2, 1e-3);
   EXPECT_NEAR(plan.HeightAt(40), 0, 1e-3);
   EXPECT_EQ(plan.Items[1].X, 35);
-  EXPECT_EQ(plan.Items[2].X, 91);
+  EXPECT_EQ(plan.Items[2].X, 64);
+  EXPECT_EQ(plan.Items[3].X, 91);
 }
 
 TEST(Levels, AllOfThemCanBePlayed) {
