@@ -134,6 +134,7 @@ void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorControlle
       .Owner()
       .Add<LocalizedLabel>()
       .Bind(LocalizedText(LocalizationKeys::play));
+  AddErrorPopup(safe);
   const Ref<MapSelectorController> road = map;
   play.clicked.Keep([road] { road->OnMapPressed(road->CurrentMapIndex); });
   AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left))

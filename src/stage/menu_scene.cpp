@@ -274,6 +274,7 @@ void BuildMenu(Scene& scene) {
   AddPicture(*gear.Face, "sign", {Middle, {0, 3}, {72, 72}}, "glyph-options");
   gear.Owner().Add<OptionsButton>();
   BuildOptions(canvas);
+  AddErrorPopup(canvas);
   menu.MainMenuScrollListeners = {strip, view, backdrop};
 }
 

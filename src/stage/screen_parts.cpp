@@ -5,6 +5,7 @@
 #include "engine/assets.h"
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/error_popup.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -111,6 +112,15 @@ Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
 void AddTitle(Object& panel, TextKey text) {
   Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
   AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68)).Owner().Add<LocalizedLabel>().Bind(LocalizedText(text));
+}
+
+void AddErrorPopup(Object& canvas) {
+  Object& panel = AddPicture(canvas, "message", {Top, {0, -150}, {700, 120}}, "ui-panel").Owner();
+  ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
+  popup.ContentTransform = panel.Find<UiRect>();
+  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 100}}, TextStyleOf(44));
+  popup.Herp = panel.Add<HerpElement>();
+  popup.Herp->Direction = ShowDirection::Up;
 }
 
 }  // namespace treadline

@@ -53,4 +53,7 @@ Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction);
 /// The name of a panel, on a plate at its upper edge.
 void AddTitle(Object& panel, TextKey text);
 
+/// Short messages come from above and go by themselves. One for each scene.
+void AddErrorPopup(Object& canvas);
+
 }  // namespace treadline

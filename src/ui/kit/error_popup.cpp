@@ -1,0 +1,86 @@
+#include "ui/kit/error_popup.h"
+
+#include "components/purchases.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+using std::chrono::milliseconds;
+
+void ErrorPopupGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  guiEntity_ = universe.SimulationWorld.CreateEntity();
+  guiEntity_.Set<ErrorPopupGUI>(Ref<ErrorPopupGUI>(*this));
+  Herp->Hide();
+}
+
+void ErrorPopupGUI::ShowError(Entity request) {
+  constexpr float Margin = 50, UsualSeconds = 2;
+  CurrentErrorEntity = request;
+  DescriptionText->text.Set(GetShowError(request).Content.View());
+  ContentTransform->SetWidth(DescriptionText->text.Preferred().x + Margin);
+  const float seconds = HasShowErrorDuration(request) ? GetShowErrorDuration(request).Value : UsualSeconds;
+  SetShowingError(guiEntity_, true);
+  Detach(Display(*this, milliseconds(static_cast<int>(seconds * 1000))), "error popup");
+}
+
+Task<> ErrorPopupGUI::Display(Ref<ErrorPopupGUI> popup, milliseconds duration) {
+  const CancelToken alive = popup->AliveToken();
+  popup->Herp->Show();
+  if (!co_await Delay(duration, Clock::Unscaled, alive)) co_return;
+  popup->Herp->Hide();
+  const milliseconds motion(static_cast<int>(popup->Herp->Duration * 1000));
+  if (!co_await Delay(motion, Clock::Unscaled, alive)) co_return;
+  if (popup->guiEntity_.IsAlive()) SetShowingError(popup->guiEntity_, false);
+}
+
+/// Shows one message after the other, and each only once however often it was asked for meanwhile.
+class ErrorDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ErrorDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        popups_(world.GetEntities().With<ErrorPopupGUI>().AsSet()),
+        requests_(world.GetEntities().With<ShowErrorComponent>().Without<DestroyComponent>().AsSet()) {
+    Steps()
+        .Drain<SaveExceptionMessage>(universe.PlayerWorld, &ErrorDisplaySystem::OnSaveFailed)
+        .Each(world.GetEntities().WhenAdded<PurchaseStateComponent>().Without<PurchasePendingComponent>(),
+              &ErrorDisplaySystem::OnPurchase)
+        .Each(world.GetEntities().With<ErrorPopupGUI>().WhenRemoved<ShowingErrorComponent>(),
+              &ErrorDisplaySystem::OnShown)
+        .Any(world.GetEntities().With<ShowErrorComponent>().Without<DestroyComponent>(), &ErrorDisplaySystem::ShowNext);
+  }
+
+ private:
+  Entity Request(TextKey text) {
+    const Entity request = world.CreateEntity();
+    SetShowError(request, {"", LocalizedText(text).Text()});
+    return request;
+  }
+  void OnSaveFailed(const SaveExceptionMessage& failure) {
+    constexpr float Seconds = 6;
+    if (failure.IsDiskFullError()) SetShowErrorDuration(Request(LocalizationKeys::error_no_disk_space), {Seconds});
+  }
+  void OnPurchase(Entity purchase) {
+    if (!GetPurchaseState(purchase).IsSuccess) Request(LocalizationKeys::error_insufficient_funds);
+  }
+  void OnShown(Entity gui) {
+    const Entity shown = gui.Get<ErrorPopupGUI>()->CurrentErrorEntity;
+    if (!HasShowError(shown)) return;
+    const SharedText content = GetShowError(shown).Content;
+    for (const Entity request : requests_.Buffered().AsSpan())
+      if (GetShowError(request).Content == content) SetDestroy(request, true);
+  }
+  void ShowNext() {
+    if (popups_.IsEmpty() || requests_.IsEmpty()) return;
+    const Entity gui = popups_.GetFirstEntity();
+    if (!HasShowingError(gui)) gui.Get<ErrorPopupGUI>()->ShowError(requests_.GetFirstEntity());
+  }
+  ecs::EntitySet popups_, requests_;
+};
+SYSTEM(ErrorDisplaySystem)
+
+}  // namespace treadline

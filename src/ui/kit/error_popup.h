@@ -1,0 +1,29 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "engine/text.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// Stands on the popup's entity while a message is on the screen.
+FLAG(ShowingError)
+
+/// A short message that comes, stays for a while and goes by itself.
+class ErrorPopupGUI final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<UiRect> ContentTransform;
+  Ref<Label> DescriptionText;
+  Ref<HerpElement> Herp;
+  /// The request that is shown, or was shown last.
+  Entity CurrentErrorEntity;
+
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void ShowError(Entity request);
+
+ private:
+  static Task<> Display(Ref<ErrorPopupGUI> popup, std::chrono::milliseconds duration);
+  Entity guiEntity_;
+};
+
+}  // namespace treadline
