@@ -50,8 +50,8 @@ std::string SWProfiler::ToString() const {
                      TotalFrames);
 }
 
-void DebugHelper::LogMethodName(std::string_view message, std::source_location where) {
-  Engine::Current().Get<Log>().Write(LogLevel::Info, fmt::format("{} {}", where.function_name(), message));
+void DebugHelper::LogMethodName(std::string_view message, const char* method) {
+  Engine::Current().Get<Log>().Write(LogLevel::Info, fmt::format("{} {}", method, message));
 }
 
 }  // namespace engine

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
-#include <source_location>
 #include <string>
 #include <string_view>
 
@@ -50,8 +49,7 @@ class SWProfiler {
 
 struct DebugHelper {
   /// Notes in the log that the program came by here.
-  static void LogMethodName(std::string_view message = {},
-                            std::source_location where = std::source_location::current());
+  static void LogMethodName(std::string_view message = {}, const char* method = __builtin_FUNCTION());
 };
 
 }  // namespace engine

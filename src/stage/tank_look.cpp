@@ -47,6 +47,7 @@ TankLook ReadTankLook(std::string_view text) {
       if (kind == "ring") look.ring = circle.place;
       if (kind == "gun") look.gun = circle.place;
       if (kind == "muzzle") look.muzzle = circle.place;
+      if (kind == "mark") look.mark = circle.place;
       if (kind == "idler") look.idler = circle;
       if (kind == "sprocket") look.sprocket = circle;
       if (kind == "roller") look.rollers.push_back(circle);
@@ -213,6 +214,13 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
   model.pieces.push_back({nullptr, turret, 0, Part(sheet, look.turret)});
   return {model, turret, gun, barrel, muzzle};
+}
+
+void AddSign(const TankPicture& picture, const TankLook& look, const std::string& sign) {
+  Object& place = picture.turret.Home()->Create("sign", &picture.turret);
+  place.SetLocalPosition({look.mark - look.ring, 0});
+  constexpr int Bare = 1;
+  picture.model.pieces.push_back({nullptr, place, Bare, Part("effects", sign)});
 }
 
 }  // namespace treadline

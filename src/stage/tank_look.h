@@ -16,7 +16,7 @@ struct TankLook {
     float radius = 0;
     std::string sprite;
   };
-  engine::Vec2 ring{}, gun{}, muzzle{};
+  engine::Vec2 ring{}, gun{}, muzzle{}, mark{};
   Circle idler, sprocket;
   std::vector<Circle> rollers, wheels;
   std::vector<float> sag;  // how far the track hangs through between the upper ones
@@ -64,5 +64,8 @@ struct TankPicture {
 /// Gives the object the picture of a tank. `wheels` are the road wheels in the order of the look.
 TankPicture AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
                            const std::vector<engine::Object*>& wheels);
+
+/// Paints a sign on the turret: "sign-elite".
+void AddSign(const TankPicture&, const TankLook&, const std::string& sign);
 
 }  // namespace treadline

@@ -46,7 +46,7 @@ constexpr int FriendlyHullLayer = 8, WheelLayer = 9, EnemyHullLayer = 12;
 
 struct TankRow {
   int64_t guid;
-  std::string look, paint;
+  std::string look, paint, sign;
   bool isEnemy;
 };
 
@@ -161,6 +161,7 @@ void BuildTank(Object& root, const TankRow& row) {
   model.SetLocalScale({frame.side, 1, 1});
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -10;
+  if (row.sign != "-") AddSign(picture, look, row.sign);
   const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
   if (HasTank(record)) ShareCampaignPaint(picture.model, record);
 
@@ -193,16 +194,16 @@ void RegisterTanks() {
   Templates& templates = Engine::Current().Get<Templates>();
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
-    std::string name, emblem;
+    std::string name, emblem;  // the emblem is a part of the look already
     TankRow row;
-    if (!(words >> name >> row.look >> row.paint) || name == "//") continue;
+    if (!(words >> name >> row.look >> row.paint >> emblem >> row.sign) || name == "//") continue;
     row.guid = GuidOfRecord(name);
     const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
     if (!HasAssetReferenceGUID(record) || HasWreck(record) || !HasCannonRotationLimit(record)) continue;
     if (HasEnemyType(record) && GetEnemyType(record).Value != EnemyTypeEnum::Tank) continue;
     row.isEnemy = HasEnemy(record);
     std::vector<std::string> needs = NeedsOfTankLook(row.look);
-    needs.push_back("camo-" + row.paint);
+    needs.insert(needs.end(), {"camo-" + row.paint, "effects"});
     for (std::string& need : NeedsOfRecord(record)) needs.push_back(std::move(need));
     templates.Register(GetAssetReferenceGUID(record).Value.String(), std::move(needs),
                        [row](Object& root) { BuildTank(root, row); });
