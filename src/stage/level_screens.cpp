@@ -11,10 +11,13 @@
 #include "presentation/tank_show.h"
 #include "stage/screen_parts.h"
 #include "ui/hud/defeat_gui.h"
+#include "ui/hud/double_reward_button.h"
 #include "ui/hud/level_buttons.h"
+#include "ui/hud/medal_gui.h"
 #include "ui/hud/pause_gui.h"
 #include "ui/hud/revive_gui.h"
 #include "ui/hud/victory_gui.h"
+#include "ui/kit/player_xp_popups.h"
 
 namespace treadline {
 
@@ -84,8 +87,8 @@ BillRow AddBillRow(Object& panel, float fromTop, const char* icon, std::optional
   return {row, count, reward};
 }
 
-void AddXpBar(Object& panel, ResultGUI& result) {
-  Object& object = AddBox(panel, "experience", {Bottom, {0, 88}, {700, 96}, Middle});
+PlayerXpBarGUI& AddXpBar(Object& panel, float fromBottom) {
+  Object& object = AddBox(panel, "experience", {Bottom, {0, fromBottom}, {700, 96}, Middle});
   PlayerXpBarGUI& bar = object.Add<PlayerXpBarGUI>();
   Object& track = AddPicture(object, "track", {Left, {60, -8}, {560, 40}}, "ui-bar").Owner();
   Object& fill = AddCover(track, "fill", 5);
@@ -105,7 +108,7 @@ void AddXpBar(Object& panel, ResultGUI& result) {
   PlateButton& info = AddPlateButton(object, "info", {Right, {-36, -8}, {72, 72}, Middle}, Plate::Steel);
   AddPicture(*info.Face, "sign", {Middle, {0, 3}, {48, 48}}, "glyph-info");
   bar.InfoButton = info;
-  result.XpBar = bar;
+  return bar;
 }
 
 void AddStars(Object& panel, VictoryGUI& victory) {
@@ -152,14 +155,19 @@ void BuildVictory(Object& canvas) {
   const BillRow first = AddBillRow(panel, 352, "icon-finish", LocalizationKeys::level_completed, "icon-eagle");
   victory.PremiumRewardText = first.reward;
   victory.LevelCompletedObjects.emplace_back(first.object);
-  AddXpBar(panel, victory);
+  victory.XpBar = AddXpBar(panel, 88);
   victory.XpMultiplierText =
       AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
-  AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
-  AddLevelButton<RestartButton>(panel, "restart", {Bottom, {-166, -90}, {132, 132}, Middle}, Plate::Steel,
+  AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  AddLevelButton<RestartButton>(panel, "restart", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
                                 "glyph-restart");
-  PlateButton& next = AddLevelButton<NextMapButton>(panel, "next", {Bottom, {146, -90}, {460, 132}, Middle},
+  PlateButton& twice = AddPlateButton(panel, "twice", {Bottom, {6, -90}, {216, 132}, Middle}, Plate::Buy);
+  AddPicture(*twice.Face, "sign", {Middle, {-42, 5}, {92, 92}}, "icon-video");
+  AddText(*twice.Face, {Middle, {56, 2}, {90, 90}}, TitleStyle(68, 6), "x2");
+  twice.Owner().Add<DoubleRewardButton>();
+  victory.DoubleRewardObject = twice.Owner();
+  PlateButton& next = AddLevelButton<NextMapButton>(panel, "next", {Bottom, {260, -90}, {268, 132}, Middle},
                                                     Plate::Action, "glyph-next");
   victory.First = next;
 }
@@ -173,7 +181,7 @@ void BuildDefeat(Object& canvas) {
   const BillRow kills = AddBillRow(panel, 90, "icon-skull", LocalizationKeys::stat_enemies_killed, "icon-wolf");
   defeat.EnemiesKilledValueText = kills.count;
   defeat.EnemiesKilledRewardText = kills.reward;
-  AddXpBar(panel, defeat);
+  defeat.XpBar = AddXpBar(panel, 88);
   AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
   PlateButton& again = AddLevelButton<RestartButton>(panel, "restart", {Bottom, {70, -90}, {612, 132}, Middle},
                                                      Plate::Action, "glyph-restart");
@@ -208,7 +216,61 @@ void BuildRevive(Object& canvas) {
   AddPicture(*video.Face, "sign", {Middle, {0, 5}, {104, 104}}, "icon-video");
   revive.NoButton = no;
   revive.PremiumButton = gold;
-  revive.VideoButton = video;
+  revive.MainButton = video;
+}
+
+void BuildLevelUp(Object& canvas) {
+  Object& screen = AddCover(canvas, "level up");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {640, 560});
+  AddTitle(panel, LocalizationKeys::level_up_title);
+  PlayerLevelUpGUI& popup = screen.Add<PlayerLevelUpGUI>();
+  Object& shield = AddPicture(panel, "level", {Middle, {0, 60}, {264, 288}}, "ui-level").Owner();
+  popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
+  popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
+  popup.RewardText->text.style.color = Amber;
+  AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, "icon-eagle");
+  PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
+  AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5))
+      .Owner()
+      .Add<LocalizedLabel>()
+      .Bind(LocalizedText(LocalizationKeys::claim));
+  popup.MainButton = claim;
+}
+
+void BuildXpInfo(Object& canvas) {
+  Object& screen = AddCover(canvas, "experience");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {900, 620});
+  AddTitle(panel, LocalizationKeys::xp_info_title);
+  PlayerXpInfoGUI& popup = screen.Add<PlayerXpInfoGUI>();
+  Label& about = AddText(panel, {Top, {0, -90}, {780, 200}}, TextStyleOf(34));
+  about.Owner().Add<LocalizedLabel>().Bind(LocalizedText(LocalizationKeys::xp_info_description));
+  popup.Bar = AddXpBar(panel, 250);
+  popup.Bar->InfoButton->Owner().SetActive(false);
+  Label& next = AddText(panel, {Bottom, {-60, 96}, {460, 80}}, TextStyleOf(36));
+  next.Owner().Add<LocalizedLabel>().Bind(LocalizedText(LocalizationKeys::xp_next_reward));
+  popup.NextRewardText = AddText(panel, {Bottom, {180, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
+  AddPicture(panel, "gold", {Bottom, {272, 94}, {84, 84}}, "icon-eagle");
+  PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action);
+  AddPicture(*close.Face, "sign", {Middle, {0, 4}, {72, 72}}, "glyph-check");
+  popup.MainButton = close;
+}
+
+void BuildMedal(Object& canvas) {
+  Object& screen = AddCover(canvas, "medal");
+  AddDarkness(screen, ResultDarkness);
+  Object& panel = AddPopup(screen, {820, 600}, ShowDirection::Fall);
+  AddTitle(panel, LocalizationKeys::medals);
+  MedalGUI& popup = screen.Add<MedalGUI>();
+  popup.MedalImage = AddPicture(panel, "medal", {Middle, {0, 60}, {320, 320}}, "");
+  popup.MedalImage->keepsShape = true;
+  popup.ReceivedText = AddText(panel, {Bottom, {0, 116}, {760, 70}}, TitleStyle(56));
+  popup.LevelCompletedText = AddText(panel, {Bottom, {0, 70}, {760, 50}}, TextStyleOf(32));
+  popup.LevelCompletedText->text.style.color = Faded;
+  PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action);
+  AddPicture(*close.Face, "sign", {Middle, {0, 4}, {72, 72}}, "glyph-check");
+  popup.MainButton = close;
 }
 
 /// 10 units of the world, so that a tank with its barrel fills the picture.
@@ -232,6 +294,9 @@ void BuildLevelScreens(Object& canvas) {
   BuildVictory(canvas);
   BuildDefeat(canvas);
   BuildRevive(canvas);
+  BuildLevelUp(canvas);
+  BuildXpInfo(canvas);
+  BuildMedal(canvas);
   AddErrorPopup(canvas);
 }
 

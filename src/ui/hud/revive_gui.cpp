@@ -9,36 +9,35 @@
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
-#include "engine/input.h"
+#include "game/common/holdings.h"
 #include "messages/combat.h"
 
 namespace treadline {
 
 void ReviveForAdGUI::Created() {
-  VideoButton->clicked.Keep([this] { OnYesButton(); });
-  PremiumButton->clicked.Keep([this] { OnPremiumButton(); });
-  NoButton->clicked.Keep([this] { OnNoButton(); });
+  MainButton->clicked.Keep([this] { SetPurchaseRevive(worlds.SimulationWorld.CreateEntity(), true); });
+  PremiumButton->clicked.Keep([this] { worlds.SimulationWorld.Publish(ReviveForPremium{}); });
+  NoButton->clicked.Keep([this] { worlds.SimulationWorld.Publish(DeclineRevive{}); });
 }
 
 void ReviveForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
-  world_ = universe.SimulationWorld;
-  world_.CreateEntity().Set<IReviveForAdGUI>(Ref<IReviveForAdGUI>(this));
+  PopupGUI::OnUniverseInitializationCompleted(universe);
+  worlds.SimulationWorld.CreateEntity().Set<IReviveForAdGUI>(Ref<IReviveForAdGUI>(this));
 }
 
 void ReviveForAdGUI::Show(int premiumPrice) {
   PremiumPriceText->text.Set(std::to_string(premiumPrice));
   PremiumButton->Owner().SetActive(premiumPrice > 0);
-  Herp().Show();
-  Darkness().Show();
+  // While there is no shop that sells gold, nobody is sent there.
+  const Entity gold = FindHolding(worlds.PlayerWorld, CurrencyTypeEnum::Premium);
+  PremiumButton->SetInteractable(gold.IsAlive() && GetAmount(gold).Value >= premiumPrice);
+  Open();
   pause_ = Engine::Current().HoldPause("revive");
   isVisible_ = true;
-  if (Engine::Current().Get<Input>().LastUsed() != Device::Screen)
-    Engine::Current().Get<Ui>().Select(&VideoButton->Owner());
 }
 
 void ReviveForAdGUI::Hide() {
-  Herp().Hide();
-  Darkness().Hide();
+  Close();
   pause_.Release();
   isVisible_ = false;
 }
@@ -47,16 +46,6 @@ void ReviveForAdGUI::SetCountdown(int seconds) {
   if (seconds == countdownSeconds_) return;
   countdownSeconds_ = seconds;
   CountdownText->text.Set(std::to_string(seconds));
-}
-
-void ReviveForAdGUI::OnYesButton() {
-  if (world_) SetPurchaseRevive(world_.CreateEntity(), true);
-}
-void ReviveForAdGUI::OnPremiumButton() {
-  if (world_) world_.Publish(ReviveForPremium{});
-}
-void ReviveForAdGUI::OnNoButton() {
-  if (world_) world_.Publish(DeclineRevive{});
 }
 
 class ReviveDisplaySystem final : public ecs::ExecuteSystem {

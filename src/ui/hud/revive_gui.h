@@ -1,18 +1,17 @@
 #pragma once
 
-#include "authoring/entity_initializer.h"
 #include "components/widgets.h"
 #include "engine/engine.h"
 #include "engine/text.h"
-#include "presentation/screen_fade.h"
+#include "ui/kit/popup.h"
 
 namespace treadline {
 
 /// Asks whether a lost tank should go on: for a video, for gold, or not at all. The game stands still meanwhile.
-class ReviveForAdGUI final : public Component, public IReviveForAdGUI, public IUniverseInitializationCompletedListener {
+class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
  public:
   Ref<Label> CountdownText, PremiumPriceText;
-  Ref<Button> VideoButton, PremiumButton, NoButton;
+  Ref<Button> PremiumButton, NoButton;
 
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
@@ -20,15 +19,10 @@ class ReviveForAdGUI final : public Component, public IReviveForAdGUI, public IU
   void Hide() override;
   void SetCountdown(int seconds) override;
   bool IsVisible() const override { return isVisible_; }
-
-  void OnYesButton();
-  void OnPremiumButton();
-  void OnNoButton();
+  /// A tap beside the popup answers nothing; time does.
+  void OnCloseButton() override {}
 
  private:
-  HerpElement& Herp() const { return *Owner().FindBelow<HerpElement>(); }
-  DarknessGUI& Darkness() const { return *Owner().FindBelow<DarknessGUI>(); }
-  World world_;
   PauseHold pause_;
   int countdownSeconds_ = -1;
   bool isVisible_ = false;

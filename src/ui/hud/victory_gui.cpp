@@ -134,6 +134,7 @@ void VictoryGUI::StartRewardPresentation(GameplayStatRewardComponent reward,
 
 Task<> VictoryGUI::PresentReward(GameplayStatRewardComponent reward, AdditionalGameplayStatRewardComponent additional) {
   const CancelToken token = AliveToken();
+  DoubleRewardObject->SetActive(false);
   const auto show = [=, this](float share) {
     SetValue(*TechRewardText, additional.TechCurrency, reward.TechCurrency, share);
     SetValue(*EnemiesKilledRewardText, additional.SoftCurrency, reward.SoftCurrency, share);

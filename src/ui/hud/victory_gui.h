@@ -21,6 +21,7 @@ class VictoryGUI final : public ResultGUI {
   std::vector<Ref<Object>> LevelCompletedObjects;
   Ref<UiRect> ContentTransform;
   Ref<UiGroup> DifficultyStamp;
+  Ref<Object> DoubleRewardObject;
 
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World simulationWorld) override;

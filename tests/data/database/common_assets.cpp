@@ -21,7 +21,7 @@ TEST(CommonAssets, MedalsStandInTheApplicationsWorld) {
   const auto holders = universe.AppWorld.GetEntities().With<MedalSettings>().AsSet();
   ASSERT_TRUE(engine.RunUntil([&] { return holders.Count() == 1; }, 60));
   const MedalSettings& medals = holders.GetFirstEntity().Get<MedalSettings>();
-  EXPECT_EQ(medals.FindMedal(CampaignTypeEnum::Pacific, 29)->MedalImage.Part(), "pacific-3");
+  EXPECT_EQ(medals.FindMedal(CampaignTypeEnum::Pacific, 29)->MedalImage.Part(), "medal_pacific_2");
   EXPECT_EQ(medals.FindMedal(CampaignTypeEnum::Pacific, 28), nullptr);
   EXPECT_EQ(medals.FindMedal(CampaignTypeEnum::None, 0), nullptr);
 }

@@ -1,0 +1,57 @@
+#include "ui/hud/double_reward_button.h"
+
+#include "components/purchases.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/ui.h"
+
+namespace treadline {
+
+namespace {
+Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REWARD_X2); }
+}  // namespace
+
+void DoubleRewardButton::Created() {
+  if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
+  UpdateBackground(false);
+}
+
+void DoubleRewardButton::OnShow(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  if (!Offer().IsAlive()) return;
+  Offer().Set<DoubleRewardButton>(Ref<DoubleRewardButton>(this));
+  UpdateBackground(HasCanBePurchased(Offer()));
+}
+
+void DoubleRewardButton::OnHide(Universe&) {
+  if (Offer().Has<DoubleRewardButton>()) Offer().Remove<DoubleRewardButton>();
+}
+
+void DoubleRewardButton::OnClick() {
+  if (world_) SetPurchaseDoubleReward(world_.CreateEntity(), true);
+}
+
+void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {
+  if (auto* button = Owner().FindBelow<Button>()) button->SetInteractable(isVideoAvailable);
+}
+
+class DoubleRewardButtonSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit DoubleRewardButtonSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {}
+  ~DoubleRewardButtonSystem() override {
+    if (Offer().Has<DoubleRewardButton>()) Offer().Remove<DoubleRewardButton>();
+  }
+
+ private:
+  void OnUpdate() override {
+    const Entity offer = Offer();
+    if (!offer.Has<DoubleRewardButton>() || HasCanBePurchased(offer) == isReady_) return;
+    isReady_ = !isReady_;
+    if (const Ref<DoubleRewardButton> button = offer.Get<DoubleRewardButton>()) button->UpdateBackground(isReady_);
+  }
+  bool isReady_ = false;
+};
+SYSTEM(DoubleRewardButtonSystem)
+
+}  // namespace treadline

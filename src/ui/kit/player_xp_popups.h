@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ui/kit/player_xp_bar.h"
+#include "ui/kit/popup.h"
+
+namespace treadline {
+
+/// What experience is good for, and what the next level pays.
+class PlayerXpInfoGUI final : public PopupGUI {
+ public:
+  Ref<PlayerXpBarGUI> Bar;
+  Ref<Label> NextRewardText;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+
+ private:
+  ecs::Subscription asked_;
+};
+
+/// Celebrates a new level of experience.
+class PlayerLevelUpGUI final : public PopupGUI {
+ public:
+  Ref<Label> LevelText, RewardText;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+
+ private:
+  ecs::Subscription reached_;
+};
+
+}  // namespace treadline
