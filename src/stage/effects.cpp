@@ -280,6 +280,7 @@ void BuildSmokeScreen(Object& root) {
 struct Effect {
   int32_t record;
   void (*build)(Object&);
+  bool goesAhead = false;  // out of a muzzle; all others rise, whichever way the shell came
 };
 
 constexpr Effect effects[] = {
@@ -313,8 +314,9 @@ constexpr Effect effects[] = {
      [](Object& root) {
        AddBurst(root, MuzzleFlash());
        AddFlash(root, .5f, .08f);
-     }},
-    {GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, [](Object& root) { AddFlash(root, .18f, .04f); }},
+     },
+     true},
+    {GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, [](Object& root) { AddFlash(root, .18f, .04f); }, true},
 };
 
 }  // namespace
@@ -417,7 +419,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
                         {.27f, .26f, .26f, .7f},
                         {.36f, .35f, .35f, .4f},
                         {.5f, .5f, .5f, 0}},
-             .order = 19,
+             .order = -10,
              .box = .7f},
             8);
   AddStream(fire,
@@ -426,7 +428,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .size = 3.4f,
              .glow = 1,
              .colors = {{1, .8f, .6f, 0}, {1, .8f, .6f, .3f}, {1, .8f, .6f, 0}},
-             .order = 20,
+             .order = -9,
              .box = .3f},
             5);
   AddStream(fire,
@@ -438,7 +440,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .spread = 10,
              .glow = .45f,
              .colors = {{1, 1, 1, 0}, {1, 1, 1, 1}, {1, .75f, .5f, .9f}, {1, .5f, .3f, 0}},
-             .order = 21,
+             .order = -8,
              .box = 1.1f},
             15);
 }
@@ -450,6 +452,7 @@ void RegisterEffects() {
   for (const Effect& effect : effects) {
     RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {
       root.Add<EntityAuthoringBehavior>(effect.record);
+      if (!effect.goesAhead) root.SetRotation({1, 0, 0, 0});
       effect.build(root);
     });
   }

@@ -256,10 +256,13 @@ void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();
-  const auto [lowest, highest] = std::ranges::minmax(plan.Heights, {}, &Vec2::y);
-  const float left = plan.Heights.front().x, right = plan.Heights.back().x, top = highest.y + rim - size.y + 0.1f;
-  block->vertices = {{left, lowest.y - 30, 0}, {right, lowest.y - 30, 0}, {right, top, 0}, {left, top, 0}};
-  block->triangles = {0, 1, 2, 0, 2, 3};
+  constexpr float Deep = 30;
+  for (const Vec2 point : plan.Heights) {
+    const float top = point.y + rim - size.y + 0.1f;
+    block->vertices.insert(block->vertices.end(), {{point.x, top - Deep, 0}, {point.x, top, 0}});
+  }
+  for (uint32_t i = 0; i + 3 < block->vertices.size(); i += 2)
+    block->triangles.insert(block->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
   MeshDrawable& dark = below.Add<MeshDrawable>();
   dark.mesh = block;
   dark.order = GroundOrder - 1;

@@ -160,7 +160,7 @@ void BuildTank(Object& root, const TankRow& row) {
   Object& model = root.Home()->Create("model", &root);
   model.SetLocalScale({frame.side, 1, 1});
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
-  picture.model.order = -10;
+  picture.model.order = -7;  // passes before burning wrecks
   if (row.sign != "-") AddSign(picture, look, row.sign);
   const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
   if (HasTank(record)) ShareCampaignPaint(picture.model, record);
