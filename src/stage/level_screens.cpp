@@ -9,6 +9,7 @@
 #include "engine/templates.h"
 #include "presentation/screen_fade.h"
 #include "presentation/tank_show.h"
+#include "stage/options_screen.h"
 #include "stage/screen_parts.h"
 #include "ui/hud/defeat_gui.h"
 #include "ui/hud/double_reward_button.h"
@@ -18,6 +19,7 @@
 #include "ui/hud/revive_gui.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/kit/player_xp_popups.h"
+#include "ui/menus/options.h"
 
 namespace treadline {
 
@@ -43,6 +45,9 @@ void BuildPause(Object& canvas) {
   AddLevelButton<RestartButton>(panel, "restart", {Middle, {-84, -24}, {148, 148}}, Plate::Steel, "glyph-restart");
   PlateButton& resume =
       AddLevelButton<ResumeButton>(panel, "resume", {Middle, {170, -24}, {312, 148}}, Plate::Action, "glyph-play");
+  PlateButton& options = AddPlateButton(panel, "options", {TopRight, {10, 10}, {100, 100}, Middle}, Plate::Steel);
+  AddPicture(*options.Face, "sign", {Middle, {0, 3}, {64, 64}}, "glyph-options");
+  options.Owner().Add<OptionsButton>();
   PauseGUI& pause = screen.Add<PauseGUI>();
   pause.First = resume;
   pause.LevelDisplayText = AddText(panel, {Bottom, {0, 18}, {700, 30}}, TextStyleOf(26));
@@ -297,6 +302,7 @@ void BuildLevelScreens(Object& canvas) {
   BuildLevelUp(canvas);
   BuildXpInfo(canvas);
   BuildMedal(canvas);
+  BuildOptions(canvas);
   AddErrorPopup(canvas);
 }
 

@@ -5,6 +5,7 @@
 #include "components/app.h"
 #include "components/player.h"
 #include "components/saving.h"
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/localization.h"
@@ -118,6 +119,18 @@ TEST_P(StartWithServices, ReachesTheMenuWhateverTheServicesDo) {
   EXPECT_GT(GetConsentState(worlds().AppWorld).LastError.View().size(), 0u);
 }
 INSTANTIATE_TEST_SUITE_P(Moods, StartWithServices, testing::Values(Mood::Off, Mood::Failing, Mood::Silent));
+
+TEST_F(Start, MusicPlaysInTheMenu) {
+  ASSERT_TRUE(ReachMenu(3600));
+  EXPECT_TRUE(engine.RunUntil(
+      [&] {
+        const auto sources = engine.Get<Scenes>().FindActive<SoundSource>();
+        return std::ranges::any_of(sources, [](const SoundSource* source) {
+          return source->IsPlaying() && source->group == SoundGroup::Music;
+        });
+      },
+      300));
+}
 
 TEST_F(Start, TextsFollowTheLanguageOfThePlayer) {
   ASSERT_TRUE(ReachMenu(3600));
