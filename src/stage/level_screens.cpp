@@ -17,6 +17,7 @@
 #include "ui/hud/medal_gui.h"
 #include "ui/hud/pause_gui.h"
 #include "ui/hud/revive_gui.h"
+#include "ui/hud/story_gui.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/kit/player_xp_popups.h"
 #include "ui/menus/options.h"
@@ -278,6 +279,25 @@ void BuildMedal(Object& canvas) {
   popup.MainButton = close;
 }
 
+/// A commander at the lower edge, as on the radio; a tap anywhere goes on.
+void BuildStory(Object& canvas) {
+  Object& screen = AddCover(canvas, "story");
+  AddDarkness(screen, .4f);
+  Object& panel = AddPicture(screen, "panel", {Bottom, {0, 44}, {1560, 300}}, "ui-panel").Owner();
+  panel.Find<Image>()->takesPointer = true;
+  panel.Add<HerpElement>().Direction = ShowDirection::Down;
+  StoryGUI& story = screen.Add<StoryGUI>();
+  story.HeadImage = AddPicture(panel, "head", {BottomLeft, {26, 14}, {330, 350}}, "");
+  story.HeadImage->keepsShape = true;
+  story.NameText = AddText(panel, {TopLeft, {390, -22}, {900, 70}}, TitleStyle(52, 0, Align::Left));
+  story.NameText->text.style.color = Amber;
+  story.Text = AddText(panel, {BottomLeft, {390, 28}, {930, 180}}, TextStyleOf(38, 0, Align::Left));
+  PlateButton& button = AddPlateButton(panel, "next", {Right, {-34, 0}, {148, 148}}, Plate::Action);
+  story.NextSign = AddPicture(*button.Face, "more", {Middle, {0, 5}, {80, 80}}, "glyph-next").Owner();
+  story.CloseSign = AddPicture(*button.Face, "end", {Middle, {0, 5}, {80, 80}}, "glyph-check").Owner();
+  story.MainButton = button;
+}
+
 /// 10 units of the world, so that a tank with its barrel fills the picture.
 void BuildTankRenderCamera(Object& root) {
   constexpr int Width = 1100, Height = 550;
@@ -299,6 +319,7 @@ void BuildLevelScreens(Object& canvas) {
   BuildVictory(canvas);
   BuildDefeat(canvas);
   BuildRevive(canvas);
+  BuildStory(canvas);
   BuildLevelUp(canvas);
   BuildXpInfo(canvas);
   BuildMedal(canvas);

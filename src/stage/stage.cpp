@@ -1,6 +1,7 @@
 #include "stage/stage.h"
 
 #include "data/database/database_world.h"
+#include "data/database/stories.h"
 #include "stage/bunkers.h"
 #include "stage/cannons.h"
 #include "stage/effects.h"
@@ -23,6 +24,7 @@ namespace treadline {
 
 void RegisterStage() {
   DatabaseWorld::Initialize();
+  RegisterStories();
   RegisterShell();
   RegisterNotices();
   RegisterEffects();

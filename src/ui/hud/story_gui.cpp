@@ -1,0 +1,56 @@
+#include "ui/hud/story_gui.h"
+
+#include "components/audio.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+
+namespace treadline {
+
+namespace {
+constexpr float FadeSeconds = 0.2f;
+}
+
+void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  PopupGUI::OnUniverseInitializationCompleted(universe);
+  worlds.SimulationWorld.CreateEntity().Set<StoryGUI>(Ref<StoryGUI>(this));
+}
+
+void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character) {
+  // Whoever is interrupted has said his part: what waits for him must not wait for ever.
+  if (storyEntity_.IsAlive() && storyEntity_ != storyEntity) SetDestroy(storyEntity_, true);
+  storyEntity_ = storyEntity;
+  pages_ = std::move(pages);
+  next_ = 0;
+  AssetRef<Sprite> head = character.Sprite;
+  HeadImage->sprite = head.Wait();
+  NameText->text.Set(LocalizedText(character.Name).Text());
+  Open();
+  ShowPage();
+}
+
+void StoryGUI::ShowPage() {
+  if (next_ >= pages_.size()) return;
+  const Page& page = pages_[next_++];
+  const bool isLast = next_ == pages_.size();
+  NextSign->SetActive(!isLast);
+  CloseSign->SetActive(isLast);
+  Text->text.Set(page.text);
+  FadeVoice();
+  if (page.voice >= 0) voice_ = EntityUtility::PlayAudio(worlds.SimulationWorld, page.voice);
+  if (voice_.IsAlive()) SetFadeAudio(voice_, {0, 1, FadeSeconds, 0});
+}
+
+void StoryGUI::FadeVoice() {
+  if (voice_.IsAlive()) SetFadeAudio(voice_, {1, 0, FadeSeconds, 0});
+  voice_ = Entity::Dummy;
+}
+
+void StoryGUI::OnCloseButton() {
+  if (next_ < pages_.size()) return ShowPage();
+  Close();
+  FadeVoice();
+  if (storyEntity_.IsAlive()) SetDestroy(storyEntity_, true);
+  storyEntity_ = Entity::Dummy;
+}
+
+}  // namespace treadline

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "components/stories.h"
+#include "engine/text.h"
+#include "ui/kit/popup.h"
+
+namespace treadline {
+
+/// A commander says something, page by page, with his voice.
+class StoryGUI final : public PopupGUI {
+ public:
+  struct Page {
+    std::string text;
+    int voice;  // a sound of the database, below 0 for none
+  };
+  Ref<Label> Text, NameText;
+  Ref<Image> HeadImage;
+  /// On the button: more to come, or the end.
+  Ref<Object> NextSign, CloseSign;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  /// The entity of the story ends with the last page.
+  void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);
+  void OnCloseButton() override;
+
+ private:
+  void ShowPage();
+  void FadeVoice();
+  Entity storyEntity_, voice_;
+  std::vector<Page> pages_;
+  size_t next_ = 0;
+};
+
+}  // namespace treadline
