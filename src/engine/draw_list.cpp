@@ -86,11 +86,15 @@ bool DrawList::IsOutside(std::span<const Vec2> pixels) const {
 
 /// Pixels of the texture for one of the screen, in a triangle of vertices after the first one.
 float DrawList::Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const {
-  if (!look_.map) return 0;
   const Vertex &from = vertices_[first + a], &to = vertices_[first + b], &over = vertices_[first + c];
-  const float texels = std::abs(Cross(to.uv - from.uv, over.uv - from.uv)) * static_cast<float>(look_.map->width) *
-                       static_cast<float>(look_.map->height);
-  return texels / std::max(std::abs(Cross(to.position - from.position, over.position - from.position)), 1e-3f);
+  return Density(to.uv - from.uv, over.uv - from.uv, to.position - from.position, over.position - from.position);
+}
+
+float DrawList::Density(Vec2 uv, Vec2 otherUv, Vec2 pixels, Vec2 otherPixels) const {
+  if (!look_.map) return 0;
+  const float texels =
+      std::abs(Cross(uv, otherUv)) * static_cast<float>(look_.map->width) * static_cast<float>(look_.map->height);
+  return texels / std::max(std::abs(Cross(pixels, otherPixels)), 1e-3f);
 }
 
 /// A picture is drawn from the copy that has at most one and a half times the pixels it needs, in each direction.
@@ -258,6 +262,20 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
   Extend(FittingLevel(density), static_cast<uint32_t>(indices.size()), packed);
 }
 
+void DrawList::TakePieces(const UiPicture& picture, std::span<const uint32_t> indices, uint8_t level) {
+  const auto first = static_cast<uint32_t>(vertices_.size());
+  const auto [lowest, highest] = std::minmax_element(indices.begin(), indices.end());
+  uint32_t common = 0;
+  for (uint32_t i = *lowest; i <= *highest; ++i) {
+    const UiPicture::Vertex& corner = picture.vertices[i];
+    const uint32_t packed = Pack(corner.color);
+    common = i == *lowest || common == packed ? packed : 0;
+    vertices_.push_back({Pixel(corner.position), corner.uv, packed, secondFoot_, extra});
+  }
+  for (const uint32_t index : indices) indices_.push_back(first + index - *lowest);
+  Extend(level, static_cast<uint32_t>(indices.size()), common);
+}
+
 void DrawList::Picture(const UiPicture& picture) {
   glow = 0;
   extraPerUnit = {};
@@ -272,21 +290,20 @@ void DrawList::Picture(const UiPicture& picture) {
     Use(look);
     SetSecond(letters ? run.look.outlineColor : Color{0, 0, 0, 0});
     extra = {run.look.outline, 0};
-    const auto first = static_cast<uint32_t>(vertices_.size());
-    uint32_t lowest = ~0u, highest = 0, common = 0;
     const auto indices = std::span(picture.indices).subspan(run.firstIndex, run.indexCount);
-    for (const uint32_t index : indices) lowest = std::min(lowest, index), highest = std::max(highest, index);
-    for (uint32_t i = lowest; i <= highest && !indices.empty(); ++i) {
-      const UiPicture::Vertex& corner = picture.vertices[i];
-      const uint32_t packed = Pack(corner.color);
-      common = i == lowest || common == packed ? packed : 0;
-      vertices_.push_back({Pixel(corner.position), corner.uv, packed, secondFoot_, extra});
+    // Large and small pictures of one sheet follow each other: each gets the size of the texture that fits it.
+    const auto levelOf = [&](size_t i) {
+      const auto corner = [&](size_t k) -> const UiPicture::Vertex& { return picture.vertices[indices[i + k]]; };
+      const Vec2 from = Pixel(corner(0).position);
+      return letters ? uint8_t{0}
+                     : FittingLevel(Density(corner(1).uv - corner(0).uv, corner(2).uv - corner(0).uv,
+                                            Pixel(corner(1).position) - from, Pixel(corner(2).position) - from));
+    };
+    for (size_t begin = 0, end = 0; begin + 2 < indices.size(); begin = end) {
+      const uint8_t level = levelOf(begin);
+      for (end = begin + 3; end + 2 < indices.size() && levelOf(end) == level;) end += 3;
+      TakePieces(picture, indices.subspan(begin, end - begin), level);
     }
-    for (const uint32_t index : indices) indices_.push_back(first + index - lowest);
-    Extend(letters || indices.empty()
-               ? 0
-               : FittingLevel(Density(first, indices[0] - lowest, indices[1] - lowest, indices[2] - lowest)),
-           run.indexCount, common);
   }
   extra = {};
 }

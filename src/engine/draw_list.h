@@ -120,7 +120,10 @@ class DrawList {
   bool EndsUpright(uint32_t indexCount) const;
   bool TrimFrame(Rect& uv) const;
   void Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color);
+  /// Texels to a pixel, squared: of a triangle that is in the list, or of any two of its sides.
   float Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const;
+  float Density(Vec2 uv, Vec2 otherUv, Vec2 pixels, Vec2 otherPixels) const;
+  void TakePieces(const UiPicture& picture, std::span<const uint32_t> indices, uint8_t level);
   void Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor);
   uint32_t Pack(Color color) const;
 

@@ -116,6 +116,27 @@ TEST(Graphics, ListsWhatIsDrawnBackToFront) {
   EXPECT_EQ(order, (std::vector<const Drawable*>{far, near, sameAsNear, front}));
 }
 
+TEST(DrawList, EachPictureOfASheetGetsItsOwnSharpness) {
+  Pixels pixels{64, 64, false, {}};
+  pixels.rgba.assign(64 * 64 * 4, 255);
+  const auto sheet = Texture::Make(std::move(pixels));
+  UiPicture picture;
+  // Hidden by a scale of 0, then as large as drawn, then a quarter of that.
+  for (const float size : {0.f, 64.f, 16.f}) {
+    const auto first = static_cast<uint32_t>(picture.vertices.size());
+    for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
+      picture.vertices.push_back({Vec3(corner * size, 0), corner, {}});
+    for (const uint32_t index : {0u, 1u, 2u, 0u, 2u, 3u}) picture.indices.push_back(first + index);
+  }
+  picture.runs.push_back({sheet, {}, 0, 18});
+  DrawList list;
+  list.Begin(View::OfPixels({200, 100}));
+  list.Picture(picture);
+  ASSERT_EQ(list.Runs().size(), 3u);
+  EXPECT_EQ(list.Runs()[1].level, 0);
+  EXPECT_GT(list.Runs()[2].level, 0);
+}
+
 TEST(DrawList, WhatCoversEverythingIsDrawnTheCheapWay) {
   const auto dot = [](uint8_t alpha) {
     Pixels pixels{8, 8, false, {}};
