@@ -18,6 +18,7 @@
 #include "ui/hud/pause_gui.h"
 #include "ui/hud/revive_gui.h"
 #include "ui/hud/story_gui.h"
+#include "ui/hud/tracked_message.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/kit/player_xp_popups.h"
 #include "ui/menus/options.h"
@@ -298,6 +299,17 @@ void BuildStory(Object& canvas) {
   story.MainButton = button;
 }
 
+void BuildSpeechBubble(Object& root) {
+  root.Add<UiRect>();
+  Object& panel = AddPicture(root, "panel", {Bottom, {0, 8}, {300, 72}}, "ui-pill").Owner();
+  panel.Add<HerpElement>();
+  TextStyle style = TextStyleOf(34);
+  style.wrap = false;
+  TrackedMessageGUI& bubble = root.Add<TrackedMessageGUI>();
+  bubble.Panel = panel.Find<UiRect>();
+  bubble.Text = AddText(panel, {Middle, {0, 1}, {900, 60}}, style);
+}
+
 /// 10 units of the world, so that a tank with its barrel fills the picture.
 void BuildTankRenderCamera(Object& root) {
   constexpr int Width = 1100, Height = 550;
@@ -315,6 +327,7 @@ void BuildTankRenderCamera(Object& root) {
 }  // namespace
 
 void BuildLevelScreens(Object& canvas) {
+  AddCover(canvas, "speech bubbles").Add<TrackedMessagePoolGUI>();
   BuildPause(canvas);
   BuildVictory(canvas);
   BuildDefeat(canvas);
@@ -328,7 +341,9 @@ void BuildLevelScreens(Object& canvas) {
 }
 
 void RegisterLevelScreens() {
-  Engine::Current().Get<Templates>().Register("TankRenderCamera", {}, BuildTankRenderCamera);
+  Templates& templates = Engine::Current().Get<Templates>();
+  templates.Register("TankRenderCamera", {}, BuildTankRenderCamera);
+  templates.Register("TrackedMessage", {"interface"}, BuildSpeechBubble);
 }
 
 }  // namespace treadline
