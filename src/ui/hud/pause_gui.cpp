@@ -2,6 +2,8 @@
 
 #include "components/level.h"
 #include "engine/engine.h"
+#include "engine/input.h"
+#include "messages/level.h"
 
 namespace treadline {
 
@@ -30,6 +32,15 @@ void PauseGUI::OnShow() {
   ScreenGUI::OnShow();
   const Scene* scene = Engine::Current().Get<Scenes>().Active();
   if (LevelDisplayText && scene) LevelDisplayText->text.Set(scene->name);
+}
+
+/// The key that paused goes on as well, unless something else is open over the pause.
+void PauseGUI::OnFrame() {
+  Engine& engine = Engine::Current();
+  if (!engine.Get<Input>().BackPressed() || !universe.SimulationWorld || !HasInPause(universe.SimulationWorld)) return;
+  const Object* selected = engine.Get<Ui>().Selected();
+  if (!selected || !selected->ActiveInHierarchy() || selected->IsBelow(Owner()))
+    universe.SimulationWorld.Publish(ResumeCommand{});
 }
 
 }  // namespace treadline
