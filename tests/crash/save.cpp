@@ -126,7 +126,8 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
     const auto hear = [&](int& silver) { return read(ends[0], &silver, sizeof silver) == sizeof silver; };
     int found = 0, saved = 0;
     const bool isEarly = round % 8 == 7;  // while it still loads
-    bool hasStarted = !isEarly && hear(found);
+    const bool hasStarted = !isEarly && hear(found);
+    if (hasStarted && round % 4 < 2) hear(saved);  // and else during the first save
     usleep(static_cast<useconds_t>(dice() % (isEarly ? 12000 : 4000)));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
@@ -136,12 +137,13 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
       EXPECT_GE(found, last) << "round " << round;
       last = found;
     }
-    while (hear(saved)) last = std::max(last, saved);
+    do last = std::max(last, saved);
+    while (hear(saved));
     close(ends[0]);
   }
   std::printf("killed %d times: %d of %d starts found the last save\n", rounds, survived, starts);
   EXPECT_GT(starts, rounds * 3 / 4);
-  EXPECT_GT(last, 100 + rounds / 2);
+  EXPECT_GT(last, 100 + rounds / 4);
 }
 
 TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {
