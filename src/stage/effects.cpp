@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <glm/gtc/quaternion.hpp>
+
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "engine/assets.h"
@@ -445,10 +447,50 @@ void AddWreckFire(Object& hull, Vec2 place) {
             15);
 }
 
+namespace {
+
+/// A wide field of flakes; whoever makes it tells how wide. It hangs lying down, so the flakes stand it up again.
+void BuildSnowfall(Object& root) {
+  Object& flakes = root.Home()->Create("flakes", &root);
+  flakes.SetLocalRotation(glm::angleAxis(glm::radians(-90.0f), Vec3(1, 0, 0)));
+  AddStream(flakes,
+            {.sprite = "fx-snowflakes",
+             .life = 15,
+             .size = 4.6f,
+             .speed = 3.2f,
+             .direction = 172,
+             .spread = 12,
+             .spin = 9,
+             .colors = {White, White}},
+            10);
+}
+
+/// Snow that a hit shakes off.
+void BuildSnowBurst(Object& root) {
+  Particles& flakes = AddStream(root,
+                                {.sprite = "fx-snow",
+                                 .life = 1.1f,
+                                 .size = .3f,
+                                 .growth = .6f,
+                                 .speed = 2.6f,
+                                 .spread = 80,
+                                 .gravity = 5,
+                                 .spin = 120,
+                                 .colors = {White, White, Clear},
+                                 .order = 30},
+                                0);
+  flakes.playOnEnable = false;
+}
+
+}  // namespace
+
 void RegisterEffects() {
+  Templates& templates = Engine::Current().Get<Templates>();
+  templates.Register("Snowfall", {"effects"}, BuildSnowfall);
+  templates.Register("SnowHitEffect", {"effects"}, BuildSnowBurst);
   for (const Terrain& terrain : terrains)
-    Engine::Current().Get<Templates>().Register(TerrainEffectOf(terrain.campaign), {"effects"},
-                                                [terrain](Object& root) { BuildTerrainEffect(root, terrain); });
+    templates.Register(TerrainEffectOf(terrain.campaign), {"effects"},
+                       [terrain](Object& root) { BuildTerrainEffect(root, terrain); });
   for (const Effect& effect : effects) {
     RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {
       root.Add<EntityAuthoringBehavior>(effect.record);

@@ -228,6 +228,19 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
   }
 }
 
+/// How a ground looks where it is deepest; below its picture that goes on.
+Color DeepColorOf(std::string_view ground) {
+  constexpr std::pair<std::string_view, Color> Grounds[] = {
+      {"ground-ardennek", {.101f, .077f, .059f, 1}},       {"ground-ardennek-grass", {.104f, .085f, .062f, 1}},
+      {"ground-russian-winter", {.211f, .267f, .331f, 1}}, {"ground-russian-winter-ice", {.119f, .145f, .185f, 1}},
+      {"ground-desert", {.228f, .154f, .094f, 1}},         {"ground-desert-rock", {.164f, .1f, .052f, 1}},
+      {"ground-russian-summer", {.116f, .088f, .066f, 1}}, {"ground-pacific", {.227f, .162f, .105f, 1}},
+      {"ground-pacific-jungle", {.107f, .079f, .061f, 1}},
+  };
+  const auto found = std::ranges::find(Grounds, ground, [](const auto& each) { return each.first; });
+  return found == std::end(Grounds) ? Grounds[0].second : found->second;
+}
+
 /// The road: its far edge lies a little above the line on which things stand.
 void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const std::string& piece = plan.Ground.empty() ? layer.pieces[0] : plan.Ground;
@@ -266,7 +279,7 @@ void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   MeshDrawable& dark = below.Add<MeshDrawable>();
   dark.mesh = block;
   dark.order = GroundOrder - 1;
-  dark.color = {0.09f, 0.07f, 0.05f, 1};
+  dark.color = DeepColorOf(piece) * layer.color;
   dark.materials.push_back(std::make_shared<Material>());
 }
 

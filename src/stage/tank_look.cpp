@@ -9,6 +9,7 @@
 
 #include "engine/assets.h"
 #include "engine/engine.h"
+#include "engine/pictures.h"
 
 namespace treadline {
 
@@ -160,6 +161,20 @@ void TrackBelt::Turn(float way) {
     if (turned_[i]) turned_[i]->SetAngle(-way / still_[i].radius * 180 / Pi);
 }
 
+/// Snow may settle on it: a material of its own tells how much.
+static void AddSnow(const TankPicture& picture, const std::string& sheet) {
+  const auto snow = std::make_shared<Material>();
+  snow->name = "snow";
+  snow->shader = "Cutoff";
+  snow->Set(parameters::Cutoff, 1.0f);
+  ModelDrawable& model = picture.model;
+  model.materials.push_back(snow);
+  const Ref<Object> bones[] = {{}, picture.turret, picture.barrel};
+  const char* const parts[] = {"snow-hull", "snow-turret", "snow-barrel"};
+  for (size_t i = 0; i < std::size(parts); ++i)
+    model.pieces.push_back({nullptr, bones[i], TankPicture::SnowMaterial, Part(sheet, parts[i])});
+}
+
 TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
                            const std::vector<Object*>& wheels) {
   const std::string sheet = "tank-" + std::string(name), gear = "running-gear";
@@ -213,7 +228,9 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   model.pieces.push_back({nullptr, barrel, 0, Part(sheet, "barrel")});
   model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
   model.pieces.push_back({nullptr, turret, 0, Part(sheet, look.turret)});
-  return {model, turret, gun, barrel, muzzle};
+  TankPicture picture{model, turret, gun, barrel, muzzle};
+  if (AssetRef<SpriteAtlas>(sheet).Wait()->Find("snow-hull")) AddSnow(picture, sheet);
+  return picture;
 }
 
 void AddSign(const TankPicture& picture, const TankLook& look, const std::string& sign) {

@@ -57,6 +57,7 @@ class TrackBelt : public engine::Component {
 
 /// What moves in the picture of a tank.
 struct TankPicture {
+  static constexpr int SnowMaterial = 2;  // of the model; only tanks of the winter have it
   engine::ModelDrawable& model;
   engine::Object &turret, &gun, &barrel, &muzzle;
 };

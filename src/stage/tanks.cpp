@@ -171,6 +171,8 @@ void BuildTank(Object& root, const TankRow& row) {
   unit.Listen<WheelsAuthoringBehaviour>(WheelsComponent{std::move(bodies)});
   unit.Listen<CannonUpdaterAuthoringBehaviour>(CannonUpdaterComponent{picture.gun});
   unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{picture.gun, picture.muzzle});
+  if (picture.model.materials.size() > TankPicture::SnowMaterial)
+    unit.Listen<SnowMaterialAuthoringBehaviour>(SnowMaterialComponent{nullptr, TankPicture::SnowMaterial});
   Animator& animator = model.Add<Animator>();
   animator.State("Idle", nullptr);
   animator.State("shot", RecoilClip());

@@ -12,16 +12,18 @@
 
 #include "cards.h"
 #include "drawing.h"
+#include "snow.h"
 #include "tank.h"
 
 namespace bake {
 
 namespace {
 
-constexpr int Version = 4;              // raise it when the same drawing comes out differently
+constexpr int Version = 6;              // raise it when the same drawing comes out differently
 constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
 constexpr double SceneryUnits = 52;     // drawing units to a world unit: one pixel at 1080 lines
 constexpr double CamouflageScale = .625;
+constexpr const char* WinterGround = "#dfe7ec";  // whoever drives on it can be snowed in
 
 /// A sprite that waits to be drawn.
 struct Order {
@@ -274,6 +276,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
       }
       if (!output.IsStale(file, source)) return;
       std::vector<Piece> pieces = DrawTank(cache, tank);
+      if (row.value("dirt", "") == WinterGround) AddSnow(pieces, tank.scale);
       if (shut)
         for (Piece& piece : DrawTank(cache, *shut))
           if (piece.name == "turret") {
