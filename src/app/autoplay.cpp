@@ -74,6 +74,15 @@ std::optional<float> FindAngle(Entity tank, const Object& target) {
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
+/// Shells that go through armour are kept for heavy tanks.
+bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
+  constexpr float Heavy = 200;
+  const auto wanted = GetMaxHP(enemy).Value < Heavy ? BulletTypeEnum::Normal : BulletTypeEnum::ArmorPiercer;
+  const Entity shells = FindShells(playerWorld, wanted);
+  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == shells) && HasSlotIndex(shells) &&
+         GetAmount(shells).Value > 0;
+}
+
 /// Whoever stands nearest and can be hurt.
 Entity FindEnemy(const World& level, float x) {
   Entity nearest = Entity::Dummy;
@@ -161,6 +170,7 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
   }
   const float distance = GetPosition(enemy).Value.x - GetPosition(tank).Value.x;
   Hands hands;
+  hands.changeShells = !last_.changeShells && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
   if (distance > FightDistance)
     hands.drive = 1;
   else if (!wantedAngle_)
@@ -186,6 +196,7 @@ void Autoplay::Move(Hands hands) {
   input.FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
   if (hands.fire != last_.fire) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, hands.fire);
   if (hands.repair != last_.repair) input.FeedPadButton(SDL_CONTROLLER_BUTTON_X, hands.repair);
+  if (hands.changeShells != last_.changeShells) input.FeedPadButton(SDL_CONTROLLER_BUTTON_Y, hands.changeShells);
   last_ = hands;
 }
 

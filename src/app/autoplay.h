@@ -30,7 +30,7 @@ class Autoplay {
  private:
   struct Hands {
     float drive = 0, aim = 0;
-    bool fire = false, repair = false;
+    bool fire = false, repair = false, changeShells = false;
   };
 
   void Watch(const World& level);

@@ -23,9 +23,9 @@ constexpr std::array<std::string_view, 6> Kinds{"tank", "cannon", "wreck", "drop
 constexpr std::array<std::string_view, 5> Manners{"korvath", "elite", "aggressive", "at-tracks", "turned"};
 constexpr std::array<std::string_view, 3> Settings{"up=", "size=", "amount="};
 /// Drawings that may stand behind the road.
-constexpr std::array<std::string_view, 12> Sights{"farmhouse-ruin", "church-ruin", "bunker-ruin", "pole",
-                                                  "snag",           "fence",       "stone-wall",  "signpost",
-                                                  "cart",           "hedgehog",    "wire",        "boulder"};
+constexpr std::array<std::string_view, 11> Sights{"farmhouse-ruin", "church-ruin", "pole",     "snag",
+                                                  "fence",          "stone-wall",  "signpost", "cart",
+                                                  "hedgehog",       "wire",        "boulder"};
 
 bool IsEnemy(const LevelItem& item) { return item.Kind.Text == "tank" || item.Kind.Text == "cannon"; }
 

@@ -90,6 +90,8 @@ class ProcessAmmoPickupCommandSystem final : public ProcessCommandSystem<AmmoPic
     Entity shells;
     if (!PlayerRecordUtility::TryCreateBullet(player, pickup.BulletType, pickup.Value, kind, shells))
       SetAmount(shells, {GetAmount(shells).Value + pickup.Value});
+    else if (pickup.BulletType == BulletTypeEnum::ArmorPiercer)
+      SetSlotIndex(shells, {1});  // the first of their kind can be loaded at once
     const int cost = AmmoCostUtility::GetPlayerShotCost(players_, player);
     CoreEntityUtility::CreateAmmoNotification(world, AmmoCostUtility::GetUsableShots(pickup.Value, cost),
                                               pickup.BulletType, pickup.TargetEntity);

@@ -134,11 +134,8 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   void DrawMini(const Ref<IngameMiniBulletDisplayGUI>& display) {
     if (!display || !RecordIn(0).IsAlive()) return;  // before the run has dealt the slots
     const Entity record = RecordIn(display->Index);
-    if (!record.IsAlive()) {
-      display->Index = -1;
-      display->Owner().SetActive(false);
-      return;
-    }
+    display->Owner().SetActive(record.IsAlive());  // the first shells of a kind may lie on the road
+    if (!record.IsAlive()) return;
     const auto* pictures = PicturesOf(record);
     display->BulletImage->sprite = pictures ? sprites_.Get(pictures->Mini) : nullptr;
     display->Count.Set(UsableShots(record));
