@@ -65,7 +65,8 @@ Task<> BringUp(Ref<AppController> controller, Ref<LoadingGUI> indicator, std::st
   log.Before("AppController");
   co_await Optional("Preload", controller->PreWarm());
   log.Before("VersionGate");
-  if (co_await std::move(firebase)) co_await VersionGateController::EvaluateAndEnforceAsync();
+  const bool isConfigured = co_await std::move(firebase);
+  if (isConfigured) co_await VersionGateController::EvaluateAndEnforceAsync();
   const UmpConsentSnapshot consent = co_await UmpConsentService::GatherConsentAsync();
   ConsentForwarding::Apply(consent);
   log.Before("Controller");

@@ -4,37 +4,11 @@
 
 #include "authoring/entity_initializer.h"
 #include "components/enums.h"
-#include "engine/localization.h"
-#include "engine/text.h"
 #include "messages/level.h"
 #include "presentation/fling_scroll.h"
+#include "ui/menus/level_sign.h"
 
 namespace treadline {
-
-class MapSelectorController;
-
-/// The sign of a level on the map.
-class MainMenuLevelButton final : public Button {
- public:
-  enum class StateEnum : uint8_t { Disabled, Enabled, Selected };
-  Ref<Image> Background;
-  Ref<Label> Text, DifficultyText;
-  std::vector<Ref<Image>> Stars;
-  std::shared_ptr<Sprite> EnabledBackground, DisabledBackground, SelectedBackground, EarnedStar, EmptyStar;
-  StateEnum State = StateEnum::Disabled;
-  bool IsUnlocked = false;
-
-  void Setup(MapSelectorController& controller, int levelIndex);
-  void SetState(StateEnum state);
-  void SetStarCount(int value);
-  /// None hides it.
-  void SetDifficulty(std::optional<LevelDifficultyEnum> difficulty);
-  /// Left and right lead along the road.
-  bool OnMove(Vec2 direction) override;
-
- private:
-  Ref<MapSelectorController> controller_;
-};
 
 /// The map of a campaign: the player's tank drives along the road from level to level.
 class MapSelectorController final : public Component, public IUniverseInitializationCompletedListener {

@@ -1,0 +1,72 @@
+#include "ui/menus/campaign_strip.h"
+
+#include <algorithm>
+
+namespace treadline {
+
+void CampaignCardGUI::Created() {
+  Button->clicked.Keep([this] {
+    if (Parent) Parent->OnCardClicked(Index);
+  });
+}
+
+void CampaignCardGUI::SetState(bool isUnlocked, bool showWarning, bool isPlayCard) {
+  Button->SetInteractable(!isPlayCard || isUnlocked);
+  Lock->SetActive(!isUnlocked);
+  constexpr Color InShadow{.55f, .57f, .6f, 1};
+  Picture->color = isUnlocked ? Color{} : InShadow;
+  WarningSign->SetActive(showWarning);
+}
+
+float MainMenuCampaignStrip::CardPosition(int index) const {
+  return Cards.at(static_cast<size_t>(index))->Owner().Find<UiRect>()->position.x;
+}
+
+void MainMenuCampaignStrip::Started() {
+  ScrollRect->MinPosition = CardPosition(0);
+  ScrollRect->MaxPosition = CardPosition(static_cast<int>(Cards.size()) - 1);
+}
+
+void MainMenuCampaignStrip::SetState(int index, bool isUnlocked, bool showWarning) {
+  states_.at(static_cast<size_t>(index)) = {isUnlocked, showWarning};
+  RefreshCards();
+}
+
+void MainMenuCampaignStrip::OnCardClicked(int index) {
+  if (isTransitioning_) return;
+  if (index == Controller->CurrentMap)
+    Controller->Play(index);
+  else
+    Controller->Transition(index - Controller->CurrentMap);
+}
+
+void MainMenuCampaignStrip::RefreshCards() {
+  for (size_t i = 0; i < Cards.size(); ++i) {
+    const bool isPlayCard = static_cast<int>(i) == Controller->CurrentMap;
+    Cards[i]->SetState(states_[i].isUnlocked, states_[i].showWarning, isPlayCard);
+    const float scale = isPlayCard ? PLAY_CARD_SCALE : OTHER_CARD_SCALE;
+    Cards[i]->Owner().SetLocalScale({scale, scale, 1});
+  }
+}
+
+void MainMenuCampaignStrip::OnScrolling(int fromMap, int toMap, float percentage) {
+  if (!isTransitioning_) {
+    isTransitioning_ = true;
+    transitionStartPosition_ = ScrollRect->Position;
+    ScrollRect->IsLocked = true;
+  }
+  const float share = std::clamp(percentage, 0.0f, 1.0f);
+  ScrollRect->SetPosition(transitionStartPosition_ + share * (CardPosition(toMap) - transitionStartPosition_));
+  const float change = share * (PLAY_CARD_SCALE - OTHER_CARD_SCALE);
+  Cards[static_cast<size_t>(fromMap)]->Owner().SetLocalScale(Vec3(Vec2(PLAY_CARD_SCALE - change), 1));
+  Cards[static_cast<size_t>(toMap)]->Owner().SetLocalScale(Vec3(Vec2(OTHER_CARD_SCALE + change), 1));
+}
+
+void MainMenuCampaignStrip::OnScrollFinished(int toMap) {
+  isTransitioning_ = false;
+  ScrollRect->IsLocked = false;
+  ScrollRect->SetPosition(CardPosition(toMap));
+  RefreshCards();
+}
+
+}  // namespace treadline

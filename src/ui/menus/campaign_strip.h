@@ -1,0 +1,47 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "presentation/fling_scroll.h"
+#include "ui/menus/main_menu.h"
+
+namespace treadline {
+
+/// A campaign in the strip below. The current one starts, the others are gone to.
+class CampaignCardGUI final : public Component {
+ public:
+  Ref<Object> Lock, WarningSign;
+  Ref<engine::Button> Button;
+  Ref<Image> Picture;
+  Ref<MainMenuCampaignStrip> Parent;
+  int Index = 0;
+  void Created() override;
+  void SetState(bool isUnlocked, bool showWarning, bool isPlayCard);
+};
+
+class MainMenuCampaignStrip final : public Component, public IMainMenuScrollListener {
+ public:
+  static constexpr float PLAY_CARD_SCALE = 1, OTHER_CARD_SCALE = 0.8f;
+  Ref<MainMenuController> Controller;
+  Ref<FlingScrollRect> ScrollRect;
+  std::vector<Ref<CampaignCardGUI>> Cards;
+
+  void Started() override;
+  void SetState(int index, bool isUnlocked, bool showWarning);
+  void OnCardClicked(int index);
+  void OnScrolling(int fromMap, int toMap, float percentage) override;
+  void OnScrollFinished(int toMap) override;
+
+ private:
+  struct State {
+    bool isUnlocked = false, showWarning = false;
+  };
+  float CardPosition(int index) const;
+  void RefreshCards();
+  std::array<State, 5> states_;
+  bool isTransitioning_ = false;
+  float transitionStartPosition_ = 0;
+};
+
+}  // namespace treadline

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "components/enums.h"
+#include "components/prelude.h"
+#include "engine/text.h"
+
+namespace treadline {
+
+class MapSelectorController;
+
+/// The sign of a level on the map.
+class MainMenuLevelButton final : public Button {
+ public:
+  enum class StateEnum : uint8_t { Disabled, Enabled, Selected };
+  Ref<Image> Background;
+  Ref<Label> Text, DifficultyText;
+  std::vector<Ref<Image>> Stars;
+  std::shared_ptr<Sprite> EnabledBackground, DisabledBackground, SelectedBackground, EarnedStar, EmptyStar;
+  StateEnum State = StateEnum::Disabled;
+  bool IsUnlocked = false;
+
+  void Setup(MapSelectorController& controller, int levelIndex);
+  void SetState(StateEnum state);
+  void SetStarCount(int value);
+  /// None hides it.
+  void SetDifficulty(std::optional<LevelDifficultyEnum> difficulty);
+  /// Left and right lead along the road.
+  bool OnMove(Vec2 direction) override;
+
+ private:
+  Ref<MapSelectorController> controller_;
+};
+
+}  // namespace treadline
