@@ -16,6 +16,7 @@
 #include "ui/hud/level_buttons.h"
 #include "ui/hud/medal_gui.h"
 #include "ui/hud/pause_gui.h"
+#include "ui/hud/refill_offers.h"
 #include "ui/hud/revive_gui.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/tracked_message.h"
@@ -299,6 +300,34 @@ void BuildStory(Object& canvas) {
   story.MainButton = button;
 }
 
+/// What is offered stands above the two answers.
+Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {640, 440});
+  PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {44, 40}, {148, 132}}, Plate::Steel);
+  AddPicture(*no.Face, "sign", {Middle, {0, 5}, {72, 72}}, "glyph-close");
+  PlateButton& video = AddPlateButton(panel, "video", {BottomRight, {-44, 40}, {384, 132}}, Plate::Action);
+  AddPicture(*video.Face, "sign", {Middle, {0, 5}, {104, 104}}, "icon-video");
+  offer.MainButton = no;
+  offer.VideoButton = video;
+  return panel;
+}
+
+void BuildRefillOffers(Object& canvas) {
+  Object& repair = AddCover(canvas, "repair offer");
+  Object& repairPanel = AddOffer(repair, repair.Add<RepairForAdGUI>());
+  AddPicture(repairPanel, "kit", {Top, {0, -34}, {190, 190}}, "icon-wrench");
+
+  Object& refill = AddCover(canvas, "refill offer");
+  BulletForAdGUI& bullets = refill.Add<BulletForAdGUI>();
+  Object& panel = AddOffer(refill, bullets);
+  bullets.BulletImage = AddPicture(panel, "shell", {Top, {-90, -40}, {170, 170}}, "");
+  bullets.BulletImage->keepsShape = true;
+  bullets.AmountText = AddText(panel, {Top, {110, -60}, {230, 130}}, TitleStyle(112));
+  bullets.AmountText->text.style.color = Amber;
+  bullets.ContentText = AddText(panel, {Bottom, {0, 182}, {600, 60}}, TextStyleOf(30));
+}
+
 void BuildSpeechBubble(Object& root) {
   root.Add<UiRect>();
   Object& panel = AddPicture(root, "panel", {Bottom, {0, 8}, {300, 72}}, "ui-pill").Owner();
@@ -332,6 +361,7 @@ void BuildLevelScreens(Object& canvas) {
   BuildVictory(canvas);
   BuildDefeat(canvas);
   BuildRevive(canvas);
+  BuildRefillOffers(canvas);
   BuildStory(canvas);
   BuildLevelUp(canvas);
   BuildXpInfo(canvas);

@@ -2,23 +2,27 @@
 
 #include <algorithm>
 
+#include "components/combat.h"
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/purchases.h"
+#include "components/ui.h"
 #include "components/unit.h"
 #include "components/widgets.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "engine/input.h"
 #include "game.h"
+#include "game/common/ammo_cost.h"
 #include "game/common/holdings.h"
 #include "game/common/player_xp.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "messages/screens.h"
 #include "ui/hud/defeat_gui.h"
+#include "ui/hud/refill_offers.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/hud/world_notification.h"
 
@@ -142,6 +146,36 @@ TEST(Screens, AWinIsPaidOnceAndCounted) {
   for (const auto& star : victory->StarImages) EXPECT_EQ(star->sprite, victory->EarnedStarSprite);
   EXPECT_EQ(PlayerXpUtility::Read(FindPlayer(player)).Level, 2);
   EXPECT_EQ(Gold(game), gold + 2 + PlayerXpUtility::LEVEL_UP_REWARD);
+}
+
+TEST(Screens, WhoeverRunsOutOfShellsIsOfferedMoreForAVideo) {
+  Game game("blocks flat\n");
+  World level = game.Level();
+  const Entity shells = GetBulletEntity(game.Tank()).Value, offer = DatabaseWorld::GetEntityByGUID(GUIDConstants::REFILL_AMMO);
+  SetAmount(shells, {0});
+  SetCanBePurchased(offer, false);
+  level.Publish(AmmoRefillRequested{shells});
+  game.Run(0.1f);
+  EXPECT_FALSE(game.engine.Now().paused) << "without a video there is only a message";
+  EXPECT_TRUE(level.HasSingleton<ShowErrorComponent>());
+
+  SetCanBePurchased(offer, true);
+  level.Publish(AmmoRefillRequested{shells});
+  level.Publish(PauseCommand{});  // P and the offer in one frame
+  game.Run(0.1f);
+  const Ref<BulletForAdGUI> popup = level.GetSingleton<BulletForAdGUI>();
+  ASSERT_TRUE(popup->IsVisible());
+  popup->VideoButton->clicked();
+  game.Frame();
+  const auto requests = level.GetEntities().With<PurchaseAmmoRefillRewardComponent>().AsSet();
+  for (const Entity request : requests.Buffered().AsSpan()) SetPurchaseState(request, {true});
+  game.Run(0.1f);
+  EXPECT_EQ(GetAmount(shells).Value, 30 * AmmoCostUtility::GetShotCost(game.Tank()));
+  EXPECT_FALSE(popup->IsVisible());
+  EXPECT_TRUE(game.engine.Now().paused) << "the pause has a hold of its own";
+  level.Publish(ResumeCommand{});
+  game.Run(0.1f);
+  EXPECT_FALSE(game.engine.Now().paused);
 }
 
 TEST(Screens, NumbersOverOneTankMakeRoomForEachOther) {

@@ -1,0 +1,179 @@
+#include "ui/hud/refill_offers.h"
+
+#include <string>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/holdings.h"
+#include "game/common/player_xp.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+void VideoOfferGUI::Created() {
+  PopupGUI::Created();
+  VideoButton->clicked.Keep([this] { AskForVideo(); });
+}
+
+void VideoOfferGUI::Show() {
+  Open();
+  pause_ = Engine::Current().HoldPause("offer");
+  isVisible_ = true;
+}
+
+void VideoOfferGUI::Hide() {
+  if (!isVisible_) return;
+  Close();
+  pause_.Release();
+  isVisible_ = false;
+}
+
+void RepairForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  PopupGUI::OnUniverseInitializationCompleted(universe);
+  worlds.SimulationWorld.CreateEntity().Set<RepairForAdGUI>(Ref<RepairForAdGUI>(this));
+}
+void RepairForAdGUI::AskForVideo() { SetPurchaseRepairReward(worlds.SimulationWorld.CreateEntity(), true); }
+
+void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  PopupGUI::OnUniverseInitializationCompleted(universe);
+  worlds.SimulationWorld.CreateEntity().Set<BulletForAdGUI>(Ref<BulletForAdGUI>(this));
+}
+
+void BulletForAdGUI::Show(BulletTypeEnum type, int amount, std::shared_ptr<Sprite> sprite) {
+  BulletType = type;
+  IsSmokeSkill = false;
+  ContentText->text.Set("");
+  Open(amount, std::move(sprite));
+}
+
+void BulletForAdGUI::ShowSmokeSkillRefill(std::shared_ptr<Sprite> sprite) {
+  IsSmokeSkill = true;
+  ContentText->text.Set(LocalizedText(LocalizationKeys::smoke_refill_question).Text());
+  Open(1, std::move(sprite));
+}
+
+void BulletForAdGUI::Open(int amount, std::shared_ptr<Sprite> sprite) {
+  BulletImage->sprite = std::move(sprite);
+  BulletImage->SetEnabled(BulletImage->sprite != nullptr);
+  AmountText->text.Set("+" + std::to_string(amount));
+  VideoOfferGUI::Show();
+}
+
+void BulletForAdGUI::AskForVideo() {
+  const Entity request = worlds.SimulationWorld.CreateEntity();
+  if (IsSmokeSkill)
+    SetPurchaseSmokeSkillRefill(request, true);
+  else
+    SetPurchaseAmmoRefillReward(request, {BulletType});
+}
+
+namespace {
+
+void TellThatThereIsNoVideo(World world) {
+  const std::string text = LocalizedText(LocalizationKeys::error_rewarded_video_unavailable).Text();
+  SetShowError(world.CreateEntity(), {"", text});
+}
+
+bool HasVideoFor(int64_t offer) { return HasCanBePurchased(DatabaseWorld::GetEntityByGUID(offer)); }
+
+}  // namespace
+
+class RepairForAdDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RepairForAdDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        hurt_(world.GetEntities().With<PlayerComponent>().With<LowLifeComponent>().AsSet()),
+        driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()),
+        popup_(*this, world) {
+    Steps().Signal<RepairCommand>(&RepairForAdDisplaySystem::OnRepair);
+  }
+
+ private:
+  void OnUpdate() override {
+    RunSteps();
+    if (hurt_.IsEmpty() && popup_.Instance() && popup_.Instance()->IsVisible()) popup_.Instance()->Hide();
+  }
+
+  void OnRepair() {
+    const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    const bool isOut = kits.IsAlive() && GetAmount(kits).Value <= 0;
+    if (!isOut || hurt_.IsEmpty() || !driving_.IsEmpty() || !popup_.Instance()) return;
+    if (HasVideoFor(GUIDConstants::REPAIR_TANK))
+      popup_.Instance()->Show();
+    else
+      TellThatThereIsNoVideo(world);
+  }
+
+  World playerWorld_;
+  ecs::EntitySet hurt_, driving_;
+  ecs::RequiresSingleton<RepairForAdGUI> popup_;
+};
+SYSTEM(RepairForAdDisplaySystem)
+
+class RefillForAdDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RefillForAdDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        popup_(*this, world) {
+    Steps()
+        .Drain<AmmoRefillRequested>(&RefillForAdDisplaySystem::OnShortage)
+        .Signal<SmokeSkillRefillRequested>(&RefillForAdDisplaySystem::OnNoSmoke);
+  }
+
+ private:
+  void OnUpdate() override {
+    RunSteps();
+    if (popup_.Instance() && popup_.Instance()->IsVisible() && HasEnough(*popup_.Instance())) popup_.Instance()->Hide();
+  }
+
+  bool HasEnough(const BulletForAdGUI& offer) const {
+    if (offer.IsSmokeSkill) return HasSmokeSkillUses(world) && GetSmokeSkillUses(world).Value > 0;
+    const Entity shells = FindShells(playerWorld_, offer.BulletType);
+    const int cost = AmmoCostUtility::GetPlayerShotCost(players_, FindPlayer(playerWorld_));
+    return shells.IsAlive() && AmmoCostUtility::CanAffordShot(GetAmount(shells).Value, cost);
+  }
+
+  static std::shared_ptr<Sprite> PictureOf(Entity kind) {
+    if (!HasBulletImageAddress(kind)) return nullptr;
+    const BulletImageAddressComponent& address = GetBulletImageAddress(kind);
+    return AssetRef<Sprite>(address.AtlasGUID.String(), address.Mini.String()).Wait();
+  }
+
+  void OnShortage(const AmmoRefillRequested& shortage) {
+    const Entity shells = shortage.Value;
+    if (!HasBulletType(shells) || GetBulletType(shells).Value == BulletTypeEnum::Smoke || !popup_.Instance()) return;
+    if (popup_.Instance()->IsVisible()) return;
+    if (!HasVideoFor(GUIDConstants::REFILL_AMMO)) return TellThatThereIsNoVideo(world);
+    const Entity kind = HasDatabaseEntity(shells) ? GetDatabaseEntity(shells).Value : Entity::Dummy;
+    const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
+    popup_.Instance()->Show(GetBulletType(shells).Value, shots, PictureOf(kind));
+  }
+
+  void OnNoSmoke() {
+    if (!popup_.Instance() || popup_.Instance()->IsVisible()) return;
+    if (!HasVideoFor(GUIDConstants::REFILL_SMOKE_SKILL)) return TellThatThereIsNoVideo(world);
+    popup_.Instance()->ShowSmokeSkillRefill(PictureOf(DatabaseWorld::GetEntityByGUID(GUIDConstants::BULLET___SMOKE)));
+  }
+
+  World playerWorld_;
+  ecs::EntitySet players_;
+  ecs::RequiresSingleton<BulletForAdGUI> popup_;
+};
+SYSTEM(RefillForAdDisplaySystem)
+
+}  // namespace treadline
