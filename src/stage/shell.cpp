@@ -62,33 +62,35 @@ void BuildCanvas(Object& root) {
 /// Dots along the way of the shot, and a mark where it lands.
 class TrajectoryLine final : public Component, public ITrajectoryLine {
  public:
-  explicit TrajectoryLine(int dots) {
-    for (int i = 0; i < dots; ++i) dots_.emplace_back();
+  explicit TrajectoryLine(int dots) : dots_(static_cast<size_t>(dots)) {}
+  void SetReloading(bool reloading) override {
+    color_ = reloading ? Color{.75f, .75f, .75f, .5f} : Color{1, .97f, .86f, .95f};
   }
-  void SetReloading(bool reloading) override { color_ = reloading ? Color{.7f, .7f, .7f, .35f} : Color{1, 1, 1, .6f}; }
   void Draw(std::span<const Vec3> points) override {
     for (size_t i = 0; i < dots_.size(); ++i) {
-      if (!dots_[i]) dots_[i] = MakeDot();
-      const bool last = i + 1 == points.size();
-      dots_[i]->Owner().SetActive(points.size() > 1 && i > 0 && i < points.size());
-      if (i >= points.size()) continue;
-      dots_[i]->Owner().SetPosition(points[i]);
-      const float size = last ? 0.5f : 0.16f;
-      dots_[i]->Owner().SetLocalScale({size, size, 1});
-      dots_[i]->color = color_;
+      const bool isShown = i > 0 && i + 1 < points.size();
+      if (isShown) Show(dots_[i], "fx-dot", points[i], .5f);
+      if (dots_[i] && !isShown) dots_[i]->Owner().SetActive(false);
     }
+    const bool lands = points.size() > 1 && points.size() < dots_.size();  // else it flies out of sight
+    if (lands) Show(mark_, "fx-aim", points.back(), .8f);
+    if (mark_ && !lands) mark_->Owner().SetActive(false);
   }
 
  private:
-  Ref<SpriteDrawable> MakeDot() {
-    Object& object = Owner().Home()->Create("dot", &Owner());
-    SpriteDrawable& dot = object.Add<SpriteDrawable>();
-    dot.sprite = AssetRef<Sprite>("effects", "fx-dot").Wait();
-    if (!dot.sprite) dot.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
-    dot.order = 300;
-    return dot;
+  void Show(Ref<SpriteDrawable>& picture, const char* sprite, Vec3 place, float scale) {
+    if (!picture) {
+      picture = Owner().Home()->Create(sprite, &Owner()).Add<SpriteDrawable>();
+      picture->sprite = AssetRef<Sprite>("effects", sprite).Wait();
+      picture->order = 300;
+      picture->Owner().SetLocalScale({scale, scale, 1});
+    }
+    picture->Owner().SetActive(true);
+    picture->Owner().SetPosition(place);
+    picture->color = color_;
   }
   std::vector<Ref<SpriteDrawable>> dots_;
+  Ref<SpriteDrawable> mark_;
   Color color_;
 };
 

@@ -75,6 +75,23 @@ TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
   EXPECT_NEAR(seconds, 1.15f, 0.1f);
 }
 
+TEST(Aiming, TheMouseAimsHoldsAndLetsGo) {
+  Game game(Plain);
+  Input& input = game.engine.Get<Input>();
+  int shots = 0;
+  const auto fired = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { ++shots; });
+  constexpr Vec2 Up{900, 500};
+  game.Run(1);  // until the loading screen has faded
+  input.FeedMouse(Up, true);
+  game.Run(2);
+  EXPECT_GT(BarrelAngle(game), 15);
+  EXPECT_TRUE(HasChargingAttack(game.Tank()));
+  EXPECT_EQ(shots, 0);
+  input.FeedMouse(Up, false);
+  game.Run(0.1f);
+  EXPECT_EQ(shots, 1);
+}
+
 TEST(Aiming, ShellsLandOnTheMark) {
   const struct {
     std::string_view road;

@@ -101,10 +101,9 @@ class GameInputSystem final : public ecs::ExecuteSystem {
 
   void Fire(Entity player) {
     const Input& input = Engine::Current().Get<Input>();
-    const bool mouse = input.HoveringMouse() || mouseHeld_;
     bool pressed = actions_.Find("Attack").IsPressed();
     for (const Touch& touch : input.Touches()) {
-      if (touch.id != 0 || !mouse) continue;
+      if (touch.id != 0) continue;  // fingers have the buttons on the screen; 0 is the mouse
       if (touch.phase == Phase::Began && !Engine::Current().Get<Ui>().PointerOverUi()) mouseHeld_ = true;
       if (touch.phase == Phase::Ended) mouseHeld_ = false;
       if (mouseHeld_) {
