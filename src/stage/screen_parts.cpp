@@ -70,6 +70,12 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
   return label;
 }
 
+Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text) {
+  Label& label = AddText(parent, spot, style);
+  label.Owner().Add<LocalizedLabel>().Bind(LocalizedText(text));
+  return label;
+}
+
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate) {
   constexpr std::array<std::string_view, 4> drawings{"ui-button", "ui-button-action", "ui-button-buy",
                                                      "ui-button-danger"};
@@ -94,6 +100,13 @@ PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& s
   return button;
 }
 
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate, std::string_view sign,
+                            float signSize) {
+  PlateButton& button = AddPlateButton(parent, name, spot, plate);
+  AddPicture(*button.Face, "sign", {Middle, {0, 5}, Vec2(signSize)}, sign);
+  return button;
+}
+
 DarknessGUI& AddDarkness(Object& screen, float depth) {
   Object& shade = AddCover(screen, "darkness");
   Image& image = shade.Add<Image>();
@@ -101,17 +114,22 @@ DarknessGUI& AddDarkness(Object& screen, float depth) {
   return shade.Add<DarknessGUI>();
 }
 
-Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
+Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction) {
   Object& panel = AddPicture(screen, "panel", spot, "ui-panel").Owner();
   panel.Find<Image>()->takesPointer = true;
   panel.Add<HerpElement>().Direction = direction;
+  return panel;
+}
+
+Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
+  Object& panel = AddPopup(screen, spot, direction);
   panel.Add<HerpKorvathBridge>();
   return panel;
 }
 
 void AddTitle(Object& panel, TextKey text) {
   Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
-  AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68)).Owner().Add<LocalizedLabel>().Bind(LocalizedText(text));
+  AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68), text);
 }
 
 void AddErrorPopup(Object& canvas) {

@@ -20,7 +20,8 @@ class DarknessGUI;
 constexpr Vec2 TopLeft{0, 1}, Top{.5f, 1}, TopRight{1, 1}, Left{0, .5f}, Middle{.5f, .5f}, Right{1, .5f};
 constexpr Vec2 BottomLeft{0, 0}, Bottom{.5f, 0}, BottomRight{1, 0};
 
-constexpr Color Ink{.09f, .082f, .059f, 1}, Paper{.969f, .937f, .851f, 1}, Amber{.969f, .718f, .2f, 1};
+constexpr Color Ink{.09f, .082f, .059f, 1}, Paper{.969f, .937f, .851f, 1}, Amber{.969f, .718f, .2f, 1},
+    Faded{.72f, .72f, .62f, 1};
 
 /// Where a part lies: from this point of its parent, so many units at 1920 x 1080. It is held by the same point of its
 /// own unless another one is named.
@@ -41,15 +42,22 @@ TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center)
 /// Letters for sentences.
 TextStyle TextStyleOf(float size, float outline = 0, Align align = Align::Center);
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::string_view text = {});
+/// Stays in the player's language.
+Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
 
 /// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm.
 enum class Plate : uint8_t { Steel, Action, Buy, Danger };
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate);
+/// With a sign instead of words.
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate, std::string_view sign,
+                            float signSize = 72);
 
 /// Fills the screen behind a popup and takes all pointers there.
 DarknessGUI& AddDarkness(Object& screen, float depth = .72f);
 /// A plate of dark steel that comes up with its screen.
 Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction);
+/// One that comes when somebody asks for it.
+Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction = ShowDirection::Scale);
 /// The name of a panel, on a plate at its upper edge.
 void AddTitle(Object& panel, TextKey text);
 

@@ -23,6 +23,7 @@ class StoryGUI final : public PopupGUI {
   void OnUniverseInitializationCompleted(Universe& universe) override;
   /// The entity of the story ends with the last page.
   void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);
+  bool IsSpeaking() const { return storyEntity_.IsAlive(); }
   void OnCloseButton() override;
 
  private:

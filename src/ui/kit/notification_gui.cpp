@@ -1,6 +1,6 @@
 #include "ui/kit/notification_gui.h"
 
-#include "engine/input.h"
+#include "ui/kit/screen.h"
 
 namespace treadline {
 
@@ -8,8 +8,7 @@ void NotificationGUI::Show(std::function<void()> onHidden) {
   onHidden_ = std::move(onHidden);
   IsShown = true;
   Herp->Show();
-  if (Engine::Current().Get<Input>().LastUsed() != Device::Screen)
-    Engine::Current().Get<Ui>().Select(&CloseButton->Owner());
+  SelectForKeys(CloseButton);
 }
 
 void NotificationGUI::Hide() {

@@ -1,9 +1,8 @@
 #include "ui/kit/popup.h"
 
-#include "engine/engine.h"
-#include "engine/input.h"
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/screen.h"
 
 namespace treadline {
 
@@ -15,8 +14,7 @@ void PopupGUI::Created() {
 void PopupGUI::Open() {
   Owner().FindBelow<HerpElement>()->Show();
   if (auto* darkness = Owner().FindBelow<DarknessGUI>()) darkness->Show();
-  if (MainButton && Engine::Current().Get<Input>().LastUsed() != Device::Screen)
-    Engine::Current().Get<Ui>().Select(&MainButton->Owner());
+  SelectForKeys(MainButton);
 }
 
 void PopupGUI::Close() {

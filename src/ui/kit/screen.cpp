@@ -5,10 +5,14 @@
 
 namespace treadline {
 
+void SelectForKeys(const Ref<Selectable>& first) {
+  Engine& engine = Engine::Current();
+  if (first && engine.Get<Input>().LastUsed() != Device::Screen) engine.Get<Ui>().Select(&first->Owner());
+}
+
 void ScreenGUI::OnShow() {
   for (IGUI* child : childGUIs_) child->OnShow(universe);
-  const bool usesFingers = Engine::Current().Get<Input>().LastUsed() == Device::Screen;
-  if (First && !usesFingers) Engine::Current().Get<Ui>().Select(&First->Owner());
+  SelectForKeys(First);
 }
 
 void ScreenGUI::OnHide() {

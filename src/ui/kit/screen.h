@@ -7,6 +7,9 @@
 
 namespace treadline {
 
+/// Puts the frame of keys and sticks on a button, unless the player uses fingers.
+void SelectForKeys(const Ref<Selectable>& first);
+
 /// The root of a screen: its parts come and go with it.
 class ScreenGUI : public UniverseAuthoringBehaviour {
  public:

@@ -1,0 +1,163 @@
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <span>
+#include <vector>
+
+#include "components/player.h"
+#include "components/records.h"
+#include "components/stories.h"
+#include "components/text_keys.h"
+#include "core/random.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/levels.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "ui/hud/story_queue.h"
+
+// The commander praises after victories that deserve it, advises whoever loses again and again, and tells of campaigns
+// that have opened.
+
+namespace treadline {
+
+namespace {
+
+struct Tip {
+  TextKey Localization;
+  std::array<int, 5> AudioGUID;  // by campaign
+};
+namespace texts = LocalizationKeys;
+constexpr std::array VictoryTips{Tip{texts::victory_double_up, {1039, 1043, 1040, 1042, 1041}},
+                                 Tip{texts::victory_that_was_close, {1049, 1053, 1050, 1052, 1051}},
+                                 Tip{texts::victory_amazing_commander, {1034, 1038, 1035, 1037, 1036}},
+                                 Tip{texts::victory_proud, {1044, 1048, 1045, 1047, 1046}},
+                                 Tip{texts::victory_what_a_win, {1054, 1058, 1055, 1057, 1056}}};
+constexpr std::array DeathTips{Tip{texts::tip_more_speed, {1024, 1028, 1025, 1027, 1026}},
+                               Tip{texts::tip_different_ammunition, {1014, 1018, 1015, 1017, 1016}},
+                               Tip{texts::tip_try_some_upgrades, {1029, 1033, 1030, 1032, 1031}},
+                               Tip{texts::tip_dont_give_up, {1019, 1023, 1020, 1022, 1021}}};
+
+/// Each is heard once before any is repeated.
+const Tip& Choose(std::span<const Tip> tips, int& heard) {
+  std::vector<int> left;
+  const auto collect = [&] {
+    for (int i = 0; i < static_cast<int>(tips.size()); ++i)
+      if (!(heard & 1 << i)) left.push_back(i);
+  };
+  collect();
+  if (left.empty()) heard = 0, collect();
+  const int chosen = left[static_cast<size_t>(Engine::Current().Get<Random>().Index(0, static_cast<int>(left.size())))];
+  heard |= 1 << chosen;
+  return tips[static_cast<size_t>(chosen)];
+}
+
+SingleStory Told(const Tip& tip, CampaignTypeEnum campaign) {
+  SingleStory story;
+  story.Campaign = campaign;
+  story.Localizations = LocalizedText(tip.Localization);
+  story.AudioDialogue = tip.AudioGUID[static_cast<size_t>(std::max(KorvathUtility::CampaignIndex(campaign), 0))];
+  return story;
+}
+
+}  // namespace
+
+class TipSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TipSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps().Signal<LevelCompletedMessage>(&TipSystem::OnVictory).Signal<OnPlayerDiedMessage>(&TipSystem::OnDefeat);
+  }
+  ~TipSystem() override { leaving_.Cancel(); }
+
+ private:
+  static constexpr int VICTORY_TIP_DECORATOR_ORDER = -500;
+  static constexpr std::array VictoryLevels{7, 13, 18, 23, 29, 34, 43};
+
+  Entity Player() const { return playerWorld_.Get<PlayerWorldCache>().PlayerEntity; }
+
+  void OnVictory() {
+    const LevelOfScene scene(scenes_);
+    const Entity player = Player();
+    if (scene.Campaign != CampaignTypeEnum::Ardennek || !player.IsAlive()) return;
+    if (std::ranges::find(VictoryLevels, scene.Index) == VictoryLevels.end()) return;
+    VictoryTipComponent heard = HasVictoryTip(player) ? GetVictoryTip(player) : VictoryTipComponent{0, scene.Campaign};
+    const Tip& tip = Choose(VictoryTips, heard.Flag);
+    SetVictoryTip(player, heard);
+    QueueStory(world, Told(tip, scene.Campaign), VICTORY_TIP_DECORATOR_ORDER);
+  }
+
+  void OnDefeat() {
+    const LevelOfScene scene(scenes_);
+    const Entity player = Player();
+    if (scene.Index < 0 || !player.IsAlive()) return;
+    DeathTipComponent heard =
+        HasDeathTip(player) ? GetDeathTip(player) : DeathTipComponent{0, CampaignTypeEnum::Ardennek, 0};
+    constexpr int Never = 2, Always = 5;
+    ++heard.Counter;
+    const bool isDue =
+        heard.Counter >= Always || (heard.Counter > Never && Engine::Current().Get<Random>().Unit() > 0.5f);
+    if (isDue) {
+      heard.Counter = 0;
+      Detach(TellLater(Told(Choose(DeathTips, heard.Flag), scene.Campaign)), "tip");
+    }
+    SetDeathTip(player, heard);
+  }
+
+  Task<> TellLater(SingleStory story) {
+    World told = world;
+    const CancelToken leaving = leaving_.Token();
+    if (!co_await Delay(std::chrono::milliseconds(1000), Clock::Game, leaving)) co_return;
+    told.CreateEntity().Set(story);
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+  CancelSource leaving_;
+};
+SYSTEM(TipSystem)
+
+/// Tells of each campaign that the player's stars have opened, once.
+class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CampaignUnlockNotificationSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps().Signal<LevelCompletedMessage>(&CampaignUnlockNotificationSystem::OnVictory);
+  }
+
+ private:
+  static constexpr int CAMPAIGN_UNLOCK_DECORATOR_ORDER = -400, Grandfathered = 0;
+
+  void OnVictory() {
+    constexpr std::array Names{texts::main_menu_campaign_1, texts::main_menu_campaign_2, texts::main_menu_campaign_3,
+                               texts::main_menu_campaign_4, texts::main_menu_campaign_5};
+    const LevelOfScene scene(scenes_);
+    const PlayerWorldCache& player = playerWorld_.Get<PlayerWorldCache>();
+    if (world.HasSingleton<DevLevelComponent>() || scene.Campaign == CampaignTypeEnum::None) return;
+    if (!player.PlayerEntity.IsAlive() || player.HasNotificationSeen(Grandfathered)) return;
+    for (int i = 1; i < KorvathUtility::CampaignCount; ++i) {
+      if (player.GetTotalStars() < KorvathUtility::CampaignRequiredStars(i) || player.HasNotificationSeen(i)) continue;
+      const Entity seen = playerWorld_.CreateEntity();
+      SetGUID(seen, {player.GetNextGUID()});
+      SetParentGUID(seen, {GetGUID(player.PlayerEntity).Value});
+      SetNotificationSeen(seen, {i});
+      SingleStory notice;
+      notice.Campaign = scene.Campaign;
+      notice.AudioDialogue = -1;
+      const std::string name = LocalizedText(Names[static_cast<size_t>(i)]).Text();
+      notice.Text = LocalizedText(texts::notification_campaign_unlocked).With("0", name).Text();
+      QueueStory(world, notice, CAMPAIGN_UNLOCK_DECORATOR_ORDER + i);
+    }
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+};
+SYSTEM(CampaignUnlockNotificationSystem)
+
+}  // namespace treadline
