@@ -1,6 +1,8 @@
 #include "engine/task.h"
 
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
 #include <new>
 
 #include "engine/engine.h"
@@ -64,10 +66,21 @@ TaskPromise::~TaskPromise() {
   if (handle_) handle_->promise_ = nullptr;
 }
 
-void* TaskPromise::operator new(size_t bytes) { return ::operator new(bytes); }
+namespace {
+void* newestFrame = nullptr;
+}
+
+void* TaskPromise::operator new(size_t bytes) { return newestFrame = ::operator new(bytes); }
 void TaskPromise::operator delete(void* frame, size_t bytes) noexcept { ::operator delete(frame, bytes); }
 
 bool TaskPromise::Register() noexcept {
+  // GCC 12 builds some tasks so that they cannot be resumed: those without any variable of their own in which a
+  // co_await stands in a condition. Better told here than found as a crash in a later frame.
+  if (self_.address() != newestFrame) {
+    std::fputs("A task is built wrongly by this compiler. Write `const bool goesOn = co_await ...` and test that.\n",
+               stderr);
+    std::abort();
+  }
   if (!Engine::Exists()) return true;
   Tasks& tasks = *Engine::Current().tasks_;
   older_ = tasks.newest_;
