@@ -4,6 +4,7 @@
 #include "engine/templates.h"
 #include "presentation/canvases.h"
 #include "presentation/herp_element.h"
+#include "presentation/screen_fade.h"
 #include "stage/screen_parts.h"
 #include "ui/kit/notification_gui.h"
 
@@ -31,9 +32,24 @@ void BuildNotice(Object& root) {
   close.clicked.Keep([self = Ref<NotificationGUI>(notice)] { self->Hide(); });
 }
 
+void BuildScreenFade(Object& root) {
+  constexpr int AboveAll = 900;  // but for the loading screen
+  root.SetLayer(5);
+  Canvas& canvas = root.Add<Canvas>();
+  canvas.order = AboveAll;
+  canvas.SetEnabled(false);
+  Image& image = AddCover(root, "cover").Add<Image>();
+  image.color = Ink;
+  image.alpha = 0;
+  GlobalScreenFade& fade = root.Add<GlobalScreenFade>();
+  fade.Canvas = canvas;
+  fade.FadeImage = image;
+}
+
 }  // namespace
 
 void RegisterNotices() {
+  Engine::Current().Get<Templates>().Register("GlobalScreenFade", {}, BuildScreenFade);
   Engine::Current().Get<Templates>().Register("NotificationGUI", {"interface", "text-icons"}, BuildNotice);
 }
 
