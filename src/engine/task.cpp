@@ -70,8 +70,11 @@ namespace {
 void* newestFrame = nullptr;
 }
 
-void* TaskPromise::operator new(size_t bytes) { return newestFrame = ::operator new(bytes); }
-void TaskPromise::operator delete(void* frame, size_t bytes) noexcept { ::operator delete(frame, bytes); }
+// Built into their callers one without the other, the two would look like strangers to the compiler.
+[[gnu::noinline]] void* TaskPromise::operator new(size_t bytes) { return newestFrame = ::operator new(bytes); }
+[[gnu::noinline]] void TaskPromise::operator delete(void* frame, size_t bytes) noexcept {
+  ::operator delete(frame, bytes);
+}
 
 bool TaskPromise::Register() noexcept {
   // GCC 12 builds some tasks so that they cannot be resumed: those without any variable of their own in which a

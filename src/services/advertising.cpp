@@ -31,7 +31,7 @@ class LevelPlayAdController final : public Referable, public IAdController {
     video_->rewarded.Keep([this](const AdInfo&) { isEarned_ = true; });
     video_->closed.Keep([this](const AdInfo&) { Answer(isEarned_); });
     video_->displayFailed.Keep([this](int) { Answer(false); });
-    ads.ready.Keep([this] { isInitialized_ = true; });
+    ready_ = ads.ready.Add([this] { isInitialized_ = true; });
     ads.Start("treadline", {});
     video_->Load();
   }
@@ -57,6 +57,7 @@ class LevelPlayAdController final : public Referable, public IAdController {
     if (answer) answer();
   }
   std::unique_ptr<AdUnit> video_;
+  Signal<>::Connection ready_;
   std::function<void()> onSuccess_, onFail_;
   bool isInitialized_ = false, isEarned_ = false;
 };
