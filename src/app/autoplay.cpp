@@ -30,10 +30,10 @@ namespace treadline {
 namespace {
 
 constexpr int PlayerShellLayer = 20;
-constexpr float SecondsPerThought = 0.3f, Misjudgement = 6;  // degrees
-constexpr float SecondLook = 0.8f, Learnt = 0.3f;            // what is left of it after a thought, after a shot
-constexpr float FightDistance = 21, TooClose = 9;            // between the tanks' middles
-constexpr float HurtShare = 0.6f, PatienceSeconds = 60, LongestRun = 600;
+constexpr float SecondsPerThought = 0.3f, Hesitation = 0.7f, Misjudgement = 6;  // degrees
+constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
+constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
+constexpr float HurtShare = 0.75f, PatienceSeconds = 60, LongestRun = 600;
 
 Vec2 Turned(Vec2 way, float degrees) {
   const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
@@ -83,7 +83,7 @@ bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
          GetAmount(shells).Value > 0;
 }
 
-/// Whoever stands nearest and can be hurt.
+/// Whoever stands nearest on the way and can be hurt.
 Entity FindEnemy(const World& level, float x) {
   Entity nearest = Entity::Dummy;
   float distance = 0;
@@ -94,8 +94,8 @@ Entity FindEnemy(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .Without<InvincibleComponent>()
                                 .AsEnumerable()) {
-    const float away = std::abs(GetPosition(enemy).Value.x - x);
-    if (!GetTransform(enemy).Value || (nearest != Entity::Dummy && away >= distance)) continue;
+    const float away = GetPosition(enemy).Value.x - x;
+    if (!GetTransform(enemy).Value || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
     nearest = enemy;
     distance = away;
   }
@@ -181,7 +181,8 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
   hands.aim = 2 * (*wantedAngle_ - limit.Down) / (limit.Up - limit.Down) - 1;
   // It lets go once the mark seems to lie on the enemy.
   const float seen = BarrelAngle(*GetCannonUpdater(tank).Value.Get()) + misjudgement_;
-  hands.fire = !last_.fire || HasReloading(tank) || !WouldHit(tank, *GetTransform(enemy).Value.Get(), seen);
+  loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + Engine::Current().Now().delta;
+  hands.fire = !last_.fire || loadedSeconds_ < Hesitation || !WouldHit(tank, *GetTransform(enemy).Value.Get(), seen);
   if (!hands.fire) misjudgement_ *= Learnt;
   return hands;
 }

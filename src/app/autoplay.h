@@ -18,7 +18,7 @@ struct RunResult {
   std::string ToString() const;
 };
 
-/// Plays a level with a gamepad in its hands, about as well as somebody who has played for an evening: drives on, stops
+/// Plays a level with a gamepad in its hands, about as well as somebody on his first evening: drives on, stops
 /// when an enemy is in reach, aims at the nearest, and repairs while nobody shoots.
 class Autoplay {
  public:
@@ -47,7 +47,7 @@ class Autoplay {
   std::optional<RunResult> result_;
   Hands last_;
   float seconds_ = 0, x_ = 0, stuckSeconds_ = 0;
-  float untilThought_ = 0;
+  float untilThought_ = 0, loadedSeconds_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0;  // degrees; each shot teaches
