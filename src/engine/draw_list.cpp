@@ -147,12 +147,11 @@ uint32_t DrawList::Pack(Color color) const {
 bool DrawList::TrimFrame(Rect& uv) const {
   if (look_.shader != Shader::Sprite || !look_.map) return false;
   const int border = look_.map->Stored().hollowBorder;
-  const Vec2 size(look_.map->width, look_.map->height), frame = Vec2(static_cast<float>(border)) / size;
-  constexpr float Hair = 1e-5f;
-  const Vec2 low = uv.min - frame + Hair, high = Vec2(1) - frame - uv.Max() + Hair;
-  if (border <= 0 || uv.size.x <= 0 || uv.size.y <= 0 || low.x < 0 || low.y < 0 || high.x < 0 || high.y < 0)
-    return false;
-  uv = {uv.min + .5f / size, uv.size - 1.f / size};
+  if (border <= 0 || uv.size.x <= 0 || uv.size.y <= 0) return false;
+  const Vec2 size(look_.map->width, look_.map->height), frame = (static_cast<float>(border) + .5f) / size;
+  const Vec2 low = glm::max(uv.min, frame), high = glm::min(uv.Max(), Vec2(1) - frame);
+  if (high.x <= low.x || high.y <= low.y) return false;
+  uv = {low, high - low};
   return true;
 }
 

@@ -97,9 +97,10 @@ class ScrollingStrip final : public Component {
   float scroll_, foot_, shift_;
 };
 
-/// The sky fills the view, its top at the top.
+/// The sky fills the view, its top at the top. Below the picture its colour goes on, should the view reach so deep.
 class Sky final : public Component {
  public:
+  explicit Sky(Object& air) : air_(air) {}
   void BeforeDraw() override {
     const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
     const auto* picture = Owner().Find<SpriteDrawable>();
@@ -111,26 +112,30 @@ class Sky final : public Component {
     Owner().SetLocalScale({scale, scale, 1});
     Owner().SetPosition(
         {eye.x + (pivot.x - 0.5f) * size.x * scale, eye.y + height / 2 + 0.25f - (1 - pivot.y) * size.y * scale, 0});
+    const float foot = Owner().Position().y - pivot.y * size.y * scale + 0.1f, deepest = eye.y - height / 2 - 0.25f;
+    air_->SetPosition({eye.x, deepest, 0});
+    air_->SetLocalScale({width, std::max(foot - deepest, 0.0f), 1});
   }
+
+ private:
+  Ref<Object> air_;
 };
 
 void AddSky(Scene& scene, const Layer& layer) {
-  Object& object = scene.Create("sky");
-  object.Add<Sky>();
-  SpriteDrawable& picture = object.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
-  picture.order = SkyOrder;
-
-  // Below the picture its colour goes on, should the view reach so deep.
   Object& below = scene.Create("air");
-  const auto mesh = std::make_shared<Mesh>();
-  below.Add<ScrollingStrip>(mesh, Vec2(40, 60), 0.02f, -45.0f, 0.0f);
-  mesh->triangles = {0, 1, 2, 0, 2, 3};
   MeshDrawable& air = below.Add<MeshDrawable>();
-  air.mesh = mesh;
+  air.mesh = std::make_shared<Mesh>();
+  air.mesh->vertices = {{-0.5f, 0, 0}, {0.5f, 0, 0}, {0.5f, 1, 0}, {-0.5f, 1, 0}};
+  air.mesh->triangles = {0, 1, 2, 0, 2, 3};
   air.order = SkyOrder - 1;
   air.color = layer.color;
   air.materials.push_back(std::make_shared<Material>());
+
+  Object& object = scene.Create("sky");
+  object.Add<Sky>(below);
+  SpriteDrawable& picture = object.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
+  picture.order = SkyOrder;
 }
 
 void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float roadHeight) {
@@ -241,36 +246,65 @@ Color DeepColorOf(std::string_view ground) {
   return found == std::end(Grounds) ? Grounds[0].second : found->second;
 }
 
-/// The road: its far edge lies a little above the line on which things stand.
+/// The ground's line without the points that lie on the way between others: level ground is drawn in long pieces, which
+/// the software driver copies.
+std::vector<Vec2> Corners(const std::vector<Vec2>& line) {
+  constexpr float Hair = 0.01f;
+  std::vector<Vec2> corners{line.front()};
+  size_t last = 0;
+  const auto isStraight = [&](size_t to) {
+    const Vec2 way = line[to] - line[last];
+    for (size_t i = last + 1; i < to; ++i)
+      if (std::abs(line[last].y + way.y * (line[i].x - line[last].x) / way.x - line[i].y) > Hair) return false;
+    return true;
+  };
+  for (size_t i = 2; i < line.size(); ++i) {
+    if (isStraight(i)) continue;
+    last = i - 1;
+    corners.push_back(line[last]);
+  }
+  corners.push_back(line.back());
+  return corners;
+}
+
+/// A ribbon of the road's picture that follows the ground, from one height over the line on which things stand to
+/// another.
+void AddRibbon(Scene& scene, const std::vector<Vec2>& line, const Layer& layer, const Sprite& sprite, float low,
+               float high, const char* shader) {
+  const Vec2 size = sprite.Size();
+  const auto share = [&](float height) { return std::clamp(sprite.pivot.y + height / size.y, 0.004f, 0.996f); };
+  const auto mesh = std::make_shared<Mesh>();
+  for (const Vec2 point : line) {
+    mesh->vertices.insert(mesh->vertices.end(), {{point.x, point.y + low, 0}, {point.x, point.y + high, 0}});
+    mesh->uv.insert(mesh->uv.end(), {{point.x / size.x, share(low)}, {point.x / size.x, share(high)}});
+  }
+  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
+    mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
+  MeshDrawable& picture = scene.Create("road").Add<MeshDrawable>();
+  picture.mesh = mesh;
+  picture.order = GroundOrder;
+  picture.color = layer.color;
+  const auto soil = std::make_shared<Material>();
+  soil->shader = shader;
+  soil->Set(parameters::BaseMap, sprite.texture);
+  picture.materials.push_back(soil);
+}
+
+/// The road: its far edge lies a little above the line on which things stand, and only there is it grass with gaps.
 void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const std::string& piece = plan.Ground.empty() ? layer.pieces[0] : plan.Ground;
   const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
   if (!sprite) return;
   const Vec2 size = sprite->Size();
   const float rim = (1 - sprite->pivot.y) * size.y;
-  constexpr float Inside = 0.004f;  // the picture repeats upwards as well, and its foot would show above the grass
-  Object& object = scene.Create("road");
-  const auto mesh = std::make_shared<Mesh>();
-  for (const Vec2 point : plan.Heights) {
-    const float height = point.y + rim;
-    mesh->vertices.insert(mesh->vertices.end(), {{point.x, height - size.y, 0}, {point.x, height, 0}});
-    mesh->uv.insert(mesh->uv.end(), {{point.x / size.x, Inside}, {point.x / size.x, 1 - Inside}});
-  }
-  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
-    mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
-  MeshDrawable& picture = object.Add<MeshDrawable>();
-  picture.mesh = mesh;
-  picture.order = GroundOrder;
-  picture.color = layer.color;
-  const auto soil = std::make_shared<Material>();
-  soil->shader = "Sprite";
-  soil->Set(parameters::BaseMap, sprite->texture);
-  picture.materials.push_back(soil);
+  const std::vector<Vec2> line = Corners(plan.Heights);
+  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, "Opaque");
+  AddRibbon(scene, line, layer, *sprite, 0, rim, "Sprite");
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();
   constexpr float Deep = 30;
-  for (const Vec2 point : plan.Heights) {
+  for (const Vec2 point : line) {
     const float top = point.y + rim - size.y + 0.1f;
     block->vertices.insert(block->vertices.end(), {{point.x, top - Deep, 0}, {point.x, top, 0}});
   }
