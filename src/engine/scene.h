@@ -239,6 +239,7 @@ class Scenes {
   ~Scenes();
   void Register(std::string key, Needs, std::function<void(Scene&)> build);
   bool Knows(std::string_view key) const;
+  std::vector<std::string> Keys() const;
   /// Adds a scene; fails for an unknown key or a failing builder.
   Task<Ref<Scene>> Load(std::string key);
   Task<> Unload(Ref<Scene>);

@@ -33,6 +33,12 @@ bool Scenes::Knows(std::string_view key) const {
   return std::any_of(builders_.begin(), builders_.end(), [&](auto& each) { return each->key == key; });
 }
 
+std::vector<std::string> Scenes::Keys() const {
+  std::vector<std::string> keys;
+  for (const auto& each : builders_) keys.push_back(each->key);
+  return keys;
+}
+
 Scene& Scenes::Open(std::string_view name) {
   scenes_.push_back(std::make_unique<Scene>());
   scenes_.back()->name = name;

@@ -8,10 +8,12 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
+#include "data/database/medals.h"
 #include "data/database/records.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
+#include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/texture.h"
 
@@ -24,7 +26,10 @@ class Check {
   std::vector<std::string> Run() {
     for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<GUIDComponent>().AsSet()) Record(record);
     for (const std::string& key : templates_.Keys()) Build(key);
-    for (const std::string& key : assets_.Missing()) missing_.push_back(key + ", which the code names");
+    for (const std::string& key : Engine::Current().Get<Scenes>().Keys()) Open(key);
+    Medals();
+    for (const std::string& key : assets_.Missing())
+      if (!key.starts_with("levels/")) missing_.push_back(key + ", which the code names");
     return std::move(missing_);
   }
 
@@ -68,6 +73,31 @@ class Check {
     } catch (const std::exception& failure) {
       missing_.emplace_back(failure.what());
     }
+  }
+
+  /// Levels that nobody has written yet cannot be opened, and the gallery shows only what is checked here anyway.
+  void Open(const std::string& key) {
+    if (key.starts_with("gallery")) return;
+    bool isOver = false;
+    Detach(OpenAndClose(key, isOver), "a look at scene " + key);
+    constexpr int Patience = 100;
+    Engine::Current().RunUntil([&] { return isOver; }, Patience);
+  }
+  static Task<> OpenAndClose(std::string key, bool& isOver) {
+    const struct Over {
+      bool& isOver;
+      ~Over() { isOver = true; }
+    } over{isOver};
+    Scenes& scenes = Engine::Current().Get<Scenes>();
+    const Ref<Scene> scene = co_await scenes.Load(key);
+    co_await scenes.Unload(scene);
+  }
+
+  void Medals() {
+    RegisterMedals();
+    const auto settings = AssetRef<MedalSettings>(MedalSettingsKey).Wait();
+    for (const MedalGroup& group : settings->MedalGroups)
+      for (const auto& medal : group.Medals) AssetRef<Sprite>(medal->MedalImage).Wait();
   }
 
   Assets& assets_ = Engine::Current().Get<Assets>();

@@ -74,7 +74,7 @@ void BuildRuin(Object& root) {
   Object& model = root.Home()->Create("model", &root);
   model.SetLocalScale({-1, 1, 1});
   SpriteDrawable& picture = model.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>("machines", "bunker-ruin").Wait();
+  picture.sprite = AssetRef<Sprite>("scenery", "bunker-ruin").Wait();
   picture.order = -12;
   AddWreckFire(root, {-.4f, 1});
   root.Add<EntityAuthoringBehavior>(GUIDConstants::BUNKER_PACIFIC_DESTROYED);
@@ -86,7 +86,7 @@ void RegisterBunkers() {
   std::vector<std::string> needs = NeedsOfTankLook(Look);
   needs.emplace_back(Paint);
   RegisterRecord(GUIDConstants::BUNKER_PACIFIC, std::move(needs), BuildBunker);
-  RegisterRecord(GUIDConstants::BUNKER_PACIFIC_DESTROYED, {"machines", "effects"}, BuildRuin);
+  RegisterRecord(GUIDConstants::BUNKER_PACIFIC_DESTROYED, {"scenery", "effects"}, BuildRuin);
 }
 
 }  // namespace treadline

@@ -24,10 +24,9 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
     Vec2 corner, size;
   };
   constexpr Vec2 Room{1640, 930};
-  constexpr float Caption = 24, Narrowest = 120;
-  const bool isScreen = std::ranges::all_of(atlas->sprites, [](const auto& each) {
-    return std::fmod(each.second.pixelsPerUnit, ScreenUnits) == 0;
-  });
+  constexpr float Caption = 24, Letter = 7.6f;  // of the names below
+  const bool isScreen = std::ranges::all_of(
+      atlas->sprites, [](const auto& each) { return std::fmod(each.second.pixelsPerUnit, ScreenUnits) == 0; });
   std::vector<Placed> placed;
   float scale = 1, height = 0;
   for (;; scale *= .93f) {
@@ -37,7 +36,7 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
     for (const auto& [name, sprite] : atlas->sprites) {
       if (!name.starts_with(prefix)) continue;
       const Vec2 size = sprite.Size() * (isScreen ? ScreenUnits : WorldUnits) * scale;
-      const float width = std::max(size.x, Narrowest * scale);
+      const float width = std::max(size.x, static_cast<float>(name.size()) * Letter);
       if (at.x > 0 && at.x + width > Room.x) at = {0, at.y + row + Gap + Caption}, row = 0;
       placed.push_back({&sprite, name, at, size});
       at.x += width + Gap;
@@ -50,10 +49,8 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
   for (const Placed& one : placed) {
     Image& image = AddPicture(showcase, one.name, {TopLeft, {one.corner.x, -one.corner.y}, one.size}, "");
     image.sprite = AssetRef<Sprite>(sheet, one.name).Wait();
-    AddText(showcase,
-            {TopLeft, {one.corner.x, -one.corner.y - one.size.y - 2}, {std::max(one.size.x, Narrowest * scale), 20}},
-            TextStyleOf(std::min(15.0f, 190 * scale / static_cast<float>(one.name.size()) + 7), 0, Align::Left),
-            one.name);
+    AddText(showcase, {TopLeft, {one.corner.x, -one.corner.y - one.size.y - 2}, {400, 20}},
+            TextStyleOf(15, 0, Align::Left), one.name);
   }
 }
 
