@@ -266,6 +266,11 @@ void Memory() {
 }  // namespace
 
 int main(int count, char** arguments) {
+#ifdef M_TRIM_THRESHOLD
+  // As the game does it: what one world leaves serves the next.
+  mallopt(M_TRIM_THRESHOLD, 1 << 28);
+  mallopt(M_MMAP_THRESHOLD, 1 << 28);
+#endif
   if (count > 1) wanted = arguments[1];
   std::puts("case, n, listeners, ns per entity");
   for (const int n : {1'000, 64'000, 1'000'000}) {

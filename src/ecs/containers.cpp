@@ -113,16 +113,28 @@ bool EntityContainer::PassesPredicates(int32_t id) const {
   return std::ranges::all_of(predicates_, [&](const IdPredicate& predicate) { return predicate(id); });
 }
 
-EntitySetMembers::EntitySetMembers(Plan plan) : EntityContainer(std::move(plan)) {
+EntitySetMembers::EntitySetMembers(Plan plan)
+    : EntityContainer(std::move(plan)), worldIndex_(world_->index), worldVersion_(world_->version) {
   Start();
   if (IsReactive()) return;
   for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
     if (Accepts(id)) Add(id);
 }
 
+void EntitySetMembers::Grow(int32_t id) {
+  if (id >= places_) {
+    places_ = std::max(id + 1, world_->rowCount);
+    place_.resize(static_cast<size_t>(places_), -1);
+  }
+  if (count_ == room_) {
+    room_ = std::max(8, room_ * 2);
+    members_.resize(static_cast<size_t>(room_));
+  }
+}
+
 void EntitySetMembers::Complete() {
   if (!IsReactive()) return;
-  while (count > 0) place[static_cast<size_t>(entities[static_cast<size_t>(--count)].EntityId)] = -1;
+  while (count_ > 0) place_[static_cast<uint32_t>(members_[static_cast<size_t>(--count_)])] = -1;
 }
 
 void EntitySetMembers::Forget(std::span<const Entity> handled) {
@@ -145,7 +157,7 @@ std::vector<std::vector<Entity>>& SpareBuffers() {
 }
 }  // namespace
 
-EntityBuffer::EntityBuffer(std::span<const Entity> entities) {
+EntityBuffer::EntityBuffer(EntityView entities) {
   if (!SpareBuffers().empty()) {
     entities_ = std::move(SpareBuffers().back());
     SpareBuffers().pop_back();

@@ -102,9 +102,10 @@ class EntityContainer {
   std::vector<IdPredicate> predicates_;
   std::vector<Follow> follows_;
   std::vector<Subscription> subscriptions_;
+  bool isReactive_;
+  // Last, beside what a set looks at whenever something changes.
   HandlerList* added_ = nullptr;
   HandlerList* removed_ = nullptr;
-  bool isReactive_;
 };
 
 class EntitySetMembers final : public EntityContainer {
@@ -112,40 +113,57 @@ class EntitySetMembers final : public EntityContainer {
   explicit EntitySetMembers(Plan plan);
   bool IsSet() const override { return true; }
 
-  void Add(int32_t id) override { Insert(world_->Handle(id)); }
+  void Add(int32_t id) override { Insert(id, *world_->Row(id)); }
   void Remove(int32_t id) override { Take(id); }
-  void Insert(Entity entity) {
-    const int32_t id = entity.EntityId;
-    if (static_cast<size_t>(id) >= place.size()) [[unlikely]]
-      place.resize(static_cast<size_t>(world_->rowCount), -1);
-    if (place[static_cast<size_t>(id)] >= 0) return;
-    if (static_cast<size_t>(count) == entities.size()) [[unlikely]]
-      entities.resize(std::max<size_t>(8, entities.size() * 2));
-    entities[static_cast<size_t>(count)] = entity;
-    place[static_cast<size_t>(id)] = count++;
+  /// `firstBits` are those of the entity's row.
+  void Insert(int32_t id, uint64_t firstBits) {
+    if (id >= places_ || count_ == room_) [[unlikely]]
+      Grow(id);
+    int32_t& place = place_[static_cast<size_t>(id)];
+    if (place >= 0) return;
+    members_[static_cast<size_t>(count_)] = (firstBits & bits::VersionMask) | static_cast<uint32_t>(id);
+    place = count_++;
     TellAdded(id);
   }
   void Take(int32_t id) {
     if (!Contains(id)) return;
-    const int32_t hole = std::exchange(place[static_cast<size_t>(id)], -1);
-    if (hole != --count) {
-      const Entity last = entities[static_cast<size_t>(count)];
-      entities[static_cast<size_t>(hole)] = last;
-      place[static_cast<size_t>(last.EntityId)] = hole;
+    const int32_t hole = std::exchange(place_[static_cast<size_t>(id)], -1);
+    if (hole != --count_) {
+      const uint64_t last = members_[static_cast<size_t>(count_)];
+      members_[static_cast<size_t>(hole)] = last;
+      place_[static_cast<uint32_t>(last)] = hole;
+      // Many often leave one after the other, and dozens of sets are more than the processor foresees by itself.
+      __builtin_prefetch(members_.data() + count_ - 16, 1);
+      __builtin_prefetch(members_.data() + hole + 16, 1);
+      __builtin_prefetch(place_.data() + static_cast<uint32_t>(last) - 32, 1);
     }
+    __builtin_prefetch(place_.data() + id + 32, 1);
     TellRemoved(id);
   }
   void Complete();
   /// Of a reactive set: these were handled; those were not, and come back if they still match.
   void Forget(std::span<const Entity> handled);
   void Return(std::span<const Entity> unhandled);
-  bool Contains(int32_t id) const {
-    return static_cast<size_t>(id) < place.size() && place[static_cast<size_t>(id)] >= 0;
-  }
+  bool Contains(int32_t id) const { return id < places_ && place_[static_cast<size_t>(id)] >= 0; }
 
-  std::vector<Entity> entities;  // never shrinks: who walks it while it changes reads old names at worst
-  std::vector<int32_t> place;
-  int32_t count = 0;
+  int32_t Count() const { return count_; }
+  /// Also behind the last one: who walks the set while it shrinks reads old names at worst.
+  Entity At(int32_t index) const { return EntityOf(members_[static_cast<size_t>(index)]); }
+  /// Throws when there never was one.
+  Entity First() const { return EntityOf(members_.at(0)); }
+
+ private:
+  Entity EntityOf(uint64_t member) const {
+    return {static_cast<int16_t>(member >> bits::VersionShift), worldIndex_, static_cast<int32_t>(member),
+            worldVersion_};
+  }
+  void Grow(int32_t id);
+
+  int32_t count_ = 0, room_ = 0;  // members, and how many there is room for
+  int32_t places_ = 0;
+  int16_t worldIndex_, worldVersion_;
+  std::vector<uint64_t> members_;  // version and id; never shrinks
+  std::vector<int32_t> place_;     // by id: where among the members, or -1
 };
 
 /// The members of a set as they are while you look. Safe to walk while the set changes; to see everybody exactly once
@@ -158,7 +176,7 @@ class EntityView {
     using difference_type = ptrdiff_t;
     Iterator() = default;
     Iterator(const EntitySetMembers* members, int32_t index) : members_(members), index_(index) {}
-    Entity operator*() const { return members_->entities[static_cast<size_t>(index_)]; }
+    Entity operator*() const { return members_->At(index_); }
     Iterator& operator++() {
       ++index_;
       return *this;
@@ -171,12 +189,12 @@ class EntityView {
     int32_t index_ = 0;
   };
 
-  explicit EntityView(const EntitySetMembers& members) : members_(&members), count_(members.count) {}
+  explicit EntityView(const EntitySetMembers& members) : members_(&members), count_(members.Count()) {}
   Iterator begin() const { return {members_, 0}; }
   Iterator end() const { return {members_, count_}; }
   size_t size() const { return static_cast<size_t>(count_); }
   bool empty() const { return count_ == 0; }
-  Entity operator[](size_t index) const { return members_->entities[index]; }
+  Entity operator[](size_t index) const { return members_->At(static_cast<int32_t>(index)); }
 
  private:
   const EntitySetMembers* members_;
@@ -186,7 +204,7 @@ class EntityView {
 /// A copy of a set's members, in memory that is used again afterwards.
 class EntityBuffer {
  public:
-  explicit EntityBuffer(std::span<const Entity> entities);
+  explicit EntityBuffer(EntityView entities);
   EntityBuffer(EntityBuffer&& other) noexcept = default;
   EntityBuffer& operator=(EntityBuffer&&) = delete;
   ~EntityBuffer();
@@ -207,21 +225,20 @@ class EntitySet {
   EntitySet() = default;
   explicit EntitySet(std::unique_ptr<EntitySetMembers> members) : members_(std::move(members)) {}
 
-  int Count() const { return members_->count; }
-  bool IsEmpty() const { return members_->count == 0; }
+  int Count() const { return members_->Count(); }
+  bool IsEmpty() const { return members_->Count() == 0; }
   EntityView GetEntities() const { return EntityView(*members_); }
   EntityView::Iterator begin() const { return GetEntities().begin(); }
   EntityView::Iterator end() const { return GetEntities().end(); }
-  EntityBuffer Buffered() const {
-    return EntityBuffer({members_->entities.data(), static_cast<size_t>(members_->count)});
-  }
+  EntityBuffer Buffered() const { return EntityBuffer(GetEntities()); }
 
   /// Ask `Count` first.
-  Entity GetFirstEntity() const { return members_->entities.at(0); }
-  Entity GetSingleton() const { return members_->entities.at(0); }
+  Entity GetFirstEntity() const { return members_->First(); }
+  Entity GetSingleton() const { return members_->First(); }
   template <class Random>
   Entity GetRandomEntity(Random& random) const {
-    return members_->entities.at(static_cast<size_t>(random.Index(0, members_->count)));
+    const int index = random.Index(0, members_->Count());
+    return members_->Count() ? members_->At(index) : members_->First();
   }
 
   bool Contains(Entity entity) const {

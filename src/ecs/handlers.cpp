@@ -93,17 +93,18 @@ void HandlerList::Release() {
 
 void HandlerList::Tell(WorldState& world, int32_t entityId) {
   const size_t count = handlers_.size();
-  if (count == 0) return;
+  size_t next = PassSets(0, count, world, entityId, deliveries.calling == 0);
+  if (next == count) return;
   const Delivery delivery;
   const int calling = deliveries.calling;
   std::exception_ptr failure;
-  size_t next = 0;
   while (next < count) {
     try {
       TellFrom(next, count, world, entityId, failure != nullptr);
     } catch (...) {
       deliveries.calling = calling;
       if (!failure) failure = std::current_exception();
+      if (!world.index) next = count;
     }
   }
   if (failure) std::rethrow_exception(failure);
@@ -112,38 +113,43 @@ void HandlerList::Tell(WorldState& world, int32_t entityId) {
 void HandlerList::TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers) {
   // Until somebody's function runs, every set is in step with the rows: who fails its test is no member.
   bool inStep = deliveries.calling == 0;
-  const uint64_t* row = world.Row(entityId);
-  const Entity entity = world.Handle(entityId);
   while (next < count) {
+    next = PassSets(next, count, world, entityId, inStep);
+    if (next == count) return;
     const Handler handler = handlers_[next++];
-    if (handler.reaction == Reaction::Call) {
-      if (onlyContainers) continue;
+    if (handler.reaction != Reaction::Call) {
+      static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);
+    } else if (!onlyContainers) {
       const EntityNotice notice{world, entityId};
       ++deliveries.calling;
       handler.call(handler.receiver, &notice);
       --deliveries.calling;
-      inStep = false;
-      if (!world.index) next = count;  // it has disposed the world
-      row = world.Row(entityId);
-      continue;
-    }
-    if ((row[handler.word] & handler.mask) != handler.expected &&
-        (inStep || handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove))
-      continue;
-    if (handler.isSet && handler.isExact) {
-      auto& set = *static_cast<EntitySetMembers*>(static_cast<EntityContainer*>(handler.receiver));
-      if (handler.reaction == Reaction::CheckedAdd)
-        set.Insert(entity);
-      else
-        set.Take(entityId);
-      if (!set.HasListeners()) continue;
-    } else {
-      static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);
     }
     inStep = false;
-    if (!world.index) next = count;
-    row = world.Row(entityId);
+    if (!world.index) next = count;  // a handler has disposed the world: nothing is left to be told
   }
+}
+
+size_t HandlerList::PassSets(size_t next, size_t count, WorldState& world, int32_t entityId, bool inStep) {
+  const uint64_t* const row = world.Row(entityId);
+  const uint64_t firstBits = *row;
+  const Handler* const handlers = handlers_.data();
+  for (; next < count; ++next) {
+    const Handler& handler = handlers[next];
+    if (handler.reaction == Reaction::Call) break;
+    if ((row[handler.word] & handler.mask) != handler.expected) {
+      if (inStep || handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove) continue;
+      break;
+    }
+    if (!handler.isExact || !handler.isSet) break;
+    auto& set = *static_cast<EntitySetMembers*>(static_cast<EntityContainer*>(handler.receiver));
+    if (set.HasListeners()) break;
+    if (handler.reaction == Reaction::CheckedAdd)
+      set.Insert(entityId, firstBits);
+    else
+      set.Take(entityId);
+  }
+  return next;
 }
 
 void Subscription::End() {

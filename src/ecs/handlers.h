@@ -105,6 +105,8 @@ class HandlerList {
   void Untidy();
   void Sweep();
   void TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers);
+  /// Brings plain sets up to date, as far as nobody's function has to be called. Returns who comes next.
+  size_t PassSets(size_t next, size_t count, WorldState& world, int32_t entityId, bool inStep);
 
   std::vector<Handler> handlers_;
   uint32_t lastToken_ = 0;

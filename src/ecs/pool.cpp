@@ -59,6 +59,10 @@ int PoolBase::CountHandlers() const {
   return static_cast<int>(count);
 }
 
+void PoolBase::CopyOrder(int32_t start, int32_t count, int32_t* ids) const {
+  std::copy_n(order_.data() + start, count, ids);
+}
+
 void PoolBase::Use() {
   if (std::exchange(isUsed_, true)) return;
   world_.used.push_back(this);
@@ -88,6 +92,7 @@ void PoolBase::ReleaseValue(int32_t id) {
     --holders_;
     return;
   }
+  ++moves_;
   const int32_t place = std::exchange(place_[static_cast<size_t>(id)], -1);
   if (isShared_) {
     if (std::erase_if(shared_, [&](const Sharing& sharing) { return sharing.id == id; })) {
@@ -154,6 +159,11 @@ void PoolBase::Announce(int32_t id, bool isNew) {
   const uint64_t version = *Row(id) & bits::VersionMask;
   Tell(PoolEvent::Changed, id);
   if ((*Row(id) & bits::VersionMask) == version) Enable(id);
+}
+
+void PoolBase::AnnounceChange(int32_t id) {
+  const Delivery delivery;  // this pool outlives its handlers
+  Announce(id, false);
 }
 
 void PoolBase::SyncPrevious(int32_t id) {

@@ -153,10 +153,19 @@ class PoolBase {
 
   /// How many values there are. However many hold a flag, it has one.
   int Count() const { return isFlag_ ? (holders_ > 0) : static_cast<int>(order_.size()); }
-  /// Who holds a value, in the order in which the values came, except that the last fills the place of one that goes.
-  std::span<const int32_t> Order() const { return order_; }
+  /// Who holds the values from `start` on: in the order in which they came, except that the last fills the place of
+  /// one that goes.
+  void CopyOrder(int32_t start, int32_t count, int32_t* ids) const;
   /// Nobody holds it disabled, and the world has none of its own.
   bool IsPlain() const { return disabled_.empty() && !isShared_ && !IsEnabled(0); }
+  /// Whether all values of the first pool have their partners here, at the same places. Asked in every frame, so the
+  /// answer holds until a value of either comes or goes.
+  bool LiesLike(const PoolBase& first) const {
+    const uint64_t moves = moves_ + first.moves_;
+    if (compared_.with != &first || compared_.moves != moves) [[unlikely]]
+      compared_ = {&first, moves, LiesLike(first.order_.data(), 0, static_cast<int32_t>(first.order_.size()))};
+    return compared_.same;
+  }
   /// Whether these entities hold their values from `start` on, in this order, and nothing is special about them.
   bool LiesLike(const int32_t* ids, int32_t start, int32_t count) const {
     return IsPlain() && static_cast<int32_t>(order_.size()) >= start + count &&
@@ -192,6 +201,7 @@ class PoolBase {
       Grow(id);
     place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
     order_.push_back(id);
+    ++moves_;
   }
   void Grow(int32_t id);
   /// Takes the entity's value away; others that share it keep it.
@@ -200,6 +210,7 @@ class PoolBase {
   bool Unshare(int32_t id);
   /// Tells of a value that was stored, and brings the previous one up to date after that.
   void Announce(int32_t id, bool isNew);
+  void AnnounceChange(int32_t id);
   void SyncPrevious(int32_t id);
 
   /// The value at `last` moves to `place`, and its old place is free.
@@ -221,6 +232,12 @@ class PoolBase {
   bool keepsPrevious_ = false, isShared_ = false, isUsed_ = false;
   const bool isFlag_;
   std::vector<int32_t> place_, order_;  // by entity: where its value lies; by place: whose value
+  uint64_t moves_ = 0;                  // how often the order changed
+  mutable struct {
+    const PoolBase* with = nullptr;
+    uint64_t moves = 0;
+    bool same = false;
+  } compared_;
   std::array<HandlerList*, static_cast<size_t>(PoolEvent::Count)> handlers_{};
   WorldState& world_;
   ComponentInfo& info_;
@@ -314,7 +331,7 @@ class Pool final : public PoolBase {
   void Set(int32_t id, const T& value) {
     if (!IsEnabled(id) || keepsPrevious_ || isShared_) return Store(id, value);
     if constexpr (!IsFlag) *values_.At(Place(id)) = value;
-    Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
+    if (handlers_[static_cast<size_t>(id ? PoolEvent::Changed : PoolEvent::WorldChanged)]) AnnounceChange(id);
   }
 
   /// The value as it was last announced, for as long as handlers hear of what came after it.

@@ -330,16 +330,20 @@ void World::Each(F function) const {
     if (!first || !(others && ... && true)) return;
     const Delivery delivery;  // pools outlive the walk
     const WorldState& world = *state_;
+    const uint64_t lossesBefore = world.losses;
+    const bool isAlike = (others->LiesLike(*first) && ... && true);
     constexpr int32_t size = 64;
     // From the back, so that whoever fills the place of one that goes was seen already.
     for (int32_t start = (first->Count() - 1) / size * size; start >= 0 && world.index; start -= size) {
       if (start >= first->Count()) continue;
       const int32_t count = std::min(size, first->Count() - start);
       int32_t ids[size];
-      std::copy_n(first->Order().data() + start, count, ids);
+      first->CopyOrder(start, count, ids);
       int32_t i = 0;
       // Where nothing is special and the values of all components lie side by side, this is a loop over plain arrays.
-      if (world.inactive == 0 && first->IsPlain() && (others->LiesLike(ids, start, count) && ... && true)) {
+      if (world.inactive == 0 && first->IsPlain() &&
+          ((isAlike && world.losses == lossesBefore && (others->IsPlain() && ... && true)) ||
+           (others->LiesLike(ids, start, count) && ... && true))) {
         const uint64_t losses = world.losses;
         const auto run = [&](auto*... blocks) {
           if (count == size)

@@ -392,9 +392,14 @@ void Compare(uint64_t seed, int steps) {
       }
       if (step % 8 == 0 || step + 1 == steps) machine->Look();
     }
-    ASSERT_EQ(library.trace, model.trace) << "seed " << seed << ", step " << step << "\n"
-                                          << library.lastFailure << "\n"
-                                          << model.lastFailure;
+    const auto [mine, theirs] = std::ranges::mismatch(library.trace, model.trace);
+    const auto from = [](auto& trace, auto where) {
+      return std::vector<int64_t>(where - std::min<ptrdiff_t>(where - trace.begin(), 24),
+                                  where + std::min<ptrdiff_t>(trace.end() - where, 8));
+    };
+    ASSERT_EQ(from(library.trace, mine), from(model.trace, theirs)) << "seed " << seed << ", step " << step << "\n"
+                                                                    << library.lastFailure << "\n"
+                                                                    << model.lastFailure;
   }
 }
 

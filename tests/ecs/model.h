@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -54,7 +55,7 @@ class Model final : public Machine {
 
   [[noreturn]] static void Fail(const std::string& text) { throw std::logic_error(text); }
 
-  std::vector<Where> all_;
+  std::deque<Where> all_;
   std::vector<std::vector<std::shared_ptr<Handler>>> listeners_;
   std::vector<std::shared_ptr<Container>> found_;
 
