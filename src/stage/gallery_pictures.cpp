@@ -97,6 +97,8 @@ std::vector<GalleryPage> PicturePages() {
       Showcase("scenery-russian-summer", "Scenery of the summer", "russian-summer"),
       Showcase("scenery-pacific", "Scenery of the islands", "pacific"),
       Showcase("machines", "Machines", "machines"),
+      Showcase("plane-pictures", "Planes", "planes"),
+      Showcase("landing-craft", "Landing craft", "landing-craft"),
       Whole("logo", ""),
       Whole("app-icon", "Icon of the application"),
       Whole("loading", "While the game loads"),

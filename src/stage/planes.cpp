@@ -61,7 +61,7 @@ std::shared_ptr<AnimationClip> Sway() {
 
 void BuildPlane(Object& root, const Plane& row) {
   Object& model = root.Home()->Create("model", &root);
-  AddPicture(model, "machines", row.picture, PlaneOrder);
+  AddPicture(model, "planes", row.picture, PlaneOrder);
   if (row.carriesBomb) {
     Object& bomb = root.Home()->Create("bomb", &model);
     bomb.SetLocalPosition({.38f, -.75f, 0});
@@ -92,7 +92,7 @@ void BuildBomb(Object& root) {
 
 void RegisterPlanes() {
   for (const Plane& row : planes)
-    RegisterRecord(row.record, {"machines", "effects"}, [row](Object& root) { BuildPlane(root, row); });
+    RegisterRecord(row.record, {"planes", "effects"}, [row](Object& root) { BuildPlane(root, row); });
   RegisterRecord(GUIDConstants::HARROWHAWKBOMB, {"effects"}, BuildBomb);
 }
 
