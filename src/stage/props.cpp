@@ -182,8 +182,6 @@ void RegisterProps() {
   RegisterRecord(GUIDConstants::ROLLING_BARREL, {"machines"}, BuildRollingBarrel);
   RegisterRecord(GUIDConstants::ANTI_TANK_OBSTACLE, {"scenery"}, BuildBarrier);
   RegisterRecord(GUIDConstants::ENDTRIGGER, {}, BuildFinish);
-  for (const int32_t strike : {GUIDConstants::ARTILLERY_STRIKE, GUIDConstants::RADIO_STRIKE})
-    RegisterRecord(strike, {}, [strike](Object& root) { root.Add<EntityAuthoringBehavior>(strike); });
 }
 
 }  // namespace treadline

@@ -29,7 +29,6 @@ constexpr Shell shells[] = {
     {GUIDConstants::GUN_BULLET, "shell-gun", .9f, .12f},
     {GUIDConstants::CANNON_BULLET_SMOKE, "shell-smoke", 1, .3f, {.9f, .9f, .9f, .6f}},
     {GUIDConstants::ROCKET_LAUNCHER_BULLET, "shell-rocket", 1, .3f, {1, .7f, .4f, .9f}},
-    {GUIDConstants::ARTILLERY_BULLET, "shell-artillery", 1.2f, .35f, {1, .85f, .6f, .7f}},
 };
 
 void BuildShell(Object& root, const Shell& row) {

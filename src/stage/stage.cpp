@@ -16,6 +16,7 @@
 #include "stage/shell.h"
 #include "stage/shells.h"
 #include "stage/soldiers.h"
+#include "stage/strikes.h"
 #include "stage/tank_models.h"
 #include "stage/tanks.h"
 #include "stage/wrecks.h"
@@ -29,6 +30,7 @@ void RegisterStage() {
   RegisterNotices();
   RegisterEffects();
   RegisterShells();
+  RegisterStrikes();
   RegisterTanks();
   RegisterWrecks();
   RegisterCannons();

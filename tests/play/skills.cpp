@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include "components/camera.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "game/common/hit_zones.h"
+#include "game/play/artillery.h"
+#include "messages/combat.h"
+
+using namespace treadline;
+
+TEST(Skills, SmokeLandsAheadOfTheTankAndHidesIt) {
+  Game game("blocks flat*2\n@60 tank PKW_2\n");
+  World level = game.Level();
+  int refills = 0;
+  const auto refill = level.Subscribe<SmokeSkillRefillRequested>([&](const SmokeSkillRefillRequested&) { ++refills; });
+  std::optional<Vec2> landing;
+  const auto landed = level.SubscribeEntityComponentAdded<DeadComponent>(
+      [&](Entity shell, const DeadComponent&) { landing = Vec2(GetRigidbody2D(shell).Value->Owner().Position()); });
+  const Rect hull = game.Tank().Get<TankHitZoneBehaviour>()->BodyCollider->WorldBounds();
+  level.Publish(UseSmokeSkill{});
+  level.Publish(UseSmokeSkill{});
+  const float seconds = game.Until([&] { return landing.has_value(); });
+  EXPECT_NEAR(seconds, 1, 0.05f);
+  EXPECT_NEAR(landing->x, hull.min.x + hull.size.x * 2, 0.2f);
+  EXPECT_EQ(refills, 1);
+  EXPECT_EQ(GetSmokeSkillUses(level).Value, 0);
+  game.Run(0.1f);
+  EXPECT_FALSE(level.GetEntities().With<FogComponent>().AsSet().IsEmpty());
+}
+
+TEST(Skills, ARadioCallCoversTheRoadToTheEdgeOfTheView) {
+  Game game("blocks flat*2\n@90 tank PKW_2\n");
+  World level = game.Level();
+  level.Publish(UseRadio{});  // without a radio
+  game.Run(0.1f);
+  EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
+
+  SetRadioUses(level, {1});
+  float first = 1e6f, last = 0;
+  int shells = 0;
+  const auto landed = level.SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, const DeadComponent&) {
+    if (!shell.Has<ArtilleryBomb>()) return;
+    ++shells;
+    first = std::min(first, GetPosition(shell).Value.x);
+    last = std::max(last, GetPosition(shell).Value.x);
+  });
+  const float x = game.X(), hp = GetHP(game.Tank()).Value;
+  const float edge =
+      GetCameraRightEdge(level.GetEntities().With<CameraRightEdgeComponent>().AsSet().GetFirstEntity()).Value;
+  level.Publish(UseRadio{});
+  game.Run(5);
+  EXPECT_GE(shells, 4);
+  EXPECT_NEAR(first, x + 8.5f, 0.7f);
+  EXPECT_NEAR(last, edge + 2, 0.7f);
+  EXPECT_EQ(GetHP(game.Tank()).Value, hp);
+  EXPECT_EQ(GetRadioUses(level).Value, 0);
+  EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
+}
+
+TEST(Skills, APlacedStrikeFiresOnceWhenTheTankHasPassed) {
+  Game game("blocks flat*2\n@12 prop ARTILLERY_STRIKE\n@90 tank PKW_2\n");
+  World level = game.Level();
+  EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
+  for (const Entity strike : level.GetEntities().With<ArtilleryStrike>().AsSet())
+    strike.Get<ArtilleryStrike>()->Owner().SetPosition({game.X() - 1, 0, 0});
+  int shells = 0;
+  const auto landed = level.SubscribeEntityComponentAdded<DeadComponent>(
+      [&](Entity shell, const DeadComponent&) { shells += shell.Has<ArtilleryBomb>(); });
+  const float full = GetHP(game.Tank()).Value;
+  game.Run(6);
+  EXPECT_EQ(shells, 7);
+  EXPECT_LT(GetHP(game.Tank()).Value, full);
+  EXPECT_GT(GetHP(game.Tank()).Value, 0);
+}
+
+TEST(Skills, ShellsOfASalvoLandInOrder) {
+  constexpr float Offsets[] = {-4, -2, 0, 3, 6}, Delays[] = {1, 1.5f, 1, 2};
+  const int orders[] = {2, 1, 0, 1, 2}, ranks[] = {0, 1, 0, 2};
+  for (size_t i = 0; i < 5; ++i) EXPECT_EQ(ArtilleryStrikeUtility::GetShellOrder(Offsets, i), orders[i]);
+  for (size_t i = 0; i < 4; ++i) EXPECT_EQ(ArtilleryStrikeUtility::GetLandingRank(Delays, i), ranks[i]);
+  Random dice;
+  EXPECT_EQ(ArtilleryStrikeUtility::GetBombOffsets(50, 40, 2, {3, 3}, dice), std::vector<float>{0});
+  EXPECT_EQ(ArtilleryStrikeUtility::GetBombOffsets(0, 5, 1, {2.5f, 2.5f}, dice), (std::vector<float>{0, 1, 3.5f, 6}));
+  EXPECT_LT(ArtilleryStrikeUtility::GetBombOffsets(0, 20, 0, {0, 0}, dice).size(), 50u);  // no spacing is an error
+}
