@@ -273,10 +273,10 @@ void BuildSmokeScreen(Object& root) {
              .spin = 12,
              .colors = {Gone, Thick, Thick, Gone},
              .order = 70,
-             .offset = {0, 1.6f},
+             .offset = {0, 2.9f},
              .box = 11},
             14)
-      .boxSize.y = 2.6f;
+      .boxSize.y = 2.2f;
 }
 
 struct Effect {
