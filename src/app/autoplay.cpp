@@ -20,6 +20,7 @@
 #include "components/visibility.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
 #include "messages/combat.h"
@@ -44,7 +45,7 @@ float BarrelAngle(const Object& cannon) {
   return glm::degrees(2 * std::atan2(cannon.LocalRotation().z, cannon.LocalRotation().w));
 }
 
-/// Whether a shell would hit the target if the barrel stood at this angle against the hull.
+/// Whether a shell would hit the target, and not just its sandbags, if the barrel stood at this angle to the hull.
 bool WouldHit(Entity tank, const Object& target, float angle) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
   const Vec3 pivot = aim.From->Position();
@@ -56,7 +57,9 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
   TrajectoryUtility::Hit hit;
   TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
                            &hit);
-  return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target);
+  const auto* cannon = target.Find<CannonHitZoneBehaviour>();
+  return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
+         !(cannon && cannon->SandbagCollider == hit.collider);
 }
 
 /// The angle of the barrel against the hull that hits the middle of the target.

@@ -23,10 +23,11 @@ namespace {
 struct Choice {
   Entity tank = Entity::Dummy;
   std::array<Entity, 3> upgrades{};  // hit points, gun, speed
+  bool isUsual = false;              // with the hit points for which the level's stars are set
   float power = std::numeric_limits<float>::max();
 };
 
-/// Among the tanks with the hit points for which the level's stars are set, the weakest that has the power it asks for.
+/// The weakest tank that has the power the level asks for; one with the usual hit points if there is any.
 Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
   Choice best;
   const auto stars = KorvathUtility::TryGetStarThresholds(campaign, level);
@@ -38,11 +39,11 @@ Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
     if (GetCampaignType(tank).Value != campaign || !HasDamage(tank)) continue;
     const TankUpgradeCache& steps = tank.Get<TankUpgradeCache>();
     for (const Entity armour : *steps.GetEntityListByUpgradeType(UpgradeTypeEnum::HP)) {
-      if (GetMaxHP(armour).Value != static_cast<float>(stars->ReferenceMaxHP)) continue;
+      const bool isUsual = GetMaxHP(armour).Value == static_cast<float>(stars->ReferenceMaxHP);
       for (const Entity gun : *steps.GetEntityListByUpgradeType(UpgradeTypeEnum::ReloadTime)) {
         const float power = GetMaxHP(armour).Value * GetDamage(tank).Damage / GetReloadTime(gun).Value;
-        if (power < needed || power >= best.power) continue;
-        best = {tank, {armour, gun, steps.GetNextUpgrade(UpgradeTypeEnum::Speed, -1)}, power};
+        if (power < needed || isUsual < best.isUsual || (isUsual == best.isUsual && power >= best.power)) continue;
+        best = {tank, {armour, gun, steps.GetNextUpgrade(UpgradeTypeEnum::Speed, -1)}, isUsual, power};
       }
     }
   }

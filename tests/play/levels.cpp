@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <optional>
+#include <string>
 
 #include "app/app_controller.h"
 #include "app/autoplay.h"
 #include "app/reference_tank.h"
 #include "app/start.h"
 #include "engine/engine.h"
+#include "engine/scene.h"
 #include "game/common/levels.h"
 #include "paths.h"
 #include "stage/level_scene.h"
@@ -16,10 +19,13 @@ using namespace treadline;
 
 namespace {
 
-RunResult PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed) {
+/// Nothing when nobody has written the level yet.
+std::optional<RunResult> PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed) {
   Engine engine{{.headless = true, .seed = seed, .shippedDir = DataDir()}};
   RegisterStage();
-  Universe& worlds = StartScene(KorvathUtility::LevelScene(campaign, level)).Worlds();
+  const std::string scene = KorvathUtility::LevelScene(campaign, level);
+  if (!engine.Get<Scenes>().Knows(scene)) return {};
+  Universe& worlds = StartScene(scene).Worlds();
   ChooseReferenceTank(worlds.PlayerWorld, campaign, level);
   Autoplay player(worlds);
   constexpr int MostFrames = 60 * 900;
@@ -34,16 +40,18 @@ RunResult PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed) {
 
 /// Five runs of each level, or one; nine of ten must be won.
 TEST(Levels, CanBeWonWithTheTankTheyAreMadeFor) {
-  constexpr int Levels = 10;
-  const int runs = std::getenv("TREADLINE_TESTS") ? 5 : 1;
-  int wins = 0;
-  for (int level = 0; level < Levels; ++level) {
-    for (int run = 1; run <= runs; ++run) {
-      const RunResult result = PlayLevel(CampaignTypeEnum::Ardennek, level, static_cast<uint64_t>(run));
-      EXPECT_GT(result.shots, 0);
-      std::printf("ardennek/%d seed %d: %s\n", level + 1, run, result.ToString().c_str());
-      wins += result.isWon ? 1 : 0;
+  const int seeds = std::getenv("TREADLINE_TESTS") ? 5 : 1;
+  int runs = 0, wins = 0;
+  for (int level = 0; level < KorvathUtility::LevelCountForCampaign(CampaignTypeEnum::Ardennek); ++level) {
+    for (int seed = 1; seed <= seeds; ++seed) {
+      const auto result = PlayLevel(CampaignTypeEnum::Ardennek, level, static_cast<uint64_t>(seed));
+      if (!result) continue;
+      std::printf("ardennek/%d seed %d: %s\n", level + 1, seed, result->ToString().c_str());
+      EXPECT_GT(result->shots, 0);
+      ++runs;
+      wins += result->isWon ? 1 : 0;
     }
   }
-  EXPECT_GE(wins * 10, Levels * runs * 9);
+  EXPECT_GE(runs, 10 * seeds);
+  EXPECT_GE(wins * 10, runs * 9);
 }
