@@ -31,7 +31,7 @@ struct Layer {
 };
 
 constexpr float ViewOffset = 3.1f;  // so high above its road stands the camera of a level
-constexpr int SkyOrder = -10000, FirstStripOrder = -9000, GroundOrder = -11, FrontOrder = 500;
+constexpr int SkyOrder = -10000, FirstStripOrder = -9000, UndergrowthOrder = -350, GroundOrder = -11, FrontOrder = 500;
 
 Color ReadColor(std::string_view text) {
   uint32_t rgb = 0xFFFFFF;
@@ -267,10 +267,9 @@ std::vector<Vec2> Corners(const std::vector<Vec2>& line) {
   return corners;
 }
 
-/// A ribbon of the road's picture that follows the ground, from one height over the line on which things stand to
-/// another.
-void AddRibbon(Scene& scene, const std::vector<Vec2>& line, const Layer& layer, const Sprite& sprite, float low,
-               float high, const char* shader) {
+/// A ribbon of a picture that follows the ground, from one height over the line on which things stand to another.
+MeshDrawable& AddRibbon(Scene& scene, const std::vector<Vec2>& line, const Layer& layer, const Sprite& sprite,
+                        float low, float high, std::shared_ptr<Material> material) {
   const Vec2 size = sprite.Size();
   const auto share = [&](float height) { return std::clamp(sprite.pivot.y + height / size.y, 0.004f, 0.996f); };
   const auto mesh = std::make_shared<Mesh>();
@@ -280,14 +279,28 @@ void AddRibbon(Scene& scene, const std::vector<Vec2>& line, const Layer& layer, 
   }
   for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
     mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
-  MeshDrawable& picture = scene.Create("road").Add<MeshDrawable>();
+  MeshDrawable& picture = scene.Create(layer.name).Add<MeshDrawable>();
   picture.mesh = mesh;
   picture.order = GroundOrder;
   picture.color = layer.color;
-  const auto soil = std::make_shared<Material>();
-  soil->shader = shader;
-  soil->Set(parameters::BaseMap, sprite.texture);
-  picture.materials.push_back(soil);
+  material->Set(parameters::BaseMap, sprite.texture);
+  picture.materials.push_back(std::move(material));
+  return picture;
+}
+
+std::shared_ptr<Material> Soil(const char* shader) {
+  const auto material = std::make_shared<Material>();
+  material->shader = shader;
+  return material;
+}
+
+/// Bushes, drifts or dunes between the trees and the road, half lost in the mist.
+void AddUndergrowth(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air) {
+  constexpr float Below = 0.1f, Haze = 0.38f;
+  const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
+  if (!sprite) return;
+  const float top = (1 - sprite->pivot.y) * sprite->Size().y;
+  AddRibbon(scene, Corners(plan.Heights), layer, *sprite, -Below, top, Mist(air, Haze, Haze)).order = UndergrowthOrder;
 }
 
 /// The road: its far edge lies a little above the line on which things stand, and only there is it grass with gaps.
@@ -298,8 +311,8 @@ void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const Vec2 size = sprite->Size();
   const float rim = (1 - sprite->pivot.y) * size.y;
   const std::vector<Vec2> line = Corners(plan.Heights);
-  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, "Opaque");
-  AddRibbon(scene, line, layer, *sprite, 0, rim, "Sprite");
+  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, Soil("Opaque"));
+  AddRibbon(scene, line, layer, *sprite, 0, rim, Soil("Sprite"));
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();
@@ -375,7 +388,7 @@ void AddWeather(Scene& scene, const Layer& layer) {
     float rate, lifetime, speed, size, direction, spread, spin;
     bool fromSide;
   };
-  constexpr std::array Kinds{Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.26f, 205, 25, 140, false},
+  constexpr std::array Kinds{Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.17f, 205, 25, 140, false},
                              Kind{"fx-rain", 190, 0.75f, 27, 1.0f, 180, 0, 0, false},
                              Kind{"fx-sand", 70, 2.6f, 20, 0.1f, 92, 4, 0, true}};
   const auto kind = std::ranges::find(Kinds, layer.pieces[0], &Kind::piece);
@@ -429,6 +442,8 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
       AddSky(scene, layer);
     } else if (layer.name == "yard") {
       sights = AddYard(scene, plan, layer, air, dice);
+    } else if (layer.name == "undergrowth") {
+      AddUndergrowth(scene, plan, layer, air);
     } else if (layer.name == "frame") {
       AddFrame(scene, plan, layer, air, sights, dice);
     } else if (layer.name == "ground") {
