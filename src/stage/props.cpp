@@ -74,12 +74,16 @@ void BuildBarrel(Object& root) {
       .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
 }
 
+/// Blocks the road until it was pushed for a moment, or shot.
 void BuildRock(Object& root) {
-  constexpr float Mass = 60, SecondsOfPushing = 2;
-  Body& body = AddBody(root, PropLayer, Mass, {2.4f, 1.5f});
+  constexpr float SecondsOfPushing = 0.8f;
+  root.SetLayer(PropLayer);
+  Collider& shape = root.Add<Collider>();
+  shape.SetPolygon({{-1.2f, 0}, {1.2f, 0}, {.6f, 1.4f}, {-.6f, 1.4f}});
+  shape.SetSurface(.3f, 0);
   AddPicture(root, "scenery", "rock", -9);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROCK);
-  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.Listen<CollidingAuthoringBehaviour>();
   unit.Listen<RockAuthoringBehaviour>(RockComponent{SecondsOfPushing});
 }
 
