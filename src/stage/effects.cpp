@@ -20,39 +20,39 @@ namespace {
 
 constexpr Color White{1, 1, 1, 1}, Clear{1, 1, 1, 0};
 /// It comes out of the fire glowing and turns black, then grey, before it is gone.
-const std::vector<Color> FireSmoke{{.8f, .45f, .25f, .85f}, {.54f, .42f, .35f, .95f}, {.4f, .37f, .35f, .9f},
-                                   {.42f, .4f, .39f, .65f}, {.5f, .49f, .48f, .3f},   {.6f, .6f, .6f, 0}};
+const std::vector<Color> FireSmoke{{.85f, .5f, .28f, .9f},  {.56f, .44f, .37f, .92f}, {.42f, .39f, .37f, .78f},
+                                   {.46f, .44f, .43f, .5f}, {.56f, .55f, .54f, .2f},  {.64f, .64f, .64f, 0}};
+constexpr Color Dirt{.62f, .52f, .41f, .6f}, DirtGone{.72f, .64f, .53f, 0};
 constexpr Color Earth{.42f, .33f, .24f, .7f}, EarthGone{.5f, .42f, .32f, 0};
 constexpr Color Gunsmoke{1, .98f, .94f, .6f}, GunsmokeGone{1, 1, 1, 0};
 
 const std::vector<Puff>& GroundExplosion() {
   static const std::vector<Puff> puffs{
       {.sprite = "fx-smoke",
-       .count = 7,
-       .life = 2.4f,
-       .size = 1.05f,
-       .growth = 2.3f,
-       .speed = 1.7f,
-       .spread = 30,
-       .gravity = .25f,
+       .count = 9,
+       .life = 2.3f,
+       .size = 1.1f,
+       .growth = 3,
+       .speed = 1.5f,
+       .spread = 38,
+       .gravity = .3f,
        .spin = 16,
        .colors = FireSmoke,
        .order = 60,
        .offset = {0, .9f},
        .box = 1.2f},
       {.sprite = "fx-smoke-2",
-       .count = 6,
-       .life = 1.6f,
-       .size = .8f,
-       .growth = 2.5f,
-       .speed = 1.8f,
-       .spread = 85,
-       .gravity = .2f,
+       .count = 7,
+       .life = 1.9f,
+       .size = .75f,
+       .growth = 3.4f,
+       .speed = 1.1f,
+       .spread = 90,
        .spin = 34,
-       .colors = FireSmoke,
+       .colors = {Dirt, Dirt, DirtGone},
        .order = 61,
-       .offset = {0, .35f},
-       .box = .8f},
+       .offset = {0, .3f},
+       .box = 1.4f},
       {.sprite = "fx-explosion-dirt-rays",
        .life = .6f,
        .size = 2.2f,
@@ -409,12 +409,12 @@ void AddWreckFire(Object& hull, Vec2 place) {
   fire.SetLocalPosition({place, 0});
   AddStream(fire,
             {.sprite = "fx-smoke",
-             .life = 3.4f,
-             .size = .85f,
-             .growth = 3.4f,
-             .speed = 1.6f,
-             .spread = 9,
-             .gravity = -.15f,
+             .life = 3.6f,
+             .size = .7f,
+             .growth = 4.8f,
+             .speed = 1.55f,
+             .spread = 8,
+             .gravity = -.12f,
              .spin = 22,
              .colors = {{.6f, .34f, .18f, 0},
                         {.3f, .25f, .23f, .8f},
@@ -435,16 +435,18 @@ void AddWreckFire(Object& hull, Vec2 place) {
             5);
   AddStream(fire,
             {.sprite = "fx-flame",
-             .life = .65f,
-             .size = 1.5f,
-             .growth = .45f,
-             .speed = 1.3f,
-             .spread = 10,
-             .glow = .45f,
-             .colors = {{1, 1, 1, 0}, {1, 1, 1, 1}, {1, .75f, .5f, .9f}, {1, .5f, .3f, 0}},
+             .life = .6f,
+             .size = 1.6f,
+             .growth = .55f,
+             .speed = 1,
+             .spread = 8,
+             .glow = .4f,
+             .colors = {{1, 1, 1, .1f}, {1, 1, 1, 1}, {1, .8f, .55f, .9f}, {1, .55f, .35f, 0}},
              .order = -8,
-             .box = 1.1f},
-            15);
+             .offset = {0, .3f},
+             .box = 1.3f},
+            18)
+      .boxSize.y = .2f;
 }
 
 namespace {
