@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <numeric>
 #include <sstream>
 
 #include "core/lists.h"
@@ -65,11 +66,46 @@ std::string SheetOf(const LevelPlan& plan) {
   return std::string(Sheets.at(static_cast<size_t>(plan.Campaign)));
 }
 
+/// How deep the land behind the road lies: nowhere above a piece of road in view, and without the road's edges.
+class Lowland {
+ public:
+  explicit Lowland(const LevelPlan& plan) : start_(-LevelPlan::Before) {
+    constexpr int Sight = 26, Slope = 10;  // world units to each side; the first is half a wide view and the second
+    const int count = static_cast<int>(LevelPlan::Before + plan.End + LevelPlan::After);
+    std::vector<float> lowest;
+    for (int i = -Slope; i < count + Slope; ++i) {
+      float low = plan.HeightAt(start_ + static_cast<float>(i));
+      for (int k = i - Sight; k <= i + Sight; ++k) low = std::min(low, plan.HeightAt(start_ + static_cast<float>(k)));
+      lowest.push_back(low);
+    }
+    for (int i = 0; i < count; ++i)
+      heights_.push_back(std::accumulate(lowest.begin() + i, lowest.begin() + i + 2 * Slope + 1, 0.0f) /
+                         (2 * Slope + 1));
+  }
+
+  float At(float x) const {
+    const float place = std::clamp(x - start_, 0.0f, static_cast<float>(heights_.size() - 1));
+    const auto left = static_cast<size_t>(place);
+    const size_t right = std::min(left + 1, heights_.size() - 1);
+    return std::lerp(heights_[left], heights_[right], place - std::floor(place));
+  }
+
+ private:
+  std::vector<float> heights_;
+  float start_ = 0;
+};
+
 /// A picture that repeats for ever and goes only a part of the camera's way.
 class ScrollingStrip final : public Component {
  public:
   ScrollingStrip(std::shared_ptr<Mesh> mesh, Vec2 size, float scroll, float foot, float shift)
       : mesh_(std::move(mesh)), size_(size), scroll_(scroll), foot_(foot), shift_(shift) {}
+
+  /// Keeps its foot from hanging in the air where the road goes down.
+  void StandOn(std::shared_ptr<const Lowland> land, float height) {
+    land_ = std::move(land);
+    height_ = height;
+  }
 
   void BeforeDraw() override {
     const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
@@ -77,7 +113,8 @@ class ScrollingStrip final : public Component {
     const Vec3 eye = camera->Owner().DrawnPosition();
     const float width = ViewWidth(*camera, eye.z) + 1;
     // It rises and sinks as little as it scrolls, so that hills stay hills when the road climbs.
-    const float y = foot_ + eye.y * (1 - scroll_);
+    float y = foot_ + eye.y * (1 - scroll_);
+    if (land_) y = std::min(y, land_->At(eye.x) + height_);
     Owner().SetPosition({eye.x, y, 0});
     const float left = (eye.x * scroll_ + shift_ - width / 2) / size_.x, right = left + width / size_.x;
     mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size_.y, 0}, {-width / 2, size_.y, 0}};
@@ -95,6 +132,8 @@ class ScrollingStrip final : public Component {
   std::shared_ptr<Mesh> mesh_;
   Vec2 size_;
   float scroll_, foot_, shift_;
+  std::shared_ptr<const Lowland> land_;
+  float height_ = 0;
 };
 
 /// The sky fills the view, its top at the top. Below the picture its colour goes on, should the view reach so deep.
@@ -138,7 +177,8 @@ void AddSky(Scene& scene, const Layer& layer) {
   picture.order = SkyOrder;
 }
 
-void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float roadHeight) {
+void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float roadHeight,
+              std::shared_ptr<const Lowland> land = nullptr) {
   const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
   if (!sprite) return;
   Object& object = scene.Create(layer.name);
@@ -147,7 +187,8 @@ void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float ro
   const Vec2 size = sprite->Size();
   const float foot =
       layer.height - sprite->pivot.y * size.y + roadHeight * layer.scroll - ViewOffset * (1 - layer.scroll);
-  object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift);
+  object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift)
+      .StandOn(std::move(land), layer.height - sprite->pivot.y * size.y);
   MeshDrawable& picture = object.Add<MeshDrawable>();
   picture.mesh = mesh;
   picture.order = order;
@@ -434,6 +475,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
   int order = FirstStripOrder;
   std::vector<float> sights;
   const float roadHeight = plan.HeightAt(0);
+  const auto land = std::make_shared<const Lowland>(plan);
   AddOnScreen(scene, "fx-side", {0, 1.3f}, 0, false, -100, {1, 1, 1, 1});
   AddOnScreen(scene, "fx-side", {1, 1.3f}, 0, true, -100, {1, 1, 1, 1});
   for (const Layer& layer : LayersOf(plan)) {
@@ -455,7 +497,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
     } else if (layer.name == "weather") {
       AddWeather(scene, layer);
     } else if (layer.name != "mist") {
-      AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight);
+      AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight, land);
     }
   }
 }
