@@ -25,7 +25,7 @@ Object& AddWarning(Scene& scene) {
     object.SetLocalPosition({0, height, 0});
     object.SetLocalScale({scale, scale * (height > 0 ? 1.0f : 0.35f), 1});
   };
-  add("effects", "fx-ring", 0, 3.2f, {1, .2f, .1f, .9f});
+  add("effects", "fx-ring", 0, 2.6f, {1, .2f, .1f, .9f});
   add("interface", "icon-bomb", 1.5f, 1.3f, {1, .35f, .2f, 1});
   return sign;
 }
