@@ -257,9 +257,8 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
 }
 
 /// Large trees close to the road, but none in the middle of a fight or before a ruin.
-void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, const std::vector<float>& sights,
+void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, const std::vector<float>& sights,
               Random& dice) {
-  const auto material = Mist(air, 0.03f, 0.3f);
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const bool isFight = std::ranges::any_of(plan.Items, [&](const LevelItem& item) {
@@ -269,8 +268,7 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
     const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });
     if ((isFight || hides) && !piece.starts_with("bush")) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
-    if (auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color))
-      picture->materials.push_back(material);
+    Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color);
   }
 }
 
@@ -487,7 +485,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
     } else if (layer.name == "undergrowth") {
       AddUndergrowth(scene, plan, layer, air);
     } else if (layer.name == "frame") {
-      AddFrame(scene, plan, layer, air, sights, dice);
+      AddFrame(scene, plan, layer, sights, dice);
     } else if (layer.name == "ground") {
       AddGround(scene, plan, layer);
     } else if (layer.name == "front") {
