@@ -15,6 +15,7 @@
 #include "engine/input.h"
 #include "engine/ui.h"
 #include "game/common/aim_mode.h"
+#include "messages/combat.h"
 #include "messages/level.h"
 
 namespace treadline {
@@ -40,7 +41,9 @@ class GameInputSystem final : public ecs::ExecuteSystem {
         universe_(universe),
         players_(
             world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<DestroyComponent>().AsSet()),
-        actions_(Engine::Current().Get<Input>().Map("Game")) {}
+        actions_(Engine::Current().Get<Input>().Map("Game")) {
+    Keep(world.Subscribe<AmmoRefillRequested>([this](const AmmoRefillRequested&) { isEmpty_ = true; }));
+  }
 
  private:
   static constexpr float KeyAimPerSecond = 0.9f;
@@ -114,7 +117,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     pressed |= mouseHeld_;
     const bool reloading = HasReloading(player);
     if (PlayerAimModeUtility::GetEffectiveMode(universe_) == PlayerAimModeEnum::Instant) {
-      if (pressed && !reloading) SetAttackInput(player, true);
+      isEmpty_ &= pressed;  // an empty gun asks for shells once, not as long as the key is held
+      if (pressed && !reloading && !isEmpty_) SetAttackInput(player, true);
     } else if (pressed) {
       SetChargingAttack(player, true);
     } else if (held_) {
@@ -129,7 +133,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   ActionMap& actions_;
   float aim_ = 0;
   Vec2 lastMouse_{};
-  bool drives_ = false, held_ = false, mouseHeld_ = false;
+  bool drives_ = false, held_ = false, mouseHeld_ = false, isEmpty_ = false;
 };
 
 void KeyboardControls::OnCreate(Universe& worlds) {
