@@ -226,7 +226,7 @@ std::shared_ptr<Material> Mist(Color air, float head, float foot) {
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
 /// level has a sight of its own, that is the story. Gives the places of what is too broad to stand behind a tree.
 std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
-  constexpr float Broad = 6;
+  constexpr float Broad = 6, Low = 4;
   std::vector<float> sights;
   const auto material = Mist(air, 0.12f, 0.42f);
   const std::string sheet = SheetOf(plan);
@@ -234,6 +234,7 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
     auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.1f}, scale, -400, layer.color);
     if (!picture) return;
     picture->materials.push_back(material);
+    if (picture->sprite->Size().y * std::abs(scale) < Low) picture->order = UndergrowthOrder + 1;
     if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(x);
   };
   std::vector<float> chosen;
