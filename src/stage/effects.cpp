@@ -29,10 +29,10 @@ constexpr Color Gunsmoke{1, .98f, .94f, .6f}, GunsmokeGone{1, 1, 1, 0};
 const std::vector<Puff>& GroundExplosion() {
   static const std::vector<Puff> puffs{
       {.sprite = "fx-smoke",
-       .count = 9,
-       .life = 2.3f,
-       .size = 1.1f,
-       .growth = 3,
+       .count = 6,
+       .life = 2.2f,
+       .size = 1.2f,
+       .growth = 2.6f,
        .speed = 1.5f,
        .spread = 38,
        .gravity = .3f,
@@ -42,10 +42,10 @@ const std::vector<Puff>& GroundExplosion() {
        .offset = {0, .9f},
        .box = 1.2f},
       {.sprite = "fx-smoke-2",
-       .count = 7,
-       .life = 1.9f,
-       .size = .75f,
-       .growth = 3.4f,
+       .count = 5,
+       .life = 1.7f,
+       .size = .8f,
+       .growth = 3,
        .speed = 1.1f,
        .spread = 90,
        .spin = 34,
@@ -423,7 +423,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
                         {.5f, .5f, .5f, 0}},
              .order = -10,
              .box = .7f},
-            8);
+            6.5f);
   AddStream(fire,
             {.sprite = "fx-blaze",
              .life = .5f,

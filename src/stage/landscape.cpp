@@ -258,8 +258,7 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
 }
 
 /// Large trees close to the road, but none in the middle of a fight or before a ruin.
-void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, const std::vector<float>& sights,
-              Random& dice) {
+void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, const std::vector<float>& sights, Random& dice) {
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const bool isFight = std::ranges::any_of(plan.Items, [&](const LevelItem& item) {
@@ -328,19 +327,19 @@ MeshDrawable& AddRibbon(Scene& scene, const std::vector<Vec2>& line, const Layer
   return picture;
 }
 
-std::shared_ptr<Material> Soil(const char* shader) {
+std::shared_ptr<Material> Drawn(const char* shader) {
   const auto material = std::make_shared<Material>();
   material->shader = shader;
   return material;
 }
 
-/// Bushes, drifts or dunes between the trees and the road, half lost in the mist.
-void AddUndergrowth(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air) {
-  constexpr float Below = 0.1f, Haze = 0.38f;
+/// Bushes, drifts or dunes between the trees and the road.
+void AddUndergrowth(Scene& scene, const LevelPlan& plan, const Layer& layer) {
+  constexpr float Below = 0.1f;
   const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
   if (!sprite) return;
   const float top = (1 - sprite->pivot.y) * sprite->Size().y;
-  AddRibbon(scene, Corners(plan.Heights), layer, *sprite, -Below, top, Mist(air, Haze, Haze)).order = UndergrowthOrder;
+  AddRibbon(scene, Corners(plan.Heights), layer, *sprite, -Below, top, Drawn("Sprite")).order = UndergrowthOrder;
 }
 
 /// The road: its far edge lies a little above the line on which things stand, and only there is it grass with gaps.
@@ -351,8 +350,8 @@ void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const Vec2 size = sprite->Size();
   const float rim = (1 - sprite->pivot.y) * size.y;
   const std::vector<Vec2> line = Corners(plan.Heights);
-  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, Soil("Opaque"));
-  AddRibbon(scene, line, layer, *sprite, 0, rim, Soil("Sprite"));
+  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, Drawn("Opaque"));
+  AddRibbon(scene, line, layer, *sprite, 0, rim, Drawn("Sprite"));
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();
@@ -484,7 +483,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
     } else if (layer.name == "yard") {
       sights = AddYard(scene, plan, layer, air, dice);
     } else if (layer.name == "undergrowth") {
-      AddUndergrowth(scene, plan, layer, air);
+      AddUndergrowth(scene, plan, layer);
     } else if (layer.name == "frame") {
       AddFrame(scene, plan, layer, sights, dice);
     } else if (layer.name == "ground") {
