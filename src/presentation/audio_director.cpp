@@ -58,6 +58,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
         music_(world.GetEntities().With<MusicComponent>().AsSet()),
         isOver_(std::make_shared<bool>(false)) {
     Steps()
+        .Each(world.GetEntities().WhenAdded<MapEndPositionComponent>().With<PositionComponent>(),
+              &AudioSystem::OnFinishFlag)
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &AudioSystem::OnInGame)
         .When(world.GetTrigger<InGarageComponent>().WhenAdded().WhenRemoved(), &AudioSystem::OnGarage)
         .Each(world.GetEntities().WhenAdded<MovingComponent>(), &AudioSystem::StartDriving)
@@ -93,7 +95,9 @@ class AudioSystem final : public ecs::ExecuteSystem {
   }
 
   static void FadeIn(Entity sound) {
-    if (sound.IsAlive()) SetFadeAudio(sound, {0, 1, FadeSeconds, 0});
+    if (!sound.IsAlive()) return;
+    SetAudioVolume(sound, {0});  // else its first moment is heard in full
+    SetFadeAudio(sound, {0, 1, FadeSeconds, 0});
   }
   /// A sound that was still fading in falls from where it was.
   static void FadeOut(Entity sound) {
@@ -101,6 +105,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
     const float left = HasFadeAudio(sound) ? 1 - GetFadeAudio(sound).Percentage : 0;
     SetFadeAudio(sound, {1, 0, FadeSeconds, left});
   }
+
+  void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
 
   void OnInGame() {
     FadeIn(levelMusic_ = EntityUtility::PlayAudio(world, AUDIO__INGAME_LOOP));

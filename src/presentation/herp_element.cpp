@@ -154,6 +154,10 @@ void GUIAnimator::Created() {
   Apply(percentage_);
 }
 
+void GUIAnimator::Disabled() {
+  if (percentage_ != target_) Jump(target_);  // nobody sees the way there
+}
+
 void GUIAnimator::OnFrame() {
   if (percentage_ != target_) Step(target_);
 }

@@ -90,6 +90,7 @@ class GUIAnimator final : public ShownPose {
   void ForceHide() { Jump(0); }
   float Percentage() const { return percentage_; }
   void Created() override;
+  void Disabled() override;
   void OnFrame() override;
 
  private:

@@ -1,3 +1,4 @@
+#include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
 #include "allocations.h"
@@ -16,6 +17,7 @@
 #include "engine/input.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
+#include "messages/level.h"
 #include "messages/screens.h"
 #include "paths.h"
 #include "stage/stage.h"
@@ -106,6 +108,24 @@ TEST_F(Hud, GoesWithTheTankAndTakesTheThumbsAlong) {
   EXPECT_TRUE(engine.Get<Scenes>().FindActive<IngameGUI>().empty());
   EXPECT_FALSE(HasChargingAttack(Player()));
   EXPECT_FALSE(HasAttackInput(Player())) << "nobody has let the shot go";
+}
+
+TEST_F(Hud, WhoeverLetsGoInThePauseHasNotFired) {
+  constexpr Vec2 Fire{1772, 180};
+  const Entity player = Player();
+  Touch(1, Phase::Began, Fire);
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);
+  Run(2);
+  ASSERT_TRUE(HasChargingAttack(player));
+  worlds.SimulationWorld.Publish(PauseCommand{});
+  Run(2);
+  Touch(1, Phase::Ended, Fire);
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, false);
+  Run(2);
+  worlds.SimulationWorld.Publish(ResumeCommand{});
+  Run(3);
+  EXPECT_FALSE(HasReloading(player));
+  EXPECT_FALSE(HasChargingAttack(player));
 }
 
 TEST_F(Hud, HoldingTheWrenchRepairsWhatTheBarShows) {

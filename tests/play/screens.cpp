@@ -146,6 +146,9 @@ TEST(Screens, AWinIsPaidOnceAndCounted) {
   for (const auto& star : victory->StarImages) EXPECT_EQ(star->sprite, victory->EarnedStarSprite);
   EXPECT_EQ(PlayerXpUtility::Read(FindPlayer(player)).Level, 2);
   EXPECT_EQ(Gold(game), gold + 2 + PlayerXpUtility::LEVEL_UP_REWARD);
+  World(game.Level()).Publish(PauseCommand{});
+  game.Run(0.1f);
+  EXPECT_FALSE(HasInPause(game.Level())) << "the pause would lie below the result";
 }
 
 TEST(Screens, WhoeverRunsOutOfShellsIsOfferedMoreForAVideo) {

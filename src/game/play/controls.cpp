@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -51,8 +52,9 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!HasInGame(world)) return;
     if (actions_.Find("Pause").PressedNow()) TogglePause();
-    if (HasInPause(world) || Engine::Current().Now().paused || players_.Count() != 1) return;
+    if (players_.Count() != 1) return;
     const Entity player = players_.GetFirstEntity();
+    if (HasInPause(world) || Engine::Current().Now().paused) return HoldFire(player);
     Drive(player);
     Aim(player);
     Fire(player);
@@ -63,6 +65,12 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       world.Publish(ResumeCommand{});
     else
       world.Publish(PauseCommand{});
+  }
+
+  /// Whoever lets go while the game stands still has not fired.
+  void HoldFire(Entity player) {
+    if (held_) SetChargingAttack(player, false);
+    held_ = mouseHeld_ = false;
   }
 
   void Drive(Entity player) {
@@ -76,7 +84,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     if (!HasAttackAimInput(player)) return;
     Input& input = Engine::Current().Get<Input>();
     const float stick = input.Stick().y, move = actions_.Find("Move").Value().y;
-    if (stick != 0) {
+    const bool springsBack = std::exchange(stickAims_, stick != 0) && !AimsWithButton();
+    if (stick != 0 || springsBack) {
       aim_ = stick;
     } else if (move != 0) {
       aim_ = std::clamp(aim_ + move * KeyAimPerSecond * Engine::Current().Now().delta, -1.0f, 1.0f);
@@ -100,6 +109,10 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     const float angle = std::remainder(std::atan2(way.y, std::abs(way.x)) * 57.29578f - tilt, 360.0f);
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(player);
     if (limit.Up > limit.Down) aim_ = std::clamp(2 * (angle - limit.Down) / (limit.Up - limit.Down) - 1, -1.0f, 1.0f);
+  }
+
+  bool AimsWithButton() const {
+    return PlayerAimModeUtility::GetEffectiveMode(universe_) == PlayerAimModeEnum::ButtonAim;
   }
 
   void Fire(Entity player) {
@@ -133,7 +146,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   ActionMap& actions_;
   float aim_ = 0;
   Vec2 lastMouse_{};
-  bool drives_ = false, held_ = false, mouseHeld_ = false, isEmpty_ = false;
+  bool drives_ = false, stickAims_ = false, held_ = false, mouseHeld_ = false, isEmpty_ = false;
 };
 
 void KeyboardControls::OnCreate(Universe& worlds) {

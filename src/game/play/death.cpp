@@ -88,7 +88,6 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
     }
     SetGameplayStatReward(world, {0, HasGameplayStat(world) ? GetGameplayStat(world).KillReward : 0, 0});
     PlayerXpUtility::SetReward(world, playerWorld_, sceneInfo_);
-    PlayerXpUtility::SetReward(world, playerWorld_, sceneInfo_);
     world.Publish(OnPlayerDiedMessage{fallen});
   }
 

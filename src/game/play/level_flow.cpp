@@ -53,7 +53,8 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
 
  private:
   void OnPause(const PauseCommand&) {
-    if (HasInPause(world) || HasReviveOffer(world)) return;
+    // After victory or defeat there is nothing to hold, and their screens lie above the one of the pause.
+    if (HasInPause(world) || HasReviveOffer(world) || HasGameplayStatReward(world)) return;
     hold_ = Engine::Current().HoldPause("pause");
     SetInPause(world, true);
   }
@@ -226,7 +227,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   /// Once for a level, however often it is won.
   void AwardMedal(CampaignTypeEnum campaign, int level) {
     const auto settings = AssetRef<MedalSettings>(MedalSettingsKey).Wait();
-    const std::shared_ptr<const Medal> medal = settings ? settings->FindMedal(campaign, level) : nullptr;
+    if (!settings) return LogErrorAlways("Missing medalsettings");
+    const std::shared_ptr<const Medal> medal = settings->FindMedal(campaign, level);
     const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, campaign, level);
     if (!medal || !record.IsAlive() || HasMedalSeen(record)) return;
     SetMedalSeen(record, true);

@@ -1,7 +1,9 @@
 #include "game/world/flag_poles.h"
 
 #include "components/level.h"
+#include "components/motion.h"
 #include "data/database/entity_utility.h"
+#include "data/database/guids.h"
 #include "engine/physics.h"
 #include "game/common/finish.h"
 #include "messages/level.h"
@@ -18,6 +20,7 @@ void FlagPoleBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
   world_ = universe.SimulationWorld;
   const Entity pole = world_.CreateEntity();
   const float x = Owner().Position().x;
+  SetPosition(pole, {Owner().Position()});
   if (Owner().Find<IFinish>())
     SetMapEndPosition(pole, {x});
   else
@@ -25,13 +28,12 @@ void FlagPoleBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void FlagPoleBehaviour::TriggerBegin(const Contact& contact) {
-  constexpr int64_t FlagSound = 209;
   if (!isLevelEnd_ || !needsAnimation_ || !IsPlayer(contact)) return;
   animator_->SetTrigger(NameId("Change"));
   needsAnimation_ = false;
   if (isTriggered_) return;
   isTriggered_ = true;
-  EntityUtility::PlayAudio(world_, FlagSound, Owner().Position());
+  EntityUtility::PlayAudio(world_, GUIDConstants::AUDIO__FLAG_CHANGE, Owner().Position());
   world_.Publish(MapEndReachedCommand{});
 }
 

@@ -9,6 +9,7 @@
 #include "components/ui.h"
 #include "components/unit.h"
 #include "ecs/system.h"
+#include "engine/engine.h"
 #include "game/common/aim_mode.h"
 #include "messages/analytics.h"
 #include "messages/screens.h"
@@ -94,7 +95,7 @@ void UIAttackButton::OnPressEnd() {
 }
 
 bool UIAttackButton::TryAttack() {
-  if (!CanFight() || HasReloading(player_)) return false;
+  if (!CanFight() || HasReloading(player_) || Engine::Current().Now().paused) return false;
   SetAttackInput(player_, true);
   return true;
 }

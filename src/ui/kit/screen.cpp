@@ -7,7 +7,8 @@ namespace treadline {
 
 void SelectForKeys(const Ref<Selectable>& first) {
   Engine& engine = Engine::Current();
-  if (first && engine.Get<Input>().LastUsed() != Device::Screen) engine.Get<Ui>().Select(&first->Owner());
+  if (!first || engine.Get<Input>().LastUsed() == Device::Screen) return;
+  engine.Get<Ui>().Select(first->Owner().ActiveSelf() ? &first->Owner() : nullptr);
 }
 
 void ScreenGUI::OnShow() {
