@@ -193,22 +193,29 @@ const std::vector<Puff>& Splinters(std::string_view first, std::string_view seco
   return puffs;
 }
 
+/// A part of the smoke that a gun blows ahead: what comes out first is thin, flies far and is soon gone.
+Puff SmokeAhead(std::string_view sprite, float life, float size, float speed, float ahead) {
+  return {.sprite = sprite,
+          .count = 3,
+          .life = life,
+          .size = size,
+          .growth = 3,
+          .speed = speed,
+          .direction = -90,
+          .spread = 12,
+          .gravity = -.2f,
+          .spin = 40,
+          .colors = {Gunsmoke, Gunsmoke, GunsmokeGone},
+          .order = 55,
+          .offset = {ahead, 0},
+          .box = .6f};
+}
+
 const std::vector<Puff>& MuzzleFlash() {
   static const std::vector<Puff> puffs{
-      {.sprite = "fx-smoke",
-       .count = 8,
-       .life = 1.4f,
-       .size = .62f,
-       .growth = 3,
-       .speed = 2.4f,
-       .direction = -90,
-       .spread = 16,
-       .gravity = -.2f,
-       .spin = 40,
-       .colors = {Gunsmoke, Gunsmoke, GunsmokeGone},
-       .order = 55,
-       .offset = {.9f, 0},
-       .box = .8f},
+      SmokeAhead("fx-smoke-2", 1, .6f, 3.2f, 1),
+      SmokeAhead("fx-smoke", 1.2f, .6f, 2.2f, .7f),
+      SmokeAhead("fx-smoke-2", 1.4f, .6f, 1.3f, .4f),
       {.sprite = "fx-blaze", .life = .1f, .size = 5.5f, .glow = 1, .colors = {{1, 1, 1, .75f}, Clear}, .order = 57},
   };
   return puffs;

@@ -199,11 +199,15 @@ void AddStrip(Scene& scene, const Layer& layer, int order, float shift, float ro
   picture.materials.push_back(material);
 }
 
+/// What stands in several landscapes lies with the other scenery.
+std::shared_ptr<Sprite> PieceOf(const std::string& sheet, const std::string& sprite) {
+  const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);
+  return AssetRef<Sprite>(isOwn ? sheet : "scenery", sprite).Wait();
+}
+
 SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
                       int order, Color color) {
-  // What stands in several landscapes lies with the other scenery.
-  const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);
-  const auto found = AssetRef<Sprite>(isOwn ? sheet : "scenery", sprite).Wait();
+  const auto found = PieceOf(sheet, sprite);
   if (!found) return nullptr;
   Object& object = scene.Create(sprite);
   object.SetPosition(Vec3(place, 0));
@@ -226,7 +230,7 @@ std::shared_ptr<Material> Mist(Color air, float head, float foot) {
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
 /// level has a sight of its own, that is the story. Gives the places of what is too broad to stand behind a tree.
 std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
-  constexpr float Broad = 6, Low = 4;
+  constexpr float Broad = 6, Low = 4, View = 45;
   std::vector<float> sights;
   const auto material = Mist(air, 0.12f, 0.42f);
   const std::string sheet = SheetOf(plan);
@@ -246,6 +250,9 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
   size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
   for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
     const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
+    const auto picture = PieceOf(sheet, piece);
+    const bool isRuin = picture && std::min(picture->Size().x, picture->Size().y) > Broad;
+    if (isRuin && std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < View; })) continue;
     const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
     const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
     if (std::ranges::any_of(chosen, [&](float sight) { return std::abs(sight - x) < 11; })) continue;
