@@ -61,12 +61,16 @@ class Fight {
     RegisterStage();
     StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
     const auto isInGame = [&] {
+      engine.Get<Graphics>().Finish();  // or undrawn frames would pile up in memory
       for (Object* root : engine.Get<Scenes>().Persistent().Roots())
         if (auto* controller = root->Find<AppController>()) world_ = controller->Worlds().SimulationWorld;
       return world_ && HasInGame(world_);
     };
     engine.RunUntil(isInGame, 2000);
-    for (int i = 0; i < 30; ++i) engine.RunFrame();
+    for (int i = 0; i < 30; ++i) {
+      engine.RunFrame();
+      engine.Get<Graphics>().Finish();
+    }
     using namespace GUIDConstants;
     constexpr int32_t Enemies[] = {GERMAN_PKW_2, GERMAN_PKW_3, GERMAN_PKW_4, GERMAN_CANNON};
     for (int i = 0; i < 8; ++i)
