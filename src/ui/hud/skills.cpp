@@ -18,6 +18,7 @@ void SkillButtonGUI::OnClick() {
 
 void SkillButtonGUI::OnHide(Universe&) {
   if (entity_.IsAlive()) entity_.Dispose();
+  Owner().SetActive(false);
 }
 
 /// What both buttons have in common: they are drawn when the stock changes, and a tap asks for one use.
