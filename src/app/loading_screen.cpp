@@ -25,7 +25,8 @@ class CoversParent final : public Component {
     const UiRect* around = Owner().Parent()->Find<UiRect>();
     const Image* picture = Owner().Find<Image>();
     if (!around || !picture || !picture->sprite) return;
-    const Vec2 room = around->Local().size, size = picture->sprite->Size();
+    constexpr float SoftEdge = 6;  // of the picture, outside the screen
+    const Vec2 room = around->Local().size + Vec2(SoftEdge), size = picture->sprite->Size();
     Owner().Find<UiRect>()->sizeDelta = size * std::max(room.x / size.x, room.y / size.y);
   }
 };
