@@ -189,6 +189,7 @@ struct PointerEvent {
   Vec2 pixel{}, delta{};
   int clicks = 0;
   bool useDragThreshold = true, used = false;
+  bool cancelled = false;  // the finger was not lifted: what it held went away, or the whole window did
 };
 /// Whoever hears of pointers. An event goes to the nearest object upwards that handles its kind.
 struct PointerTarget {

@@ -173,6 +173,7 @@ void Ui::Fingers::Release(Pointer& pointer, bool cancelled) {
   PointerEvent up = Event(pointer, UiEvent::Up), click = Event(pointer, UiEvent::Click),
                drop = Event(pointer, UiEvent::Drop), end = Event(pointer, UiEvent::DragEnd),
                exit = Event(pointer, UiEvent::Exit);
+  up.cancelled = cancelled;
   Object* const entered = pointer.id != 0 || cancelled ? pointer.entered.Get() : nullptr;  // a mouse stays
   if (entered != nullptr) pointer.entered = {};
   pointer.pressed = pointer.dragged = {};
@@ -189,6 +190,7 @@ void Ui::Fingers::DropLost(Pointer& pointer) {
   const bool pressLost = pointer.pressed != Ref<Object>() && IsLost(pointer.pressed);
   const bool dragLost = pointer.dragging && IsLost(pointer.dragged);
   PointerEvent up = Event(pointer, UiEvent::Up), end = Event(pointer, UiEvent::DragEnd);
+  up.cancelled = true;
   Object* const pressed = pressLost ? pointer.pressed.Get() : nullptr;
   Object* const dragged = dragLost ? pointer.dragged.Get() : nullptr;
   if (pressLost) {

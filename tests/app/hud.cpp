@@ -13,6 +13,7 @@
 #include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/common/levels.h"
@@ -123,6 +124,18 @@ TEST_F(Hud, WhoeverLetsGoInThePauseHasNotFired) {
   engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, false);
   Run(2);
   worlds.SimulationWorld.Publish(ResumeCommand{});
+  Run(3);
+  EXPECT_FALSE(HasReloading(player));
+  EXPECT_FALSE(HasChargingAttack(player));
+}
+
+TEST_F(Hud, WhoeverTurnsToAnotherWindowHasNotFired) {
+  const Entity player = Player();
+  Touch(1, Phase::Began, {1772, 180});
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);
+  Run(2);
+  ASSERT_TRUE(HasChargingAttack(player));
+  engine.Get<App>().ReportFocus(false);
   Run(3);
   EXPECT_FALSE(HasReloading(player));
   EXPECT_FALSE(HasChargingAttack(player));

@@ -10,6 +10,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/unit.h"
+#include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
@@ -57,7 +58,10 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     if (HasInPause(world) || Engine::Current().Now().paused) return HoldFire(player);
     Drive(player);
     Aim(player);
-    Fire(player);
+    if (Engine::Current().Get<App>().HasFocus())
+      Fire(player);
+    else
+      HoldFire(player);
   }
 
   void TogglePause() {
@@ -67,7 +71,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       world.Publish(PauseCommand{});
   }
 
-  /// Whoever lets go while the game stands still has not fired.
+  /// Whoever lets go while the game stands still, or turns to another window, has not fired.
   void HoldFire(Entity player) {
     if (held_) SetChargingAttack(player, false);
     held_ = mouseHeld_ = false;

@@ -62,7 +62,11 @@ void UIAttackButton::OnPointer(PointerEvent& event) {
   if (event.kind == UiEvent::Drag && isAiming_) {
     if (const auto height = AimHeight(event)) ApplyAimOffset(*height - aimOriginY_);
   }
-  if (event.kind == UiEvent::Up) OnPressEnd();
+  if (event.kind != UiEvent::Up) return;
+  if (event.cancelled)
+    ResetInput();
+  else
+    OnPressEnd();
 }
 
 bool UIAttackButton::CanFight() const { return player_.IsAlive() && !HasDead(player_); }
