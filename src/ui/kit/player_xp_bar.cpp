@@ -25,7 +25,7 @@ float Ratio(int shown, int total) {
 void PlayerXpBarGUI::SetState(PlayerXpUtility::State state) {
   const int required = PlayerXpUtility::RequiredXp(state.Level);
   LevelText->text.Set(std::to_string(state.Level));
-  Fill->amount = Ratio(state.Xp, required);
+  Fill->anchorMax.x = Ratio(state.Xp, required);
   SetValue(state.Xp, required);
 }
 
@@ -52,7 +52,7 @@ Task<> PlayerXpBarGUI::PlayGain(PlayerXpUtility::State start, int gained, std::f
     const int target = ToIntSaturating(progress * static_cast<float>(gained));
     for (int required = 0; state.Xp + target - shown >= (required = PlayerXpUtility::RequiredXp(state.Level));) {
       shown += required - state.Xp;
-      Fill->amount = 1;
+      Fill->anchorMax.x = 1;
       SetValue(required, required);
       onProgress(Ratio(shown, gained));
       state = {state.Level + 1, 0};

@@ -14,7 +14,7 @@ class PlayerXpBarGUI final : public Component {
  public:
   Ref<UiRect> Star;  // pops with every level
   Ref<Label> LevelText, ValueText, RewardText;
-  Ref<Image> Fill;
+  Ref<UiRect> Fill;  // as wide as the share of the level that is reached
   Ref<Object> RewardRoot;
   Ref<Button> InfoButton;
 
