@@ -1,5 +1,6 @@
 #include "ui/kit/popup.h"
 
+#include "engine/engine.h"
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/screen.h"
@@ -12,6 +13,8 @@ void PopupGUI::Created() {
 }
 
 void PopupGUI::Open() {
+  Object* chosen = Engine::Current().Get<Ui>().Selected();
+  if (!chosen || !chosen->IsBelow(Owner())) chosenBefore_ = Ref<Object>(chosen);
   Owner().FindBelow<HerpElement>()->Show();
   if (auto* darkness = Owner().FindBelow<DarknessGUI>()) darkness->Show();
   SelectForKeys(MainButton);
@@ -20,6 +23,8 @@ void PopupGUI::Open() {
 void PopupGUI::Close() {
   Owner().FindBelow<HerpElement>()->Hide();
   if (auto* darkness = Owner().FindBelow<DarknessGUI>()) darkness->Hide();
+  Ui& ui = Engine::Current().Get<Ui>();
+  if (ui.Selected() && ui.Selected()->IsBelow(Owner())) ui.Select(chosenBefore_.Get());
 }
 
 }  // namespace treadline

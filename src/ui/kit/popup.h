@@ -18,6 +18,9 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
 
  protected:
   Universe worlds;
+
+ private:
+  Ref<Object> chosenBefore_;  // keys and sticks go on there
 };
 
 }  // namespace treadline
