@@ -126,6 +126,11 @@ struct GameplayStatComponent {
   float RepairPickupOffered, RepairPickupHealed, AdRepairHealed;
   int RepairKitUnitsUsed;
   float RepairKitHealed, StarDamageTaken, StarReferenceMaxHP;
+
+  /// The share of shots that hit an enemy.
+  float Accuracy() const {
+    return BulletFired ? static_cast<float>(BulletEnemyHitCount) / static_cast<float>(BulletFired) : 0;
+  }
 };
 WORLD_COMPONENT(GameplayStat, BulletFired, BulletEnemyHitCount, EnemiesKilled, KillReward, PlayerMaxHP, DamageTaken,
                 RepairPickupCount, RepairPickupOffered, RepairPickupHealed, AdRepairHealed, RepairKitUnitsUsed,

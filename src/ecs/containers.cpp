@@ -34,10 +34,13 @@ EntityContainer::EntityContainer(Plan plan)
       follows_(std::move(plan.follows)),
       isReactive_(plan.isReactive) {
   world_->Retain();
+  world_->containers.push_back(this);
 }
 
 EntityContainer::~EntityContainer() {
   while (!subscriptions_.empty()) subscriptions_.pop_back();
+  // Who came last mostly goes first.
+  world_->containers.erase(std::find(world_->containers.rbegin(), world_->containers.rend(), this).base() - 1);
   for (HandlerList* list : {added_, removed_})
     if (list) {
       list->Close();
@@ -135,6 +138,21 @@ void EntitySetMembers::Grow(int32_t id) {
 void EntitySetMembers::Complete() {
   if (!IsReactive()) return;
   while (count_ > 0) place_[static_cast<uint32_t>(members_[static_cast<size_t>(--count_)])] = -1;
+}
+
+void EntitySetMembers::Sort() {
+  std::sort(members_.begin(), members_.begin() + count_,
+            [](uint64_t a, uint64_t b) { return static_cast<uint32_t>(a) < static_cast<uint32_t>(b); });
+  for (int32_t i = 0; i < count_; ++i) place_[static_cast<uint32_t>(members_[static_cast<size_t>(i)])] = i;
+}
+
+void EntitySetMembers::TrimExcess() {
+  members_.resize(static_cast<size_t>(count_));
+  members_.shrink_to_fit();
+  room_ = count_;
+  while (places_ > 0 && place_[static_cast<size_t>(places_ - 1)] < 0) --places_;
+  place_.resize(static_cast<size_t>(places_));
+  place_.shrink_to_fit();
 }
 
 void EntitySetMembers::Forget(std::span<const Entity> handled) {

@@ -70,6 +70,8 @@ class EntityContainer {
   virtual void Add(int32_t id) = 0;
   virtual void Remove(int32_t id) = 0;
   virtual void Rekey(int32_t) {}
+  virtual void Sort() {}
+  virtual void TrimExcess() {}
 
   void React(Reaction reaction, int32_t id);
   bool Accepts(int32_t id) const {
@@ -141,6 +143,8 @@ class EntitySetMembers final : public EntityContainer {
     TellRemoved(id);
   }
   void Complete();
+  void Sort() override;
+  void TrimExcess() override;
   /// Of a reactive set: these were handled; those were not, and come back if they still match.
   void Forget(std::span<const Entity> handled);
   void Return(std::span<const Entity> unhandled);

@@ -68,6 +68,28 @@ void PoolBase::Use() {
   world_.used.push_back(this);
 }
 
+void PoolBase::Sort() {
+  std::vector<int32_t> sorted = order_;
+  std::ranges::sort(sorted);
+  for (size_t i = 0; i < sorted.size(); ++i) {
+    const int32_t place = static_cast<int32_t>(i), now = Place(sorted[i]);
+    if (now == place) continue;
+    SwapValues(place, now);
+    std::swap(order_[i], order_[static_cast<size_t>(now)]);
+    place_[static_cast<size_t>(order_[static_cast<size_t>(now)])] = now;
+    place_[static_cast<size_t>(sorted[i])] = place;
+  }
+  for (const Sharing& sharing : shared_) place_[static_cast<size_t>(sharing.id)] = Place(sharing.owner);
+  ++moves_;
+}
+
+void PoolBase::TrimExcess() {
+  TrimRoom(static_cast<int32_t>(order_.size()));
+  order_.shrink_to_fit();
+  while (!place_.empty() && place_.back() < 0) place_.pop_back();
+  place_.shrink_to_fit();
+}
+
 bool PoolBase::SetMaxCapacity(int32_t capacity) {
   const int32_t ceiling = info_.IsFlag                                                ? 1
                           : world_.maxCapacity == std::numeric_limits<int32_t>::max() ? world_.maxCapacity

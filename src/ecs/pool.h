@@ -172,6 +172,10 @@ class PoolBase {
            std::equal(ids, ids + count, order_.data() + start);
   }
 
+  /// The values come to lie in the order of their owners' ids.
+  void Sort();
+  void TrimExcess();
+
   bool IsUsed() const { return isUsed_; }
   void Use();
   int32_t MaxCapacity() const { return maxCapacity_; }
@@ -215,6 +219,9 @@ class PoolBase {
 
   /// The value at `last` moves to `place`, and its old place is free.
   virtual void FillPlace(int32_t place, int32_t last) = 0;
+  virtual void SwapValues(int32_t place, int32_t other) = 0;
+  /// Frees the room behind so many values.
+  virtual void TrimRoom(int32_t count) = 0;
   virtual void StorePrevious(int32_t id) = 0;
   virtual bool HasPrevious(int32_t id) const = 0;
   virtual void ForgetPrevious(int32_t id) = 0;
@@ -271,6 +278,11 @@ class Cells {
       pages_[page] = ::operator new(sizeof(T) * PageSize, std::align_val_t(alignof(T)));
     }
     return At(place);
+  }
+  void Trim(int32_t count) {
+    for (const size_t needed = static_cast<size_t>((count + PageSize - 1) >> Shift); pages_.size() > needed;
+         pages_.pop_back())
+      ::operator delete(pages_.back(), std::align_val_t(alignof(T)));
   }
 
  private:
@@ -418,6 +430,10 @@ class Pool final : public PoolBase {
       std::destroy_at(values_.At(last));
     }
   }
+  void SwapValues(int32_t place, int32_t other) override {
+    if constexpr (!IsFlag) std::swap(*values_.At(place), *values_.At(other));
+  }
+  void TrimRoom(int32_t count) override { values_.Trim(count); }
   void StorePrevious(int32_t id) override {
     if constexpr (!IsFlag) {
       if (static_cast<size_t>(id) >= previous_->held.size()) previous_->held.resize(static_cast<size_t>(rowCount_));
@@ -440,6 +456,33 @@ class Pool final : public PoolBase {
   static inline std::conditional_t<IsFlag, T, char> flag_{};
   Cells<T> values_;
   std::unique_ptr<PreviousValues> previous_;
+};
+
+/// The values of a pool one after the other, for a range-based loop that adds and removes none.
+template <class T>
+class PoolValues {
+ public:
+  class Iterator {
+   public:
+    Iterator(const Pool<T>& pool, int32_t place) : pool_(&pool), place_(place) {}
+    T& operator*() const { return *pool_->Block(place_); }
+    Iterator& operator++() {
+      ++place_;
+      return *this;
+    }
+    bool operator==(const Iterator& other) const { return place_ == other.place_; }
+
+   private:
+    const Pool<T>* pool_;
+    int32_t place_;
+  };
+
+  explicit PoolValues(const Pool<T>& pool) : pool_(pool) {}
+  Iterator begin() const { return {pool_, 0}; }
+  Iterator end() const { return {pool_, pool_.Count()}; }
+
+ private:
+  const Pool<T>& pool_;
 };
 
 }  // namespace ecs

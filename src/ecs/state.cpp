@@ -30,6 +30,13 @@ WorldState::WorldState(int32_t capacity) : maxCapacity(capacity) {
   worlds[static_cast<size_t>(index)] = this;
 }
 
+WorldState::WorldState() : disposed(true), references(1), maxCapacity(0) { GrowRows(0); }
+
+WorldState& WorldState::None() {
+  static WorldState& none = *new WorldState;  // whoever goes last may still hold it
+  return none;
+}
+
 WorldState::~WorldState() {
   for (HandlerList* list : handlers)
     if (list) list->Release();

@@ -10,6 +10,7 @@
 
 namespace ecs {
 
+class EntityContainer;
 class PoolBase;
 
 /// So many worlds may live at the same time; index 0 means no world.
@@ -40,6 +41,8 @@ enum class WorldEvent : uint8_t { EntityCreated, EntityEnabled, EntityDisabled, 
 /// Everything a world is. Lives on, dead, until nobody remembers the world.
 struct WorldState {
   explicit WorldState(int32_t capacity);
+  /// What stands for no world: a dead one that never goes.
+  static WorldState& None();
   ~WorldState();
 
   uint64_t* Row(int32_t id) { return rows.data() + (static_cast<size_t>(id) << shift); }
@@ -83,6 +86,7 @@ struct WorldState {
   std::vector<std::unique_ptr<PoolBase>> pools;
   std::vector<PoolBase*> poolByFlag;
   std::vector<PoolBase*> used;              // pools in the order in which the world first used their types
+  std::vector<EntityContainer*> containers;
   std::vector<HandlerList**> messageLists;  // where the lists of this world's messages are entered
 
   void Retain() { ++references; }
@@ -90,6 +94,7 @@ struct WorldState {
 
  private:
   friend Deliveries;
+  WorldState();
   void UpdatePools();
   /// Frees what the world held, once nobody can be looking at it.
   void Clear();

@@ -16,6 +16,18 @@ std::vector<World> World::GetWorlds() {
   return living;
 }
 
+void World::TrimExcess() const {
+  for (const auto& pool : state_->pools) pool->TrimExcess();
+  for (EntityContainer* container : state_->containers) container->TrimExcess();
+}
+
+void World::Optimize() const {
+  if (!state_->index) return;
+  ++state_->losses;  // who walks the values now looks at each of them again
+  for (const auto& pool : state_->pools) pool->Sort();
+  for (EntityContainer* container : state_->containers) container->Sort();
+}
+
 std::string World::ToString() const { return "World " + std::to_string(state_ ? state_->index : 0); }
 
 std::string World::WorldSuffix() {
@@ -38,7 +50,10 @@ int World::CountHandlers() const {
   return static_cast<int>(count);
 }
 
-World Entity::GetWorld() const { return World(worlds[static_cast<size_t>(WorldId)]); }
+World Entity::GetWorld() const {
+  WorldState* world = worlds[static_cast<size_t>(WorldId)];
+  return world ? World(world) : World();
+}
 
 bool Entity::IsAlive() const {
   WorldState* world = worlds[static_cast<size_t>(WorldId)];

@@ -46,8 +46,8 @@ struct WorldIdRecord {
 /// `Dispose` is called or the last handle goes; dead, it is silent and empty.
 class World {
  public:
-  /// No world.
-  World() = default;
+  /// No world: dead from the beginning, and as harmless as one that was disposed.
+  World() : World(&WorldState::None()) {}
   explicit World(std::string_view name);
   /// For at most so many entities.
   explicit World(int32_t maxCapacity);
@@ -89,6 +89,16 @@ class World {
   static std::string WorldSuffix();
   static std::vector<World> GetWorlds();
   std::string ToString() const;
+
+  /// Gives back the memory that is not needed at the moment. Not while somebody walks a set.
+  void TrimExcess() const;
+  /// Puts values and members of sets in the order of the entities' ids, for whoever reads many of them in turn.
+  void Optimize() const;
+  /// Calls reader(const ComponentInfo& type, int32_t maxCapacity) for each type, in the order of their first use.
+  template <class F>
+  void ReadAllComponentTypes(F reader) const {
+    for (const PoolBase* pool : state_->used) reader(pool->Info(), pool->MaxCapacity());
+  }
 
   /// Tells everybody who listens, now and in the order in which they came.
   template <class Message>
@@ -187,6 +197,11 @@ class World {
     Pool<Stored<T>>& pool = Pool<Stored<T>>::In(*state_);
     pool.Use();
     return pool;
+  }
+  /// Every value of T, the world's own included: `for (HPComponent& hp : world.GetAll<HPComponent>())`.
+  template <class T>
+  PoolValues<Stored<T>> GetAll() const {
+    return PoolValues<Stored<T>>(GetComponentPool<T>());
   }
   /// How many values of T the world takes. True when that is now the limit.
   template <class T>
@@ -312,7 +327,8 @@ class World {
   WorldState* state_ = nullptr;
 };
 
-/// The four worlds of the game.
+/// The four worlds of the game. The simulation's is another one in each scene, and a copy does not hear of it: who
+/// outlives a scene keeps a reference.
 struct Universe {
   World PlayerWorld, SimulationWorld, DatabaseWorld, AppWorld;
 };

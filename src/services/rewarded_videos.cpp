@@ -30,8 +30,7 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
   using enum RewardedVideoResultEnum;
 
   void OnRequest(Entity offer) {
-    const World& level = universe_.SimulationWorld;
-    if (!requests_.IsEmpty() || (level && level.HasSingleton<WorldDisposingComponent>())) return;
+    if (!requests_.IsEmpty() || universe_.SimulationWorld.HasSingleton<WorldDisposingComponent>()) return;
     IAdController* ads = AdControllerLookup::Get(world);
     if (!ads || !ads->IsInitialized() || !HasVideoPlacementName(offer))
       return world.Publish(RewardedVideoResolved{offer, NotReady});
@@ -60,7 +59,7 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
     if (liveSeconds_ >= Patience) Resolve(world, requests_.GetFirstEntity(), Failed);
   }
 
-  Universe universe_;
+  const Universe& universe_;  // a copy would not hear of the next scene
   ecs::EntitySet requests_;
   float liveSeconds_ = 0;
 };

@@ -70,6 +70,6 @@ TEST(Gallery, ARecordThatDoesNotExistIsOneClearLine) {
     EntityUtility::Instantiate(gallery.Level(), 5000, {});
     FAIL();
   } catch (const std::exception& problem) {
-    EXPECT_STREQ(problem.what(), "there is no record 5000");
+    EXPECT_STREQ(problem.what(), "This should not happen anymore: there is no record 5000");
   }
 }

@@ -49,6 +49,33 @@ TEST(Components, HaveAccessorsAndFields) {
   EXPECT_FALSE(InfoOf<OwnerComponent>().IsSaved);
 }
 
+TEST(NoWorld, IsAsHarmlessAsADeadOne) {
+  World none;
+  EXPECT_FALSE(none);
+  EXPECT_EQ(none, Entity().GetWorld());
+  EXPECT_FALSE(none.CreateEntity().IsAlive());
+  SetInPause(none, true);
+  EXPECT_FALSE(HasInPause(none));
+  const EntitySet set = none.GetEntities().With<HPComponent>().AsSet();
+  const Subscription heard = none.Subscribe<int>([](int) { FAIL(); });
+  none.Publish(1);
+  none.Dispose();
+  EXPECT_EQ(set.Count(), 0);
+  EXPECT_FALSE(none.HasSingleton<HPComponent>());
+}
+
+TEST(Values, CanBeReadInTheOrderOfTheirOwners) {
+  World world("Test");
+  std::vector<Entity> tanks;
+  for (int i = 0; i < 200; ++i) tanks.push_back(world.CreateEntity());
+  for (int i = 200; i-- > 0;) SetHP(tanks[static_cast<size_t>(i)], {static_cast<float>(i)});
+  world.Set(HPComponent{-1});
+  world.Optimize();
+  float expected = -1;
+  for (const HPComponent& hp : world.GetAll<HPComponent>()) EXPECT_EQ(hp.Value, expected++);
+  EXPECT_EQ(expected, 200);
+}
+
 struct Hit {
   Entity Who;
   float Damage;

@@ -122,6 +122,8 @@ class Library final : public Machine {
     if (Of(world).WorldId()) WithType(type, [&]<class T>() { trace.push_back(Of(world).SetMaxCapacity<T>(capacity)); });
   }
   void Publish(int world, int value) override { Of(world).Publish(value); }
+  void Optimize(int world) override { Of(world).Optimize(); }
+  void TrimExcess(int world) override { Of(world).TrimExcess(); }
 
   void Subscribe(int number, int event, int type) override {
     const int handler = subscriptions++;
@@ -282,8 +284,12 @@ void Act(Machine& machine, uint64_t seed) {
   const size_t recent = std::min<size_t>(machine.known.size(), 25);
   const Entity entity = machine.known[machine.known.size() - 1 - dice() % recent];
   const Entity other = machine.known[machine.known.size() - 1 - dice() % recent];
-  const int what = roll(200);
-  if (what < 22) {
+  const int what = roll(202);
+  if (what == 200) {
+    machine.Optimize(world);
+  } else if (what == 201) {
+    machine.TrimExcess(world);
+  } else if (what < 22) {
     machine.Create(world);
   } else if (what < 36) {
     machine.Dispose(entity);

@@ -379,6 +379,15 @@ class Model final : public Machine {
     if (!world->gone) Tell(world, Message, 0, value);
   }
 
+  void Optimize(int number) override {
+    const Where world = all_[static_cast<size_t>(number)];
+    if (world->gone) return;
+    for (auto& [type, pool] : world->pools)
+      std::ranges::sort(pool.slots, {}, [](const Slot& slot) { return slot.owners.front(); });
+    for (const auto& set : found_)
+      if (set->world == world && set->query.key < 0) std::ranges::sort(set->members, {}, &Entity::EntityId);
+  }
+
   void Subscribe(int number, int event, int type) override {
     const Where world = all_[static_cast<size_t>(number)];
     const int handler = subscriptions++;

@@ -60,7 +60,7 @@ void DatabaseWorld::Initialize() {
   database.records.fill(Entity::Dummy);
   for (const Entity record : database.world)
     if (HasGUID(record)) database.records[static_cast<size_t>(GetGUID(record).Value)] = record;
-  Timed("text form", [] {
+  Timed("InitializeUtf8AoTCode", [] {
     if (!CheckTextForms()) ecs::Log({}, "A component does not come back from its text", ecs::LogKind::AlwaysError);
   });
 }

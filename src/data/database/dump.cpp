@@ -1,5 +1,6 @@
 #include "components/records.h"
 #include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "data/database/records.h"
 #include "data/serialization/entity_json.h"
 #include "data/serialization/saved_types.h"
@@ -35,7 +36,7 @@ class LineWriter final : public ecs::ComponentReader {
 
 std::string DatabaseWorld::Dump() {
   std::string text;
-  for (int64_t guid = 1; GetEntityByGUID(guid) != Entity::Dummy || guid < 1209; ++guid) {
+  for (int64_t guid = 1; guid <= GUIDConstants::HighestGUID; ++guid) {
     const Entity record = GetEntityByGUID(guid);
     if (record == Entity::Dummy) continue;
     LineWriter line;

@@ -41,8 +41,9 @@ EntityUtility::Made EntityUtility::Instantiate(const World& world, int64_t guid,
                                                Entity owner) {
   const Entity record = DatabaseWorld::GetEntityByGUID(guid);
   if (!HasAssetReferenceGUID(record))
-    throw std::invalid_argument(record == Entity::Dummy ? "there is no record " + std::to_string(guid)
-                                                        : "record " + std::to_string(guid) + " has no template");
+    throw std::invalid_argument("This should not happen anymore: " +
+                                (record == Entity::Dummy ? "there is no record " + std::to_string(guid)
+                                                         : "record " + std::to_string(guid) + " has no template"));
   const SharedText key = GetAssetReferenceGUID(record).Value;
   Object& root = Engine::Current().Get<Templates>().Make(key.View(), position, rotation);
   auto* authoring = root.Find<EntityAuthoringBehavior>();

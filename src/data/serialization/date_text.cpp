@@ -1,5 +1,6 @@
 #include "data/serialization/date_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <chrono>
 #include <cstdio>
@@ -13,6 +14,7 @@ using std::chrono::sys_days;
 
 constexpr int64_t TicksPerMinute = 60 * DateTime::TicksPerSecond, TicksPerDay = 24 * 60 * TicksPerMinute;
 constexpr int64_t EpochTicks = 621'355'968'000'000'000;  // 1970, where the system's clock begins
+constexpr int64_t LastTick = 3'155'378'975'999'999'999;   // of the year 9999: later ones have no text
 
 /// How far the device's clock is ahead of UTC at this moment of UTC.
 int64_t LocalOffset(int64_t utcTicks) {
@@ -127,7 +129,7 @@ std::optional<DateTime> ParseDate(std::string_view text) {
   const std::optional<int64_t> offset = TakeOffset(text);
   if (!offset || !text.empty()) return std::nullopt;
   const int64_t utc = ticks - *offset;
-  return DateTime{utc + LocalOffset(utc), DateKind::Local};
+  return DateTime{std::clamp(utc + LocalOffset(utc), int64_t{0}, LastTick), DateKind::Local};
 }
 
 }  // namespace treadline

@@ -31,7 +31,11 @@ int32_t HashOf(bool value) { return value; }
 
 /// The fewest digits that read back to the same value, without an exponent where that stays short.
 void Write(std::string& text, float value) {
-  if (value == 0 || !std::isfinite(value)) {  // there is no text for the others, and a save must be readable
+  if (!std::isfinite(value)) {  // there is no text for it, and a save must be readable
+    ecs::Log({}, "A value that is no number was written as 0", ecs::LogKind::AlwaysError);
+    value = 0;
+  }
+  if (value == 0) {
     text += '0';
     return;
   }

@@ -170,7 +170,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
         scenes_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
         players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
         units_(world.GetEntities().With<HPComponent>().AsSet()),
-        attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()) {
+        attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
+        medals_(universe.AppWorld.GetEntities().With<MedalSettings>().AsSet()) {
     Steps().Drain<LevelCompletedCommand>(&ProcessLevelCompletedCommandSystem::OnCommand);
   }
 
@@ -226,9 +227,9 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
 
   /// Once for a level, however often it is won.
   void AwardMedal(CampaignTypeEnum campaign, int level) {
-    const auto settings = AssetRef<MedalSettings>(MedalSettingsKey).Wait();
-    if (!settings) return LogErrorAlways("Missing medalsettings");
-    const std::shared_ptr<const Medal> medal = settings->FindMedal(campaign, level);
+    if (medals_.IsEmpty()) return LogErrorAlways("Missing medalsettings");
+    const std::shared_ptr<const Medal> medal =
+        medals_.GetFirstEntity().Get<MedalSettings>().FindMedal(campaign, level);
     const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, campaign, level);
     if (!medal || !record.IsAlive() || HasMedalSeen(record)) return;
     SetMedalSeen(record, true);
@@ -244,7 +245,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   World playerWorld_;
-  ecs::EntitySet scenes_, players_, units_, attackers_;
+  ecs::EntitySet scenes_, players_, units_, attackers_, medals_;
   std::optional<LevelCompletedCommand> command_;
 };
 SYSTEM(ProcessLevelCompletedCommandSystem)

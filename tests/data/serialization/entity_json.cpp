@@ -95,6 +95,14 @@ TEST(EntityJson, ValuesHaveOneTextEach) {
     EXPECT_EQ(Again('{' + std::string(read) + '}'), '{' + std::string(written) + '}');
 }
 
+// Whatever the device's clock makes of them.
+TEST(EntityJson, TheEndsOfTimeCanBeReadAgain) {
+  for (const char* date : {"0001-01-01T00:00:00+14:00", "9999-12-31T23:59:59-14:00"}) {
+    const std::string once = Again(R"({"InstallDate":{"Value":")" + std::string(date) + "\"}}");
+    EXPECT_EQ(Again(once), once);
+  }
+}
+
 TEST(EntityJson, DamagedTextIsRefusedWithThePlace) {
   struct Case {
     const char *text, *error;
