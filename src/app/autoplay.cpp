@@ -142,8 +142,7 @@ void Autoplay::Watch(const World& level) {
 
 void Autoplay::End(bool isWon, int stars) {
   const GameplayStatComponent& stat = GetGameplayStat(level_);
-  result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, stat.EnemiesKilled,
-             x_};
+  result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
 }
 
 Autoplay::Hands Autoplay::Decide(Entity tank) {

@@ -12,7 +12,7 @@ namespace treadline {
 struct RunResult {
   bool isWon = false;
   float seconds = 0, damageTaken = 0;
-  int stars = 0, shots = 0, hits = 0, kills = 0;
+  int stars = 0, shots = 0, hits = 0;
   float x = 0;  // where it ended
   /// "won 92.4 s, 85 damage, 2 stars, 24 shots, 18 hits"
   std::string ToString() const;

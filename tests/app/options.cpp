@@ -35,6 +35,7 @@ TEST(Options, NonsenseIsNamed) {
                                             {"--size", "99999x10"},
                                             {"--screenshot", "a.png"},
                                             {"--screenshot", "5:"},
-                                            {"--headless", "--screenshot", "5:a.png"}};
+                                            {"--headless", "--screenshot", "5:a.png"},
+                                            {"--headless", "--autoplay"}};
   for (const auto& arguments : cases) EXPECT_NE(ReadOptions(arguments).problem, "") << arguments.front();
 }
