@@ -74,11 +74,11 @@ Task<bool> LoadingGUI::Fade(float from, float to) {
   for (float share = from; (to - share) * way > 0;) {
     share += way * FrameSeconds() / Duration;
     group_->alpha = std::max(0.0f, share);
-    if (!co_await NextFrame(alive)) co_return false;
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return false;
     if (fade_ != mine) co_return false;
   }
   group_->alpha = to;
-  if (!co_await NextFrame(alive)) co_return false;
+  if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return false;
   co_return fade_ == mine;
 }
 
@@ -102,7 +102,7 @@ Task<> LoadingGUI::StartAnim(Entity passage, CancelToken token) {
   }
   // Whether the new scene is there or the old one has stayed: the player wants to see it.
   const float from = token.Cancelled() ? self->group_->alpha : Settled;
-  if (!co_await self->Fade(from, 0)) co_return;
+  if (const bool goesOn = co_await self->Fade(from, 0); !goesOn) co_return;
   if (passage.IsAlive()) passage.Set(LoadingFinished{});
   self->group_->SetBlocksPointer(false);
   self->group_->SetInteractable(false);

@@ -100,7 +100,7 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 
 Task<> Logo::StartTankRoll(Ref<Logo> logo) {
   const CancelToken alive = logo->AliveToken();
-  if (!co_await Delay(milliseconds(350), Clock::Game, alive)) co_return;
+  if (const bool goesOn = co_await Delay(milliseconds(350), Clock::Game, alive); !goesOn) co_return;
   const float left = logo->TankStartPos, right = -left;
   const float seconds = static_cast<float>(logo->WaitDuration + 2 * logo->FadeDuration) / 1000;
   const Ref<Object> tank = logo->TankTransform;

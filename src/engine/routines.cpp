@@ -21,7 +21,7 @@ Task<> RepeatWith(float delay, Clock clock, std::function<float(float)> act, Can
       delay = act(delay);
       passed = 0;
     }
-    if (!co_await NextFrame(token)) co_return;
+    if (const bool goesOn = co_await NextFrame(token); !goesOn) co_return;
   }
 }
 
@@ -55,14 +55,15 @@ Task<> EnumeratorExtension::PeriodicAction(float duration, Clock clock, std::fun
   for (float passed = 0; passed < duration;) {
     action(passed / duration);
     passed += DeltaOf(clock);
-    if (!co_await NextFrame(token)) co_return;
+    if (const bool goesOn = co_await NextFrame(token); !goesOn) co_return;
   }
   action(1);
   if (atEnd) atEnd();
 }
 
 Task<> AnimationExtension::Wait(Ref<ClipPlayer> player, CancelToken token) {
-  if (co_await NextFrame(token)) co_await Until([player] { return !player || !player->IsPlaying(); }, token);
+  if (const bool goesOn = co_await NextFrame(token); goesOn)
+    co_await Until([player] { return !player || !player->IsPlaying(); }, token);
 }
 
 Task<> AnimationExtension::WhilePlaying(Ref<ClipPlayer> player, std::string clip, CancelToken token) {

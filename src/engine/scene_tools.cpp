@@ -60,7 +60,7 @@ Task<> TransformExtension::Shake(Ref<Object> object, float seconds, Vec2 amplitu
     const Vec3 offset = Vec3(x, y, 0) * (seconds - total);
     const float duration = glm::length(offset) * secondsPerUnit;
     for (float progress = 0; progress < 1;) {
-      if (!co_await NextFrame(token) || !object) co_return;
+      if (const bool goesOn = co_await NextFrame(token); !goesOn || !object) co_return;
       total += engine.Now().unscaledDelta;
       const auto passed = static_cast<float>(engine.Now().unscaledTime - begin);
       progress = duration > 0 ? 1.01f * glm::smoothstep(0.0f, duration, passed) : 1;

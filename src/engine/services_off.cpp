@@ -12,7 +12,7 @@ const MaybeText NotAvailable = "not available";
 template <class Answer>
 void AnswerLater(CancelToken token, Answer answer) {
   const auto wait = [](CancelToken alive, Answer say) -> Task<> {
-    if (co_await NextFrame(alive)) say();
+    if (const bool goesOn = co_await NextFrame(alive); goesOn) say();
   };
   Detach(wait(std::move(token), std::move(answer)), "service");
 }

@@ -64,7 +64,7 @@ Task<> PostProcessingEffectController::Fade(float direction) {
   while (currentDuration_ != end) {
     currentDuration_ = std::clamp(currentDuration_ + direction * Engine::Current().Now().delta, 0.0f, duration_);
     SetIntensity(currentDuration_ / duration_);
-    if (!co_await NextFrame(alive)) co_return;
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
   }
   SetIntensity(currentDuration_ / duration_);
   if (direction > 0) co_return;

@@ -12,7 +12,7 @@ Task<> GlobalScreenFade::Fade(bool covers, std::function<void()> onFinish) {
   isFading_ = true;
   Canvas->SetEnabled(true);
   const auto cover = [image = FadeImage](float share) { image->alpha = share; };
-  if (!co_await Progress(Seconds, Clock::Unscaled, cover, AliveToken(), !covers)) co_return;
+  if (const bool goesOn = co_await Progress(Seconds, Clock::Unscaled, cover, AliveToken(), !covers); !goesOn) co_return;
   const CancelToken alive = AliveToken();
   if (onFinish) onFinish();
   if (alive.Cancelled()) co_return;

@@ -93,7 +93,12 @@ Task<CloudLoadResult> ICloud::LoadProgressFromCloud(World appWorld, std::string 
 Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::vector<uint8_t> bytes) {
   const bool isSignedIn = co_await Init(std::move(appWorld));
   if (!isSignedIn) co_return "not signed in";
-  MaybeText problem = co_await Provider().Store(std::move(info), std::move(bytes));
+  MaybeText problem;
+  try {
+    problem = co_await Provider().Store(std::move(info), std::move(bytes));
+  } catch (const std::exception& failure) {
+    problem = failure.what();
+  }
   if (problem) Complain("Cloud save failed: " + *problem);
   co_return problem;
 }

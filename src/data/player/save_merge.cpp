@@ -98,7 +98,7 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
     const bool useLocal =
         SaveLoadDecision::UseLocalOnMerge(result.LocalMapCompletion, result.CloudMapCompletion, preferLocal);
     Note(fmt::format("Map completition: Local: {}, Cloud: {}, useLocal: {}", result.LocalMapCompletion,
-                     result.CloudMapCompletion, useLocal));
+                     result.CloudMapCompletion, useLocal ? "True" : "False"));
     (useLocal ? candidate : local.Data).reset();
   }
 

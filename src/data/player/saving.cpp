@@ -22,7 +22,7 @@ class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSyste
 
  private:
   void OnEntity(Entity request) override {
-    if (HasSaveFile(request)) return Log("Save file already loaded: true");
+    if (HasSaveFile(request)) return Log("Save file already loaded: True");
     const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
     const auto [state, data] = LocalSaveFile::Load(path);
     const std::string_view stateName = NamesOf(state).NameOf(static_cast<int32_t>(state));
@@ -30,6 +30,7 @@ class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSyste
     LogAlways(fmt::format("Read data from file: {} state: {}", path, stateName));
     SetSaveFile(request, {data});
     SetSaveFileOrigin(request, {SaveFileOriginEnum::LocalStorage});
+    Log("Save file loaded from: " + path);
   }
 };
 SYSTEM(LoadPlayerDataFromFileSystemSystem)

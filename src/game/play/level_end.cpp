@@ -14,7 +14,8 @@ void LevelEnd::TriggerBegin(const Contact& contact) {
 
 Task<> LevelEnd::Complete() {
   const World world = world_;
-  if (co_await engine::Delay(std::chrono::milliseconds(static_cast<int>(Delay * 1000)), Clock::Game, AliveToken()))
+  const std::chrono::milliseconds wait(static_cast<int>(Delay * 1000));
+  if (const bool goesOn = co_await engine::Delay(wait, Clock::Game, AliveToken()); goesOn)
     world.Publish(LevelCompletedCommand{false});
 }
 

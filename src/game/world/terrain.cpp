@@ -97,7 +97,8 @@ class MudSystem final : public ecs::EntityReactiveSystem {
   /// What already flies comes down before the emitter may be used elsewhere.
   Task<> Release(TerrainEmitter emitter) {
     SetRate(emitter, 0);
-    if (!co_await engine::Delay(std::chrono::seconds(1), Clock::Game, token_.Token()) || !emitter.Effect) co_return;
+    const bool goesOn = co_await engine::Delay(std::chrono::seconds(1), Clock::Game, token_.Token());
+    if (!goesOn || !emitter.Effect) co_return;
     emitter.Effect->SetActive(false);
     pool_[emitter.Ground].push_back(emitter.Effect);
   }

@@ -21,7 +21,7 @@ Task<> DefeatGUI::Present() {
   co_await AwaitTank(token);
   const double left = static_cast<double>(Delay) - (Engine::Current().Now().unscaledTime - start);
   const auto rest = std::chrono::milliseconds(static_cast<int>(left * 1000));
-  if (left > 0 && !co_await engine::Delay(rest, Clock::Game, token)) co_return;
+  if (left > 0) co_await engine::Delay(rest, Clock::Game, token);
   if (token.Cancelled()) co_return;
   OnShow();
   co_await PlayXp(token);

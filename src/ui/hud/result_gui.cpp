@@ -35,7 +35,7 @@ Task<> ResultGUI::AwaitTank(CancelToken token) {
       world.HasSingleton<TankRenderCamera>() ? world.GetSingleton<TankRenderCamera>() : Ref<TankRenderCamera>();
   const double end = Engine::Current().Now().unscaledTime + LongestWait;
   const auto isReady = [=] { return !camera || camera->IsStaged() || Engine::Current().Now().unscaledTime > end; };
-  if (!co_await Until(isReady, token)) co_return;
+  if (const bool goesOn = co_await Until(isReady, token); !goesOn) co_return;
   TankImage->texture = camera ? camera->RT : nullptr;
   TankImage->Owner().SetActive(camera && camera->IsStaged());
 }

@@ -110,7 +110,7 @@ class TipSystem final : public ecs::ExecuteSystem {
   Task<> TellLater(SingleStory story) {
     World told = world;
     const CancelToken leaving = leaving_.Token();
-    if (!co_await Delay(std::chrono::milliseconds(1000), Clock::Game, leaving)) co_return;
+    if (const bool goesOn = co_await Delay(std::chrono::milliseconds(1000), Clock::Game, leaving); !goesOn) co_return;
     told.CreateEntity().Set(story);
   }
 

@@ -28,7 +28,7 @@ void TrackedMessageGUI::Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 
 Task<> TrackedMessageGUI::HideLater(int show) {
   const CancelToken alive = AliveToken();
   const auto time = std::chrono::milliseconds(static_cast<int>(VisibleSeconds * 1000));
-  if (!co_await Delay(time, Clock::Game, alive) || shows_ != show) co_return;
+  if (const bool goesOn = co_await Delay(time, Clock::Game, alive); !goesOn || shows_ != show) co_return;
   co_await Panel->Owner().Find<HerpElement>()->HideAsync();
   if (!alive.Cancelled() && shows_ == show) Owner().SetActive(false);
 }

@@ -100,14 +100,16 @@ Task<> VictoryGUI::Present() {
 
 Task<> VictoryGUI::DropStars(CancelToken token) {
   if (starDropFrom_ >= starDropTo_) co_return;
-  if (!co_await Delay(milliseconds(STAMP_DELAY_MILLISECONDS), Clock::Unscaled, token)) co_return;
+  if (const bool goesOn = co_await Delay(milliseconds(STAMP_DELAY_MILLISECONDS), Clock::Unscaled, token); !goesOn)
+    co_return;
   for (int i = starDropFrom_; i < starDropTo_; ++i) {
     const Ref<Image> star = StarImages[static_cast<size_t>(i)], drop = StarDropImages[static_cast<size_t>(i)];
     star->Owner().MoveLast();
     drop->Owner().SetActive(true);
     const auto fade = [drop](float alpha) { drop->alpha = alpha; };
-    if (!co_await ScaleIn(drop->Owner(), STAR_DROP_START_SCALE, STAR_DROP_OVERSHOOT, STAR_DROP_DURATION, fade, token))
-      co_return;
+    const bool hasLanded = co_await ScaleIn(drop->Owner(), STAR_DROP_START_SCALE, STAR_DROP_OVERSHOOT,
+                                            STAR_DROP_DURATION, fade, token);
+    if (!hasLanded) co_return;
     star->sprite = EarnedStarSprite;
     drop->Owner().SetActive(false);
   }
@@ -117,10 +119,12 @@ Task<> VictoryGUI::PressStamp(CancelToken token) {
   const bool isHard = xpReward.Difficulty >= LevelDifficultyEnum::Hard;
   const float from = isHard ? STAR_DROP_START_SCALE : 1.3f;
   const Ref<UiGroup> stamp = DifficultyStamp;
-  if (!co_await Delay(milliseconds(STAMP_DELAY_MILLISECONDS), Clock::Unscaled, token)) co_return;
-  const auto fade = [stamp](float alpha) { stamp->alpha = alpha; };
-  if (!co_await ScaleIn(stamp->Owner(), from, isHard ? STAR_DROP_OVERSHOOT : 0, isHard ? 0.3f : 0.2f, fade, token))
+  if (const bool goesOn = co_await Delay(milliseconds(STAMP_DELAY_MILLISECONDS), Clock::Unscaled, token); !goesOn)
     co_return;
+  const auto fade = [stamp](float alpha) { stamp->alpha = alpha; };
+  const bool isPressed =
+      co_await ScaleIn(stamp->Owner(), from, isHard ? STAR_DROP_OVERSHOOT : 0, isHard ? 0.3f : 0.2f, fade, token);
+  if (!isPressed) co_return;
   const std::string multiplier =
       Engine::Current().Get<Localization>().Number(static_cast<double>(xpReward.Multiplier), 1);
   XpMultiplierText->text.Set(LocalizedText(LocalizationKeys::xp_multiplier).With("0", multiplier).Text());
@@ -140,7 +144,7 @@ Task<> VictoryGUI::PresentReward(GameplayStatRewardComponent reward, AdditionalG
     SetValue(*EnemiesKilledRewardText, additional.SoftCurrency, reward.SoftCurrency, share);
   };
   show(0);
-  if (!co_await Delay(milliseconds(1000), Clock::Unscaled, token)) co_return;
+  if (const bool goesOn = co_await Delay(milliseconds(1000), Clock::Unscaled, token); !goesOn) co_return;
   co_await Progress(0.5f, Clock::Unscaled, show, token);
 }
 

@@ -31,10 +31,10 @@ void ErrorPopupGUI::ShowError(Entity request) {
 Task<> ErrorPopupGUI::Display(Ref<ErrorPopupGUI> popup, milliseconds duration) {
   const CancelToken alive = popup->AliveToken();
   popup->Herp->Show();
-  if (!co_await Delay(duration, Clock::Unscaled, alive)) co_return;
+  if (const bool goesOn = co_await Delay(duration, Clock::Unscaled, alive); !goesOn) co_return;
   popup->Herp->Hide();
   const milliseconds motion(static_cast<int>(popup->Herp->Duration * 1000));
-  if (!co_await Delay(motion, Clock::Unscaled, alive)) co_return;
+  if (const bool goesOn = co_await Delay(motion, Clock::Unscaled, alive); !goesOn) co_return;
   if (popup->guiEntity_.IsAlive()) SetShowingError(popup->guiEntity_, false);
 }
 

@@ -57,7 +57,7 @@ Task<> PlayerXpBarGUI::PlayGain(PlayerXpUtility::State start, int gained, std::f
       onProgress(Ratio(shown, gained));
       state = {state.Level + 1, 0};
       const int more = PlayerXpUtility::LevelUpReward(state.Level);
-      if (!co_await PlayLevelUp(state.Level, reward, reward + more, token)) co_return;
+      if (const bool goesOn = co_await PlayLevelUp(state.Level, reward, reward + more, token); !goesOn) co_return;
       reward += more;
     }
     state.Xp += target - shown;

@@ -46,7 +46,7 @@ Task<> MainMenuController::Move(Ref<MainMenuController> menu, int toMap) {
     passed += Engine::Current().Now().delta;
     const float share = KorvathMathUtil::EaseInOutQuad(0, 1, passed / LERP_DURATION);
     menu->TellListeners([&](IMainMenuScrollListener& listener) { listener.OnScrolling(fromMap, toMap, share); });
-    if (!co_await NextFrame(alive)) co_return;
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
   }
   menu->InstantTransition(toMap);
   menu->isTransitioning_ = false;
