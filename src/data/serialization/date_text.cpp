@@ -14,7 +14,7 @@ using std::chrono::sys_days;
 
 constexpr int64_t TicksPerMinute = 60 * DateTime::TicksPerSecond, TicksPerDay = 24 * 60 * TicksPerMinute;
 constexpr int64_t EpochTicks = 621'355'968'000'000'000;  // 1970, where the system's clock begins
-constexpr int64_t LastTick = 3'155'378'975'999'999'999;   // of the year 9999: later ones have no text
+constexpr int64_t LastTick = 3'155'378'975'999'999'999;  // of the year 9999: later ones have no text
 
 /// How far the device's clock is ahead of UTC at this moment of UTC.
 int64_t LocalOffset(int64_t utcTicks) {

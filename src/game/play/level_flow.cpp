@@ -228,8 +228,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   /// Once for a level, however often it is won.
   void AwardMedal(CampaignTypeEnum campaign, int level) {
     if (medals_.IsEmpty()) return LogErrorAlways("Missing medalsettings");
-    const std::shared_ptr<const Medal> medal =
-        medals_.GetFirstEntity().Get<MedalSettings>().FindMedal(campaign, level);
+    const std::shared_ptr<const Medal> medal = medals_.GetFirstEntity().Get<MedalSettings>().FindMedal(campaign, level);
     const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, campaign, level);
     if (!medal || !record.IsAlive() || HasMedalSeen(record)) return;
     SetMedalSeen(record, true);
