@@ -20,7 +20,12 @@ Vec2 WithoutDeadZone(Vec2 push) {
 
 }  // namespace
 
-bool Input::BackPressed() const { return PressedNow(SDL_SCANCODE_ESCAPE) || PressedNow(SDL_SCANCODE_AC_BACK); }
+bool Input::TakeBack() {
+  const bool pressed = PressedNow(SDL_SCANCODE_ESCAPE) || PressedNow(SDL_SCANCODE_AC_BACK);
+  pressedNow_.reset(SDL_SCANCODE_ESCAPE);
+  pressedNow_.reset(SDL_SCANCODE_AC_BACK);
+  return pressed;
+}
 
 std::optional<Vec2> Input::HoveringMouse() const {
   return mouseHovers_ && !mouseDown_ ? std::optional(pointer_) : std::nullopt;
@@ -60,7 +65,10 @@ void Input::BeginFrame() {
   }
   touches_.resize(kept);
   for (const auto& map : maps_) {
-    for (const auto& action : map->actions_) action->pressedNow_ = action->releasedNow_ = false;
+    for (const auto& action : map->actions_) {
+      action->pressedNow_ = action->releasedNow_ = false;
+      action->pushed_ = {};
+    }
   }
 }
 

@@ -34,6 +34,8 @@ class InputAction {
  public:
   Signal<const InputAction&> started, performed, cancelled;
   Vec2 Value() const { return value_; }
+  /// The last push of this frame, even if it is over.
+  Vec2 Pushed() const { return IsPressed() ? value_ : pushed_; }
   bool IsPressed() const { return value_ != Vec2{}; }
   bool PressedNow() const { return pressedNow_; }
   bool ReleasedNow() const { return releasedNow_; }
@@ -54,7 +56,7 @@ class InputAction {
 
   std::string name_;
   std::vector<Binding> bindings_;
-  Vec2 value_{};
+  Vec2 value_{}, pushed_{};
   bool pressedNow_ = false, releasedNow_ = false;
   bool waits_ = false;  // a button held while its map is enabled counts from its next press
 };
@@ -91,8 +93,8 @@ class Input : public Room {
   std::optional<Vec2> HoveringMouse() const;
   bool IsHeld(Key key) const { return IsKey(key) && held_[static_cast<size_t>(key)]; }
   bool PressedNow(Key key) const { return IsKey(key) && pressedNow_[static_cast<size_t>(key)]; }
-  /// Escape or the platform's back key: once for each press.
-  bool BackPressed() const;
+  /// Escape or the platform's back key. The first who asks has it, so that one press closes one thing.
+  bool TakeBack();
   /// Stick or direction pad of any gamepad.
   Vec2 Stick() const { return stick_; }
   /// How far the mouse wheel was turned since the last frame, in notches: to the right, and away from the player.

@@ -101,6 +101,7 @@ void InputAction::Become(Vec2 value) {
   if (value == value_) return;
   const bool starts = !IsPressed();
   value_ = value;
+  if (IsPressed()) pushed_ = value;
   pressedNow_ = pressedNow_ || starts;
   releasedNow_ = releasedNow_ || !IsPressed();
   if (starts) Told([this] { started(*this); });

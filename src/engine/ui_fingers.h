@@ -43,6 +43,7 @@ struct Ui::Fingers {
   void Hover(Pointer&, Object* top);
   void Navigate();
   bool MoveSelection(Vec2 direction);
+  bool IsCovered(const Object&);
   void Show(const Selectable&);
   Selectable* Neighbour(const Selectable& from, Vec2 direction);
   Selectable* Next(const Selectable* from, int step);

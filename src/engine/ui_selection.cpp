@@ -1,5 +1,9 @@
 #include <SDL_scancode.h>
 
+#include <algorithm>
+#include <cmath>
+#include <span>
+
 #include "engine/ui_fingers.h"
 
 namespace engine {
@@ -7,6 +11,15 @@ namespace engine {
 namespace {
 
 constexpr double FirstRepeat = .5, NextRepeat = .12;
+
+/// Sticks go one step at a time too, along the axis on which they are pushed further.
+Vec2 StepOf(Vec2 push) {
+  constexpr float Enough = .5f;
+  const bool sideways = std::abs(push.x) >= std::abs(push.y);
+  const float along = sideways ? push.x : push.y;
+  if (std::abs(along) < Enough) return {};
+  return sideways ? Vec2(std::copysign(1.f, along), 0) : Vec2(0, std::copysign(1.f, along));
+}
 
 }  // namespace
 
@@ -24,7 +37,7 @@ void Ui::Fingers::Select(Object* object) {
 void Ui::Fingers::Navigate() {
   Input& input = Engine::Current().Get<Input>();
   ActionMap& actions = input.Map("Ui");
-  const Vec2 direction = actions.Find("Move").Value();
+  const Vec2 direction = StepOf(actions.Find("Move").Pushed());
   const double now = Engine::Current().Now().unscaledTime;
   bool used = false;
   if (input.PressedNow(SDL_SCANCODE_TAB)) {
@@ -37,19 +50,27 @@ void Ui::Fingers::Navigate() {
     used = MoveSelection(direction);
   }
   heldDirection_ = direction;
-  if (!used && selected && actions.Find("Submit").PressedNow()) {
+  if (!used && selected && !IsCovered(*selected) && actions.Find("Submit").PressedNow()) {
     PointerEvent submit{.kind = UiEvent::Submit};
     Deliver(selected.Get(), submit);
   }
 }
 
 bool Ui::Fingers::MoveSelection(Vec2 direction) {
-  Selectable* from = selected ? selected->Find<Selectable>() : nullptr;
+  Selectable* from = selected && !IsCovered(*selected) ? selected->Find<Selectable>() : nullptr;
   if (from != nullptr && from->CanInteract() && from->OnMove(direction)) return true;
   const Selectable* to = from != nullptr ? Neighbour(*from, direction) : Next(nullptr, 1);
   if (to == nullptr) return false;
   Show(*to);
   return true;
+}
+
+/// Something lies over it, such as a popup that was opened with a finger.
+bool Ui::Fingers::IsCovered(const Object& object) {
+  const size_t first = ui.tree_->FirstUncovered();
+  const auto& nodes = ui.tree_->nodes;
+  return std::any_of(nodes.begin(), nodes.begin() + static_cast<std::ptrdiff_t>(first),
+                     [&](const Tree::Node& node) { return &node.rect->Owner() == &object; });
 }
 
 /// Selects it and brings it into every window that it is seen through.
@@ -72,23 +93,24 @@ Selectable* Ui::Fingers::Neighbour(const Selectable& from, Vec2 direction) {
   if (here == nullptr) return nullptr;
   const Vec2 start = middle(*here);
   Selectable* best = nullptr;
-  float bestScore = 0;
-  ui.tree_->Refresh();
-  for (const Tree::Node& node : ui.tree_->nodes) {
+  float shortest = 0;
+  const size_t first = ui.tree_->FirstUncovered();
+  for (const Tree::Node& node : std::span(ui.tree_->nodes).subspan(first)) {
     auto* other = node.rect->Owner().Find<Selectable>();
     if (other == nullptr || other == &from || !other->byKeys || !other->CanInteract()) continue;
     const Vec2 way = middle(*node.rect) - start;
     const float ahead = way.x * direction.x + way.y * direction.y;
-    const float score = ahead / (way.x * way.x + way.y * way.y + 1e-6f);
-    if (ahead > 0 && score > bestScore) bestScore = score, best = other;
+    const float aside = std::abs(way.x * direction.y) + std::abs(way.y * direction.x);
+    const float detour = ahead + 2 * aside;
+    if (ahead > 0 && (best == nullptr || detour < shortest)) shortest = detour, best = other;
   }
   return best;
 }
 
 /// In the order of drawing, and around at the ends, so that each can be reached.
 Selectable* Ui::Fingers::Next(const Selectable* from, int step) {
-  ui.tree_->Refresh();
-  const auto& nodes = ui.tree_->nodes;
+  const size_t first = ui.tree_->FirstUncovered();
+  const auto nodes = std::span(ui.tree_->nodes).subspan(first);
   const int count = static_cast<int>(nodes.size());
   int at = step > 0 ? -1 : count;
   for (int i = 0; i < count; ++i) {

@@ -103,6 +103,21 @@ void Ui::Tree::FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst) 
   }
 }
 
+size_t Ui::Tree::FirstUncovered() {
+  Refresh();
+  for (auto sheet = sheets.rbegin(); sheet != sheets.rend(); ++sheet) {
+    if (!sheet->overlay || !sheet->canvas->takesPointer) continue;
+    const Vec2 whole = nodes[sheet->first].rect->OnCanvas()->Owner().Find<UiRect>()->size_;
+    for (size_t i = sheet->end; i-- > sheet->first;) {
+      const UiRect& rect = *nodes[i].rect;
+      const Graphic* graphic = rect.beside_.graphic;
+      const bool covers = whole.x > 0 && rect.size_.x >= whole.x && rect.size_.y >= whole.y;
+      if (covers && graphic != nullptr && graphic->takesPointer && SumOfGroups(rect).blocksPointer) return i;
+    }
+  }
+  return 0;
+}
+
 GroupSum Ui::Tree::SumOfGroups(const UiRect& rect) {
   GroupSum sum;
   for (const UiRect* above = &rect; above != nullptr; above = above->Above()) {

@@ -52,6 +52,8 @@ struct Ui::Tree {
   void Refresh();
   /// The objects that the pixel touches, from the top down.
   void FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst);
+  /// The first that keys may reach: the topmost thing that covers its whole canvas hides what lies below it.
+  size_t FirstUncovered();
   /// Places all rectangles and arranges what has changed or, where given, everything within.
   void Arrange(const UiRect* within);
 

@@ -13,8 +13,9 @@ class AndroidBackInputSystem final : public ecs::ExecuteSystem {
 
  private:
   void OnUpdate() override {
-    if (!Engine::Current().Get<Input>().BackPressed()) return;
-    if (HasInGame(world) && !HasInPause(world)) world.Publish(PauseCommand{});
+    Engine& engine = Engine::Current();
+    if (!HasInGame(world) || HasGameplayStatReward(world) || engine.Now().paused) return;
+    if (engine.Get<Input>().TakeBack()) world.Publish(PauseCommand{});
   }
 };
 SYSTEM(AndroidBackInputSystem)

@@ -32,7 +32,8 @@ Slider& AddSlider(Object& panel, int line, TextKey name) {
   fill.sprite = InterfaceSprite("ui-bar-amber");
   fill.takesPointer = false;
   AddPicture(bar, "knob", {Right, {}, {76, 76}, Middle}, "ui-knob");
-  Slider& slider = touched.Add<Slider>();
+  FramedSlider& slider = touched.Add<FramedSlider>();
+  slider.Frame = AddChosenFrame(touched);
   slider.target = fill;
   slider.display = bar;
   return slider;

@@ -76,6 +76,15 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey
   return label;
 }
 
+Object& AddChosenFrame(Object& control) {
+  Object& frame = AddCover(control, "frame", -6);
+  Image& rim = frame.Add<Image>();
+  rim.sprite = InterfaceSprite("ui-chosen");
+  rim.takesPointer = false;
+  frame.SetActive(false);
+  return frame;
+}
+
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate) {
   constexpr std::array<std::string_view, 4> drawings{"ui-button", "ui-button-action", "ui-button-buy",
                                                      "ui-button-danger"};
@@ -84,18 +93,13 @@ PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& s
   image.takesPointer = true;
   Object& object = image.Owner();
   Object& face = AddCover(object, "face");
-  Object& frame = AddCover(object, "frame", -6);
-  Image& rim = frame.Add<Image>();
-  rim.sprite = InterfaceSprite("ui-chosen");
-  rim.takesPointer = false;
-  frame.SetActive(false);
 
   PlateButton& button = object.Add<PlateButton>();
   button.Up = image.sprite;
   button.Down = InterfaceSprite(drawing + "-pressed");
   button.Off = InterfaceSprite("ui-button-off");
   button.Face = face;
-  button.Frame = frame;
+  button.Frame = AddChosenFrame(object);
   object.Add<ButtonClickSoundBehaviour>();
   return button;
 }

@@ -45,6 +45,9 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
 /// Stays in the player's language.
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
 
+/// Shows who comes with keys where he is.
+Object& AddChosenFrame(Object& control);
+
 /// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm.
 enum class Plate : uint8_t { Steel, Action, Buy, Danger };
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate);

@@ -109,10 +109,11 @@ TEST_F(InputTest, MouseIsTouchZeroBesideTheFingers) {
 TEST_F(InputTest, BackIsTrueOncePerPress) {
   input.FeedKey(SDL_SCANCODE_ESCAPE, true);
   Frame();
-  EXPECT_TRUE(input.BackPressed());
+  EXPECT_TRUE(input.TakeBack());
+  EXPECT_FALSE(input.TakeBack());
   input.FeedKey(SDL_SCANCODE_ESCAPE, true);  // repeated while held
   Frame();
-  EXPECT_FALSE(input.BackPressed());
+  EXPECT_FALSE(input.TakeBack());
 }
 
 TEST_F(InputTest, LettingGoAndDisablingCancel) {

@@ -390,6 +390,28 @@ INSTANTIATE_TEST_SUITE_P(All, UiTexts,
                                          Screen{"21to9", {2520, 1080}}),
                          [](const auto& screen) { return screen.param.name; });
 
+TEST_F(UiTest, KeysStayWithinWhatCoversTheScreen) {
+  const auto press = [&](Key key) {
+    input.FeedKey(key, true);
+    Frame();
+    input.FeedKey(key, false);
+    Frame();
+    return ui.Selected() ? ui.Selected()->name : "";
+  };
+  Button& below = Pad("below", {}, {100, 100}, 0).Add<Button>();
+  below.clicked.Keep([this] { log += "clicked "; });
+  EXPECT_EQ(press(SDL_SCANCODE_TAB), "below");
+  Pad("cover", {}, {1920, 1080}, 0);
+  Frame();
+  input.FeedKey(SDL_SCANCODE_RETURN, true);
+  EXPECT_EQ(Frame(), "");
+  Pad("a", {-200, 0}, {100, 100}, 0).Add<Button>();
+  Pad("b", {200, 0}, {100, 100}, 0).Add<Button>();
+  EXPECT_EQ(press(SDL_SCANCODE_RIGHT), "a");
+  EXPECT_EQ(press(SDL_SCANCODE_RIGHT), "b");
+  EXPECT_EQ(press(SDL_SCANCODE_TAB), "a");
+}
+
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
   auto& toggle = Pad("toggle", {0, 200}, {100, 100}, 0).Add<Toggle>();
   toggle.display = scene.Create("mark", &toggle.Owner());

@@ -53,8 +53,8 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
 
  private:
   void OnPause(const PauseCommand&) {
-    // After victory or defeat there is nothing to hold, and their screens lie above the one of the pause.
-    if (HasInPause(world) || HasReviveOffer(world) || HasGameplayStatReward(world)) return;
+    // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
+    if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
     hold_ = Engine::Current().HoldPause("pause");
     SetInPause(world, true);
   }

@@ -34,13 +34,10 @@ void PauseGUI::OnShow() {
   if (LevelDisplayText && scene) LevelDisplayText->text.Set(scene->name);
 }
 
-/// The key that paused goes on as well, unless something else is open over the pause.
-void PauseGUI::OnFrame() {
-  Engine& engine = Engine::Current();
-  if (!engine.Get<Input>().BackPressed() || !universe.SimulationWorld || !HasInPause(universe.SimulationWorld)) return;
-  const Object* selected = engine.Get<Ui>().Selected();
-  if (!selected || !selected->ActiveInHierarchy() || selected->IsBelow(Owner()))
-    universe.SimulationWorld.Publish(ResumeCommand{});
+/// The key that paused goes on as well. Whatever is open over the pause closes first.
+void PauseGUI::OnLate() {
+  const World& world = universe.SimulationWorld;
+  if (world && HasInPause(world) && Engine::Current().Get<Input>().TakeBack()) world.Publish(ResumeCommand{});
 }
 
 }  // namespace treadline

@@ -14,7 +14,7 @@ class PauseGUI final : public ScreenGUI, public IEntityInitializationCompletedLi
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World world) override;
   void OnShow() override;
-  void OnFrame() override;
+  void OnLate() override;
 
  private:
   ecs::Subscription added_, removed_;

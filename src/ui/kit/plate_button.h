@@ -22,4 +22,16 @@ class PlateButton final : public Button {
   void StateChanged(State state) override;
 };
 
+/// A slider with the same frame.
+class FramedSlider final : public Slider {
+ public:
+  Ref<Object> Frame;
+
+ protected:
+  void StateChanged(State state) override {
+    Slider::StateChanged(state);
+    if (Frame) Frame->SetActive(state == State::Selected);
+  }
+};
+
 }  // namespace treadline

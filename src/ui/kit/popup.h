@@ -12,6 +12,7 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   Ref<Button> MainButton;
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override { worlds = universe; }
+  void OnFrame() override;
   void Open();
   void Close();
   virtual void OnCloseButton() { Close(); }
@@ -21,6 +22,7 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
 
  private:
   Ref<Object> chosenBefore_;  // keys and sticks go on there
+  bool isOpen_ = false;
 };
 
 }  // namespace treadline

@@ -168,8 +168,9 @@ void MapSelectorController::MoveCamera(float seconds) {
   Eye->SetPosition({x, eye.y, eye.z});
 }
 
-void MapOverlayCanvas::OnFrame() {
-  if (simWorld_ && Engine::Current().Get<Input>().BackPressed()) OnBackButton();
+/// Whatever is open over the map closes first.
+void MapOverlayCanvas::OnLate() {
+  if (simWorld_ && Engine::Current().Get<Input>().TakeBack()) OnBackButton();
 }
 
 }  // namespace treadline

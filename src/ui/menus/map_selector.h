@@ -54,7 +54,7 @@ class MapOverlayCanvas final : public Component, public IUniverseInitializationC
  public:
   void OnUniverseInitializationCompleted(Universe& universe) override { simWorld_ = universe.SimulationWorld; }
   void OnBackButton() { simWorld_.Publish(GotoMenuCommand{}); }
-  void OnFrame() override;
+  void OnLate() override;
 
  private:
   World simWorld_;

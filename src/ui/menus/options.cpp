@@ -35,6 +35,9 @@ void OptionsGUI::Created() {
 
 void OptionsGUI::OnUniverseInitializationCompleted(Universe& worlds) {
   worlds.SimulationWorld.CreateEntity().Set<OptionsGUI>(Ref<OptionsGUI>(*this));
+  // Another key may end the pause below.
+  resumed_ = worlds.SimulationWorld.SubscribeWorldComponentRemoved<InPauseComponent>(
+      [this](const World&, const InPauseComponent&) { Hide(); });
   Hide();
 }
 
@@ -52,7 +55,7 @@ void OptionsGUI::Hide() {
 }
 
 void OptionsGUI::OnFrame() {
-  if (isVisible_ && Engine::Current().Get<Input>().BackPressed()) Hide();
+  if (isVisible_ && Engine::Current().Get<Input>().TakeBack()) Hide();
 }
 
 void OptionsGUI::OnBeforeShow() {

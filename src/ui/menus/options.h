@@ -35,6 +35,7 @@ class OptionsGUI final : public ScreenGUI, public IUniverseInitializationComplet
  private:
   void OnBeforeShow();
   Entity Player() const;
+  ecs::Subscription resumed_;
   Entity music_, sound_;
   bool isVisible_ = false;
 };
