@@ -81,7 +81,7 @@ Task<> AppController::LoadOverlay(std::string key, Universe universe) {
 }
 
 Task<> AppController::LoadLoadingGUI() {
-  if (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });
+  while (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });
   if (loadingGUI_) co_return;
   isLoadingGUI_ = true;
   struct Done {

@@ -46,7 +46,7 @@ Task<bool> InitializeFirebaseAsync() {
   co_await NextFrame();
   try {
     if (Engine::Current().Get<Services>().Get<Analytics>("firebase").Start({})) co_return true;
-    Engine::Current().Get<Log>().Write(LogLevel::Warning, "Could not resolve Firebase dependencies: not available");
+    Engine::Current().Get<Log>().Write(LogLevel::Warning, "Could not resolve Firebase dependencies: UnavailableOther");
   } catch (const std::exception& failure) {
     Engine::Current().Get<Log>().Write(LogLevel::Error,
                                        fmt::format("Firebase initialization failed: {}", failure.what()));

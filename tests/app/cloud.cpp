@@ -97,12 +97,13 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
 
     // Whoever lost is still there when the winner has been written twice.
     for (int i = 0; i < 3; ++i) progress->Save(5000 + i);
+    const std::string& loser = result.Source == Cloud ? each.local : each.cloud;
     int kept = 0;
     for (const auto& file : fs::directory_iterator(path.parent_path())) {
       std::ifstream text(file.path());
-      kept += std::string(std::istreambuf_iterator<char>(text), {}) == each.local;
+      kept += std::string(std::istreambuf_iterator<char>(text), {}) == loser;
     }
-    EXPECT_TRUE(kept == 1 || result.Source != Cloud || each.local.empty());
+    EXPECT_TRUE(kept > 0 || loser.empty());
   }
 }
 

@@ -151,6 +151,13 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
   return result;
 }
 
+void LocalSaveFile::KeepStranger(const Path& path, std::span<const uint8_t> bytes) {
+  const SaveSeal seal = SaveSeal::Of(bytes);
+  const std::vector<SaveSeal> mine = ReadSeals(path);
+  const Path copy = With(path, fmt::format(".cloud_{:016x}", seal.Hash));
+  if (std::ranges::find(mine, seal) == mine.end() && !Disk().Exists(copy)) Disk().Write(copy, bytes);
+}
+
 void LocalSaveFile::MoveAside(const Path& path, std::string_view why) {
   if (!Disk().Exists(path)) return;
   const auto now = std::chrono::time_point_cast<std::chrono::seconds>(std::chrono::system_clock::now());

@@ -41,6 +41,9 @@ class LocalSaveFile {
   /// place is moved aside first. After a failure the files are as they were.
   static engine::FileResult Write(const Path& path, std::string_view text, const SaveSeal& mine);
 
+  /// Keeps a save from elsewhere that is not played here, unless this device has written it.
+  static void KeepStranger(const Path& path, std::span<const uint8_t> bytes);
+
   /// Gives a file another name that says why, when, and if need be how often.
   static void MoveAside(const Path& path, std::string_view why = ".unreadable_");
 };

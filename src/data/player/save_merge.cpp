@@ -104,6 +104,8 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
 
   result.LocalState = local.State;
   result.Source = SaveLoadDecision::GetSource(local.Data != nullptr, candidate != nullptr, local.State);
+  // The next save takes the place of the copy in the cloud.
+  if (result.Source != Cloud && !cloud.Data.empty()) LocalSaveFile::KeepStranger(saveLocation, cloud.Data);
   World world = universe.PlayerWorld;
   const Entity request = CreateLoadSaveGameEntity(world, saveLocation);
   if (const SaveBytes chosen = local.Data ? local.Data : candidate) {
