@@ -60,7 +60,8 @@ struct Packed {
     packed.info.name = file.stem();
     text >> length >> hash >> playTime >> packed.info.written.ticks >> description;
     const size_t head = text && text.get() == '\n' ? static_cast<size_t>(text.tellg()) : bytes.size();
-    if (bytes.size() - head != description + length) return packed;
+    const size_t rest = bytes.size() - head;
+    if (description > rest || length != rest - description) return packed;
     packed.info.playTime = std::chrono::milliseconds(playTime);
     packed.info.description.assign(bytes.begin() + static_cast<ptrdiff_t>(head),
                                    bytes.end() - static_cast<ptrdiff_t>(length));

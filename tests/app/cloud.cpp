@@ -107,6 +107,20 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
   }
 }
 
+TEST_F(Merge, ACopyThatTheGameStumblesOverIsLeftAlone) {
+  const std::string cloud = SaveWith(3, 3);
+  Begin();
+  const SaveMergeResult result =
+      SaveMerge::Resolve(progress->universe, PlayerWorld::PersistentDataPath(), {},
+                         {Loaded, {cloud.begin(), cloud.end()}, {}}, [this](World& world) {
+                           constexpr size_t BeforeValidation = 4;
+                           return BuildSystems(PlayerSchedule().first(BeforeValidation), progress->universe, world);
+                         });
+  EXPECT_EQ(result.CloudProbe.Attempt, SaveLoadAttemptEnum::Threw);
+  EXPECT_EQ(result.Source, NewPlayer);
+  EXPECT_TRUE(result.CloudUploadBlocked);
+}
+
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
   const auto ask = [&] {

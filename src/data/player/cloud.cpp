@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "components/player.h"
 #include "data/player/player_levels.h"
@@ -134,7 +135,9 @@ class SavePlayerDataToCloudSystem final : public ecs::ProcessCommandSystem<SaveC
     info.description =
         fmt::format("Save time: {}\nCompleted map count: {}", WallClock::Text(clock.ToLocal(info.written)),
                     PlayerLevelUtility::GetMapCompletition(playerWorld_));
-    if (const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity; HasPlayTime(player))
+    constexpr float LongestPlay = 1e10f;  // seconds; only a damaged save says more
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    if (HasPlayTime(player) && std::abs(GetPlayTime(player).Value) < LongestPlay)
       info.playTime = std::chrono::seconds(static_cast<int64_t>(GetPlayTime(player).Value));
     return info;
   }

@@ -71,7 +71,10 @@ SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum orig
     SetSaveFile(request, {bytes});
     SetSaveFileOrigin(request, {origin});
     SetDeserialize(request, true);
+    bool isValid = false;
+    const ecs::Subscription heard = probe.OwnWorld.Subscribe<PlayerLoaded>([&](const auto&) { isValid = true; });
     if (RunAndDetectDeserializeFailure(probe.OwnWorld, *probe.Systems)) return {DeserializeFailed, {}};
+    if (!isValid) return {Threw, "ValidatePlayerDataSystem"};
     mapCompletion = PlayerLevelUtility::GetMapCompletition(probe.OwnWorld);
     return {SaveLoadAttemptEnum::Loaded, {}};
   } catch (const std::exception& failure) {
