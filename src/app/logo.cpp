@@ -11,9 +11,12 @@
 #include "components/saving.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "data/database/reference_resolver.h"
 #include "data/player/cloud.h"
 #include "engine/assets.h"
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/templates.h"
@@ -33,6 +36,17 @@ template <class C>
 Task<> UntilNobodyHas(World world) {
   const ecs::EntitySet holders = world.GetEntities().With<C>().AsSet();
   co_await Until([&] { return holders.IsEmpty(); });
+}
+
+void LetEngineBeHeard(Object& tank, float distance) {
+  const Entity record = DatabaseWorld::GetEntityByGUID(GUIDConstants::AUDIO__USA_ENGINE_MOVING);
+  if (!record.Has<AudioClipComponent>()) return;
+  SoundSource& engine = tank.Add<SoundSource>();
+  engine.clip = record.Get<AudioClipComponent>().Value;
+  engine.volume = GetAudioVolume(record).Value;
+  engine.maxDistance = distance;
+  engine.positional = engine.loop = true;
+  engine.Play();
 }
 
 }  // namespace
@@ -106,6 +120,7 @@ Task<> Logo::StartTankRoll(Ref<Logo> logo) {
   const Ref<Object> tank = logo->TankTransform;
   if (!tank) co_return;
   tank->SetActive(true);
+  LetEngineBeHeard(*tank.Get(), logo->AudioMaxDistance);
   const float height = tank->Position().y;
   co_await Progress(
       seconds, Clock::Game,

@@ -17,7 +17,7 @@ class Logo final : public Component, public IUniverseInitializationCompletedList
   int FadeDuration = 1000, WaitDuration = 600;  // milliseconds
   Ref<SpriteDrawable> Renderer;
   Ref<Object> TankTransform;
-  float TankStartPos = -30;
+  float TankStartPos = -30, AudioMaxDistance = 30;
   std::string NextScene;
 
   void OnUniverseInitializationCompleted(Universe& universe) override;

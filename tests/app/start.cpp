@@ -120,16 +120,19 @@ TEST_P(StartWithServices, ReachesTheMenuWhateverTheServicesDo) {
 }
 INSTANTIATE_TEST_SUITE_P(Moods, StartWithServices, testing::Values(Mood::Off, Mood::Failing, Mood::Silent));
 
-TEST_F(Start, MusicPlaysInTheMenu) {
+TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {
+  const auto isHeard = [&](SoundGroup group) {
+    return engine.RunUntil(
+        [&] {
+          const auto sources = engine.Get<Scenes>().FindActive<SoundSource>();
+          return std::ranges::any_of(
+              sources, [&](const SoundSource* source) { return source->IsPlaying() && source->group == group; });
+        },
+        300);
+  };
+  EXPECT_TRUE(isHeard(SoundGroup::Sfx));
   ASSERT_TRUE(ReachMenu(3600));
-  EXPECT_TRUE(engine.RunUntil(
-      [&] {
-        const auto sources = engine.Get<Scenes>().FindActive<SoundSource>();
-        return std::ranges::any_of(sources, [](const SoundSource* source) {
-          return source->IsPlaying() && source->group == SoundGroup::Music;
-        });
-      },
-      300));
+  EXPECT_TRUE(isHeard(SoundGroup::Music));
 }
 
 TEST_F(Start, TextsFollowTheLanguageOfThePlayer) {
