@@ -5,15 +5,22 @@
 
 namespace core {
 
-/// The bare name of a type, for logs and settings: TypeName<engine::Camera>() is "Camera".
 template <class T>
-constexpr std::string_view TypeName() {
+constexpr std::string_view ReadTypeName() {
   std::string_view name = __PRETTY_FUNCTION__;
   name = name.substr(name.find("T = ") + 4);
   name = name.substr(0, name.find_first_of(";]"));
   const size_t arguments = name.find('<');
   const size_t scope = name.substr(0, arguments).rfind("::");
   return scope == std::string_view::npos ? name : name.substr(scope + 2);
+}
+template <class T>
+inline constexpr std::string_view KnownTypeName = ReadTypeName<T>();
+
+/// The bare name of a type, for logs and settings: TypeName<engine::Camera>() is "Camera".
+template <class T>
+constexpr std::string_view TypeName() {
+  return KnownTypeName<T>;
 }
 
 /// Signed CRC-32 of a name: how parameters of animators and shaders are addressed.

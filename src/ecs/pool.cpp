@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstring>
 #include <utility>
+
+#include "ecs/world.h"
 
 namespace ecs {
 
@@ -32,12 +35,90 @@ std::string TextOf(const ComponentInfo& info, const void* value) {
 
 std::span<ComponentInfo* const> AllComponentInfos() { return Infos(); }
 
-int NextFlag(ComponentInfo& info) {
-  Infos().push_back(&info);
-  return static_cast<int>(Infos().size()) - 1;
+ComponentInfo::ComponentInfo(std::string_view name, const ValueKind& values, bool isSaved,
+                             PoolBase& (*poolIn)(WorldState& world))
+    : Name(name),
+      Values(values),
+      IsFlag(values.Size == 0),
+      IsSaved(isSaved),
+      Flag(static_cast<int>(Infos().size())),
+      PoolIn(poolIn) {
+  Infos().push_back(this);
 }
 
-PoolBase::PoolBase(WorldState& world, ComponentInfo& info) : isFlag_(info.IsFlag), world_(world), info_(info) {
+// Of the values' type only the size is known here, and what to do where bytes alone won't do.
+
+namespace {
+/// As memcpy, which takes its time to find out that there are only a few bytes.
+void CopyBytes(void* to, const void* from, size_t size) {
+  if (size == 8)
+    std::memcpy(to, from, 8);
+  else if (size == 4)
+    std::memcpy(to, from, 4);
+  else
+    std::memcpy(to, from, size);
+}
+}  // namespace
+
+Cells::~Cells() {
+  for (void* page : pages_)
+    if (page) ::operator delete(page, std::align_val_t(kind_.Align));
+}
+void Cells::AddPage(size_t page) {
+  if (page >= pages_.size()) pages_.resize(page + 1);
+  pages_[page] = ::operator new(kind_.Size << shift_, std::align_val_t(kind_.Align));
+}
+void Cells::Copy(int32_t place, const void* value) {
+  void* room = Room(place);
+  if (kind_.Copy)
+    kind_.Copy(room, value);
+  else
+    std::memcpy(room, value, kind_.Size);
+}
+void Cells::Assign(int32_t place, const void* value) {
+  if (kind_.Assign)
+    kind_.Assign(At(place), value);
+  else
+    std::memmove(At(place), value, kind_.Size);  // it may be the same
+}
+void Cells::Destroy(int32_t place) {
+  if (kind_.Destroy) kind_.Destroy(At(place));
+}
+void Cells::Fill(int32_t place, int32_t last) {
+  if (place != last && kind_.Move)
+    kind_.Move(At(place), At(last));
+  else if (place != last)
+    CopyBytes(At(place), At(last), kind_.Size);
+  Destroy(last);
+}
+
+void Cells::Trim(int32_t count) {
+  for (const size_t needed = static_cast<size_t>((count + (1 << shift_) - 1) >> shift_); pages_.size() > needed;
+       pages_.pop_back())
+    ::operator delete(pages_.back(), std::align_val_t(kind_.Align));
+}
+
+void ComponentInfo::Set(Entity entity, const void* value) const {
+  if (WorldState* world = WorldToChange(entity, Name)) PoolIn(*world).StoreWithCare(entity.EntityId, value);
+}
+void ComponentInfo::NotifyChanged(Entity entity) const {
+  WorldState* world = WorldToChange(entity, Name);
+  PoolBase* pool = world ? world->PoolOf(Flag) : nullptr;
+  if (!pool || !pool->Has(entity.EntityId)) ThrowMissing(Name);
+  pool->NotifyChanged(entity.EntityId);
+}
+void ComponentInfo::WithNew(void* context, void (*use)(void*, void*)) const {
+  Cells room(Values);
+  MakeNew(room.Room(0));
+  struct End {
+    Cells& room;
+    ~End() { room.Destroy(0); }
+  } end{room};
+  use(context, room.At(0));
+}
+
+PoolBase::PoolBase(WorldState& world, ComponentInfo& info)
+    : isFlag_(info.IsFlag), values_(info.Values), world_(world), info_(info) {
   const BitPlace place = BitPlace::Of(info.Flag);
   word_ = place.word;
   bit_ = place.bit;
@@ -46,6 +127,11 @@ PoolBase::PoolBase(WorldState& world, ComponentInfo& info) : isFlag_(info.IsFlag
 }
 
 PoolBase::~PoolBase() {
+  if (info_.Values.Destroy) {
+    for (size_t place = 0; place < order_.size(); ++place) values_.Destroy(static_cast<int32_t>(place));
+    for (size_t id = 0; previous_ && id < previous_->held.size(); ++id)
+      if (previous_->held[id]) previous_->values.Destroy(static_cast<int32_t>(id));
+  }
   for (HandlerList* list : handlers_)
     if (list) {
       list->Close();
@@ -74,7 +160,11 @@ void PoolBase::Sort() {
   for (size_t i = 0; i < sorted.size(); ++i) {
     const int32_t place = static_cast<int32_t>(i), now = Place(sorted[i]);
     if (now == place) continue;
-    SwapValues(place, now);
+    const int32_t spare = static_cast<int32_t>(order_.size());
+    values_.Copy(spare, values_.At(place));
+    values_.Assign(place, values_.At(now));
+    values_.Assign(now, values_.At(spare));
+    values_.Destroy(spare);
     std::swap(order_[i], order_[static_cast<size_t>(now)]);
     place_[static_cast<size_t>(order_[static_cast<size_t>(now)])] = now;
     place_[static_cast<size_t>(sorted[i])] = place;
@@ -84,7 +174,7 @@ void PoolBase::Sort() {
 }
 
 void PoolBase::TrimExcess() {
-  TrimRoom(static_cast<int32_t>(order_.size()));
+  values_.Trim(static_cast<int32_t>(order_.size()));
   order_.shrink_to_fit();
   while (!place_.empty() && place_.back() < 0) place_.pop_back();
   place_.shrink_to_fit();
@@ -134,7 +224,7 @@ void PoolBase::ReleaseValue(int32_t id) {
     }
   }
   const int32_t last = order_.back();
-  FillPlace(place, static_cast<int32_t>(order_.size()) - 1);
+  values_.Fill(place, static_cast<int32_t>(order_.size()) - 1);
   order_.pop_back();
   if (last == id) return;
   order_[static_cast<size_t>(place)] = last;
@@ -143,12 +233,82 @@ void PoolBase::ReleaseValue(int32_t id) {
     if (sharing.owner == last) place_[static_cast<size_t>(sharing.id)] = place;
 }
 
-bool PoolBase::Unshare(int32_t id) {
-  if (std::ranges::none_of(shared_, [&](const Sharing& sharing) { return sharing.id == id || sharing.owner == id; }))
-    return false;
-  CheckRoom();
-  ReleaseValue(id);
-  return true;
+void* PoolBase::Enter(int32_t id) {
+  if (!isUsed_) Use();
+  uint64_t* row = world_.Row(id);
+  if ((row[word_] & bit_) || keepsPrevious_ || (*row & bits::HoldsDisabled)) return nullptr;
+  void* room = this;  // a flag has nothing to write
+  if (isFlag_) {
+    ++holders_;
+  } else {
+    if (static_cast<int32_t>(order_.size()) >= maxCapacity_) ThrowFull(info_.Name);
+    room = values_.Room(static_cast<int32_t>(order_.size()));
+    Append(id);
+  }
+  row[word_] |= bit_;
+  return room;
+}
+
+void PoolBase::Append(int32_t id) {
+  if (static_cast<size_t>(id) >= place_.size() || order_.size() == order_.capacity()) [[unlikely]]
+    Grow(id);
+  place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
+  order_.push_back(id);
+  ++moves_;
+}
+
+void PoolBase::StoreWithCare(int32_t id, const void* value) {
+  const Delivery delivery;  // this pool outlives its handlers
+  if (!isUsed_) Use();
+  const bool isNew = !Has(id);
+  if (isFlag_) {
+    holders_ += isNew;
+  } else if (isNew || Shares(id)) {
+    if (static_cast<int32_t>(order_.size()) >= maxCapacity_) ThrowFull(info_.Name);
+    if (!isNew && keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+    values_.Copy(static_cast<int32_t>(order_.size()), value);  // it may be the one that is given up
+    if (!isNew) ReleaseValue(id);
+    Append(id);
+  } else {
+    if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
+    values_.Assign(Place(id), value);
+  }
+  if (isNew) world_.Row(id)[word_] |= bit_;
+  Announce(id, isNew);
+}
+
+bool PoolBase::Shares(int32_t id) const {
+  return isShared_ &&
+         std::ranges::any_of(shared_, [&](const Sharing& sharing) { return sharing.id == id || sharing.owner == id; });
+}
+
+void* PoolBase::Value(int32_t id) const {
+  static char flag;
+  return isFlag_ ? &flag : values_.At(Place(id));
+}
+
+void PoolBase::KeepPrevious() {
+  if (isFlag_ || keepsPrevious_) return;
+  previous_.reset(new PreviousValues{Cells(info_.Values), {}});
+  keepsPrevious_ = true;
+  for (int32_t id = 0; id < rowCount_; ++id)
+    if (Has(id)) StorePrevious(id);
+}
+void PoolBase::StorePrevious(int32_t id) {
+  if (static_cast<size_t>(id) >= previous_->held.size()) previous_->held.resize(static_cast<size_t>(rowCount_));
+  if (previous_->held[static_cast<size_t>(id)])
+    previous_->values.Assign(id, Value(id));
+  else
+    previous_->values.Copy(id, Value(id));
+  previous_->held[static_cast<size_t>(id)] = true;
+}
+bool PoolBase::HasPrevious(int32_t id) const {
+  return previous_ && static_cast<size_t>(id) < previous_->held.size() && previous_->held[static_cast<size_t>(id)];
+}
+void PoolBase::ForgetPrevious(int32_t id) {
+  if (!HasPrevious(id)) return;
+  previous_->values.Destroy(id);
+  previous_->held[static_cast<size_t>(id)] = false;
 }
 
 void PoolBase::SetSameAs(int32_t id, int32_t reference) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <limits>
+#include <memory>
 #include <new>
 #include <optional>
 #include <span>
@@ -60,24 +61,38 @@ struct Field {
   FieldType* Type;
 };
 
+/// How values of a type are handled by code that does not know the type. Most are plain bytes: then there are no
+/// functions.
+struct ValueKind {
+  size_t Size = 0, Align = 1;
+  void (*Copy)(void* room, const void* value) = nullptr;  // into empty room
+  void (*Assign)(void* to, const void* value) = nullptr;
+  void (*Move)(void* to, void* from) = nullptr;  // to a value's place; `from` is still to be destroyed
+  void (*Destroy)(void* value) = nullptr;
+};
+
 /// What the program knows of a component type while it runs: for whoever reads, copies, saves or prints any component.
 struct ComponentInfo {
-  std::string_view Name;  // "HPComponent"
-  bool IsFlag = false;
-  bool IsSaved = false;
-  int Flag = -1;
-  std::span<const Field> Fields;
+  ComponentInfo(std::string_view name, const ValueKind& values, bool isSaved, PoolBase& (*poolIn)(WorldState& world));
+  ComponentInfo(const ComponentInfo&) = delete;
 
-  bool (*Has)(Entity entity) = nullptr;
-  void* (*Get)(Entity entity) = nullptr;
-  void (*Set)(Entity entity, const void* value) = nullptr;
-  void (*Remove)(Entity entity) = nullptr;
-  void (*NotifyChanged)(Entity entity) = nullptr;
-  /// Makes a value as it is before anybody has written to it, hands it to `use` and forgets it.
-  void (*WithNew)(void* context, void (*use)(void* context, void* value)) = nullptr;
+  std::string_view Name;  // "HPComponent"
+  ValueKind Values;
+  bool IsFlag, IsSaved;
+  int Flag;
+  PoolBase& (*PoolIn)(WorldState& world);
+
+  // Known of registered types only.
+  std::span<const Field> Fields;
+  void (*MakeNew)(void* room) = nullptr;
 
   /// For serialization to fill, if it wants more than the fields.
   void* Codec = nullptr;
+
+  void Set(Entity entity, const void* value) const;
+  void NotifyChanged(Entity entity) const;
+  /// Makes a value as it is before anybody has written to it, hands it to `use` and forgets it.
+  void WithNew(void* context, void (*use)(void* context, void* value)) const;
 
   /// "HPComponent" is "HP" in names of accessors and in texts.
   std::string_view ShortName() const {
@@ -97,7 +112,6 @@ class ComponentReader {
 
 /// Every component type that was used or registered so far.
 std::span<ComponentInfo* const> AllComponentInfos();
-int NextFlag(ComponentInfo& info);
 
 enum class PoolEvent : uint8_t {
   Added,
@@ -111,7 +125,49 @@ enum class PoolEvent : uint8_t {
   Count
 };
 
-/// All components of one type in one world, as far as their type does not matter.
+/// Room for values in pages, so that none moves when there are more.
+class Cells {
+ public:
+  explicit Cells(const ValueKind& kind) : kind_(kind), shift_(ShiftFor(kind.Size)) {}
+  Cells(const Cells&) = delete;
+  Cells& operator=(const Cells&) = delete;
+  ~Cells();
+
+  static constexpr int ShiftFor(size_t size) { return size <= 4 ? 7 : 6; }
+  template <class T>
+  T* At(int32_t place) const {
+    constexpr int shift = ShiftFor(sizeof(T));
+    return static_cast<T*>(pages_[static_cast<size_t>(place >> shift)]) + (place & ((1 << shift) - 1));
+  }
+  void* At(int32_t place) const {
+    return static_cast<std::byte*>(pages_[static_cast<size_t>(place >> shift_)]) +
+           static_cast<size_t>(place & ((1 << shift_) - 1)) * kind_.Size;
+  }
+  void* Room(int32_t place) {
+    const size_t page = static_cast<size_t>(place >> shift_);
+    if (page >= pages_.size() || !pages_[page]) [[unlikely]]
+      AddPage(page);
+    return At(place);
+  }
+
+  void Copy(int32_t place, const void* value);
+  void Assign(int32_t place, const void* value);
+  void Destroy(int32_t place);
+  /// The value at `last` takes the place of another.
+  void Fill(int32_t place, int32_t last);
+  /// Frees the room behind so many values.
+  void Trim(int32_t count);
+
+ private:
+  void AddPage(size_t page);
+
+  const ValueKind& kind_;
+  const int shift_;
+  std::vector<void*> pages_;
+};
+
+/// All components of one type in one world. What does not depend on their type stands here, once for all four hundred
+/// types.
 class PoolBase {
  public:
   PoolBase(WorldState& world, ComponentInfo& info);
@@ -184,7 +240,10 @@ class PoolBase {
   /// Who keeps the value that the entity sees: itself unless it shares another's.
   int32_t Owner(int32_t id) const { return isShared_ ? order_[static_cast<size_t>(Place(id))] : id; }
 
-  virtual void* Value(int32_t id) = 0;
+  void* Value(int32_t id) const;
+  /// Stores a value of our type, whatever that is.
+  void StoreWithCare(int32_t id, const void* value);
+  void KeepPrevious();
   virtual void LeaveTable(int16_t index) = 0;
 
  protected:
@@ -195,39 +254,29 @@ class PoolBase {
   }
   /// Where among the values the entity's value lies.
   int32_t Place(int32_t id) const { return place_[static_cast<size_t>(id)]; }
-  void CheckRoom() const {
-    if (static_cast<int32_t>(order_.size()) >= maxCapacity_) [[unlikely]]
-      ThrowFull(info_.Name);
-  }
-  /// The value that was just put behind the last one is the entity's.
-  void Enter(int32_t id) {
-    if (static_cast<size_t>(id) >= place_.size() || order_.size() == order_.capacity()) [[unlikely]]
-      Grow(id);
-    place_[static_cast<size_t>(id)] = static_cast<int32_t>(order_.size());
-    order_.push_back(id);
-    ++moves_;
-  }
+  /// Makes room for the first value of an entity, which must be written at once. Null when this wants care.
+  void* Enter(int32_t id);
+  void Append(int32_t id);
   void Grow(int32_t id);
   /// Takes the entity's value away; others that share it keep it.
   void ReleaseValue(int32_t id);
-  /// Whether the entity shares its value with others. Then it gives it up, if there is room for one of its own.
-  bool Unshare(int32_t id);
+  /// Whether the entity shares its value with others.
+  bool Shares(int32_t id) const;
   /// Tells of a value that was stored, and brings the previous one up to date after that.
   void Announce(int32_t id, bool isNew);
   void AnnounceChange(int32_t id);
   void SyncPrevious(int32_t id);
 
-  /// The value at `last` moves to `place`, and its old place is free.
-  virtual void FillPlace(int32_t place, int32_t last) = 0;
-  virtual void SwapValues(int32_t place, int32_t other) = 0;
-  /// Frees the room behind so many values.
-  virtual void TrimRoom(int32_t count) = 0;
-  virtual void StorePrevious(int32_t id) = 0;
-  virtual bool HasPrevious(int32_t id) const = 0;
-  virtual void ForgetPrevious(int32_t id) = 0;
+  void StorePrevious(int32_t id);
+  bool HasPrevious(int32_t id) const;
+  void ForgetPrevious(int32_t id);
 
   struct Sharing {
     int32_t id, owner;
+  };
+  struct PreviousValues {
+    Cells values;
+    std::vector<bool> held;
   };
 
   uint64_t* rows_ = nullptr;
@@ -238,6 +287,7 @@ class PoolBase {
   uint8_t shift_ = 0;
   bool keepsPrevious_ = false, isShared_ = false, isUsed_ = false;
   const bool isFlag_;
+  Cells values_;
   std::vector<int32_t> place_, order_;  // by entity: where its value lies; by place: whose value
   uint64_t moves_ = 0;                  // how often the order changed
   mutable struct {
@@ -252,47 +302,13 @@ class PoolBase {
   int32_t maxCapacity_;
   std::vector<int32_t> disabled_;
   std::vector<Sharing> shared_;
-};
-
-/// Room for values in pages, so that none moves when there are more.
-template <class T>
-class Cells {
- public:
-  static constexpr int Shift = sizeof(T) <= 4 ? 7 : 6;
-  static constexpr int32_t PageSize = 1 << Shift;
-
-  Cells() = default;
-  Cells(const Cells&) = delete;
-  Cells& operator=(const Cells&) = delete;
-  ~Cells() {
-    for (void* page : pages_)
-      if (page) ::operator delete(page, std::align_val_t(alignof(T)));
-  }
-  T* At(int32_t place) const {
-    return static_cast<T*>(pages_[static_cast<size_t>(place >> Shift)]) + (place & (PageSize - 1));
-  }
-  T* Room(int32_t place) {
-    const size_t page = static_cast<size_t>(place >> Shift);
-    if (page >= pages_.size() || !pages_[page]) [[unlikely]] {
-      if (page >= pages_.size()) pages_.resize(page + 1);
-      pages_[page] = ::operator new(sizeof(T) * PageSize, std::align_val_t(alignof(T)));
-    }
-    return At(place);
-  }
-  void Trim(int32_t count) {
-    for (const size_t needed = static_cast<size_t>((count + PageSize - 1) >> Shift); pages_.size() > needed;
-         pages_.pop_back())
-      ::operator delete(pages_.back(), std::align_val_t(alignof(T)));
-  }
-
- private:
-  std::vector<void*> pages_;  // untyped: a vector for each of 400 types costs minutes of building
+  std::unique_ptr<PreviousValues> previous_;
 };
 
 template <class T>
 ComponentInfo& InfoOf();
 
-/// All components of one type in one world.
+/// The pool of a component type, by which everybody who knows the type gets at the values.
 template <class T>
 class Pool final : public PoolBase {
  public:
@@ -302,47 +318,31 @@ class Pool final : public PoolBase {
   static inline std::array<Pool*, MaxWorlds> of{};
 
   static Pool& In(WorldState& world) {
-    Pool*& pool = of[static_cast<size_t>(world.index)];
-    if (pool) [[likely]]
+    if (Pool* pool = of[static_cast<size_t>(world.index)]) [[likely]]
       return *pool;
-    ComponentInfo& info = InfoOf<T>();
-    PoolBase* known = world.PoolOf(info.Flag);  // a dead world's pools are in no table
-    if (!known) {
-      world.Adopt(std::unique_ptr<PoolBase>(new Pool(world, info)));
-      known = world.PoolOf(info.Flag);
-      if (world.index) pool = static_cast<Pool*>(known);
-    }
-    return static_cast<Pool&>(*known);
+    return MakeIn(world);
   }
 
   using PoolBase::PoolBase;
-  ~Pool() override {
-    if constexpr (!IsFlag && !std::is_trivially_destructible_v<T>) {
-      for (size_t place = 0; place < order_.size(); ++place) std::destroy_at(values_.At(static_cast<int32_t>(place)));
-      if (previous_)
-        for (size_t id = 0; id < previous_->held.size(); ++id)
-          if (previous_->held[id]) std::destroy_at(previous_->values.At(static_cast<int32_t>(id)));
-    }
-  }
 
   /// 64 values from a place on, which must be a multiple of 64.
   T* Block(int32_t place) const {
     if constexpr (IsFlag)
       return &flag_;
     else
-      return values_.At(place);
+      return values_.At<T>(place);
   }
 
   T& At(int32_t id) const {
     if constexpr (IsFlag)
       return flag_;
     else
-      return *values_.At(Place(id));
+      return *values_.At<T>(Place(id));
   }
 
   void Set(int32_t id, const T& value) {
     if (!IsEnabled(id) || keepsPrevious_ || isShared_) return Store(id, value);
-    if constexpr (!IsFlag) *values_.At(Place(id)) = value;
+    if constexpr (!IsFlag) At(id) = value;
     if (handlers_[static_cast<size_t>(id ? PoolEvent::Changed : PoolEvent::WorldChanged)]) AnnounceChange(id);
   }
 
@@ -351,111 +351,45 @@ class Pool final : public PoolBase {
     if constexpr (IsFlag)
       return &flag_;
     else
-      return HasPrevious(id) ? previous_->values.At(id) : nullptr;
+      return HasPrevious(id) ? previous_->values.At<T>(id) : nullptr;
   }
   const T& Previous(int32_t id) const {
     const T* previous = FindPrevious(id);
     return previous ? *previous : At(id);
-  }
-  void KeepPrevious() {
-    if constexpr (!IsFlag) {
-      if (previous_) return;
-      previous_ = std::make_unique<PreviousValues>();
-      keepsPrevious_ = true;
-      for (int32_t id = 0; id < rowCount_; ++id)
-        if (Has(id)) StorePrevious(id);
-    }
   }
 
   /// The value that came first, or took its place.
   T& First() const {
     if constexpr (IsFlag) return flag_;
     if (order_.empty()) ThrowMissing(info_.Name);
-    return *values_.At(0);
+    return *values_.At<T>(0);
   }
 
-  void* Value(int32_t id) override { return &At(id); }
   void LeaveTable(int16_t index) override { of[static_cast<size_t>(index)] = nullptr; }
 
  private:
-  struct PreviousValues {
-    Cells<T> values;
-    std::vector<bool> held;
-  };
+  [[gnu::noinline]] static Pool& MakeIn(WorldState& world) {
+    ComponentInfo& info = InfoOf<T>();
+    PoolBase* known = world.PoolOf(info.Flag);  // a dead world's pools are in no table
+    if (!known) {
+      world.Adopt(std::unique_ptr<PoolBase>(new Pool(world, info)));
+      known = world.PoolOf(info.Flag);
+      if (world.index) of[static_cast<size_t>(world.index)] = static_cast<Pool*>(known);
+    }
+    return static_cast<Pool&>(*known);
+  }
 
   [[gnu::noinline]] void Store(int32_t id, const T& value) {
-    if (!isUsed_) Use();
-    const uint64_t* row = Row(id);
-    if ((row[word_] & bit_) || keepsPrevious_ || (*row & bits::HoldsDisabled)) return StoreWithCare(id, value);
-    Add(id, value);
-    Tell(id ? PoolEvent::Added : PoolEvent::WorldAdded, id);
-  }
-
-  void Add(int32_t id, const T& value) {
-    if constexpr (IsFlag) {
-      ++holders_;
-    } else {
-      CheckRoom();
-      std::construct_at(values_.Room(static_cast<int32_t>(order_.size())), value);
-      Enter(id);
-    }
-    world_.Row(id)[word_] |= bit_;
-  }
-
-  void StoreWithCare(int32_t id, const T& given) {
-    const Delivery delivery;  // this pool outlives its handlers
-    const bool isNew = !Has(id);
-    if (isNew) {
-      Add(id, given);
-    } else if constexpr (!IsFlag) {
-      if (keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
-      if (isShared_) {
-        const T value = given;  // it may be the one that is given up
-        if (Unshare(id)) {
-          std::construct_at(values_.Room(static_cast<int32_t>(order_.size())), value);
-          Enter(id);
-        } else {
-          At(id) = value;
-        }
-      } else {
-        At(id) = given;
+    if constexpr (std::is_trivially_copyable_v<T>) {
+      if (void* room = Enter(id)) [[likely]] {
+        if constexpr (!IsFlag) std::construct_at(static_cast<T*>(room), value);
+        return Tell(id ? PoolEvent::Added : PoolEvent::WorldAdded, id);
       }
     }
-    Announce(id, isNew);
-  }
-
-  void FillPlace(int32_t place, int32_t last) override {
-    if constexpr (!IsFlag) {
-      if (place != last) *values_.At(place) = std::move(*values_.At(last));
-      std::destroy_at(values_.At(last));
-    }
-  }
-  void SwapValues(int32_t place, int32_t other) override {
-    if constexpr (!IsFlag) std::swap(*values_.At(place), *values_.At(other));
-  }
-  void TrimRoom(int32_t count) override { values_.Trim(count); }
-  void StorePrevious(int32_t id) override {
-    if constexpr (!IsFlag) {
-      if (static_cast<size_t>(id) >= previous_->held.size()) previous_->held.resize(static_cast<size_t>(rowCount_));
-      if (previous_->held[static_cast<size_t>(id)])
-        *previous_->values.At(id) = At(id);
-      else
-        std::construct_at(previous_->values.Room(id), At(id));
-      previous_->held[static_cast<size_t>(id)] = true;
-    }
-  }
-  bool HasPrevious(int32_t id) const override {
-    return previous_ && static_cast<size_t>(id) < previous_->held.size() && previous_->held[static_cast<size_t>(id)];
-  }
-  void ForgetPrevious(int32_t id) override {
-    if (!HasPrevious(id)) return;
-    std::destroy_at(previous_->values.At(id));
-    previous_->held[static_cast<size_t>(id)] = false;
+    StoreWithCare(id, &value);
   }
 
   static inline std::conditional_t<IsFlag, T, char> flag_{};
-  Cells<T> values_;
-  std::unique_ptr<PreviousValues> previous_;
 };
 
 /// The values of a pool one after the other, for a range-based loop that adds and removes none.

@@ -579,12 +579,6 @@ void Entity::SetSameAsWorld() const {
   pool->SetSameAs(EntityId, 0);
 }
 
-/// Gives the type its place among all components, which its first use does as well.
-template <class T>
-void EnsureRegistered() {
-  InfoOf<Stored<T>>();
-}
-
 // The fields of a record, as COMPONENT listed them. Types without a list have none.
 
 template <class T>
@@ -631,41 +625,41 @@ bool KeyEqual::operator()(const T& a, const T& b) const {
 }
 
 template <class T>
-ComponentInfo MakeInfo() {
-  ComponentInfo info;
-  info.Name = core::TypeName<T>();
-  info.IsFlag = std::is_empty_v<T>;
-  info.IsSaved = requires { IsSavedComponent(static_cast<T*>(nullptr)); };
-  if constexpr (HasFields<T>) {
+ValueKind KindOf() {
+  ValueKind kind{.Size = std::is_empty_v<T> ? 0 : sizeof(T), .Align = alignof(T)};
+  if constexpr (!std::is_trivially_copyable_v<T>) {
+    kind.Copy = [](void* room, const void* value) { ::new (room) T(*static_cast<const T*>(value)); };
+    kind.Assign = [](void* to, const void* value) { *static_cast<T*>(to) = *static_cast<const T*>(value); };
+    kind.Move = [](void* to, void* from) { *static_cast<T*>(to) = std::move(*static_cast<T*>(from)); };
+    kind.Destroy = [](void* value) { static_cast<T*>(value)->~T(); };
+  }
+  return kind;
+}
+
+template <class T>
+ComponentInfo& InfoOf() {
+  static ComponentInfo info(
+      core::TypeName<T>(), KindOf<T>(), requires { IsSavedComponent(static_cast<T*>(nullptr)); },
+      [](WorldState& world) -> PoolBase& { return Pool<T>::In(world); });
+  return info;
+}
+
+/// Gives the type its place among all components, which its first use does as well, and tells what it consists of.
+template <class T>
+void EnsureRegistered() {
+  using Value = Stored<T>;
+  ComponentInfo& info = InfoOf<Value>();
+  if (info.MakeNew) return;
+  info.MakeNew = [](void* room) { ::new (room) Value{}; };
+  if constexpr (HasFields<Value>) {
     static std::vector<Field> fields;
-    alignas(T) static std::byte room[sizeof(T)];  // only addresses are taken
-    fields.clear();
-    ForEachField(*reinterpret_cast<T*>(room), [](std::string_view name, auto& field) {
+    alignas(Value) static std::byte room[sizeof(Value)];  // only addresses are taken
+    ForEachField(*reinterpret_cast<Value*>(room), [](std::string_view name, auto& field) {
       fields.push_back({name, static_cast<size_t>(reinterpret_cast<std::byte*>(&field) - room),
                         &FieldTypeOf<std::remove_cvref_t<decltype(field)>>()});
     });
     info.Fields = fields;
   }
-  info.Has = [](Entity entity) { return entity.Has<T>(); };
-  info.Get = [](Entity entity) -> void* { return &entity.Get<T>(); };
-  info.Set = [](Entity entity, const void* value) { entity.Set<T>(*static_cast<const T*>(value)); };
-  info.Remove = [](Entity entity) { entity.Remove<T>(); };
-  info.NotifyChanged = [](Entity entity) { entity.NotifyChanged<T>(); };
-  info.WithNew = [](void* context, void (*use)(void*, void*)) {
-    T value{};
-    use(context, &value);
-  };
-  return info;
-}
-
-template <class T>
-ComponentInfo& InfoOf() {
-  static ComponentInfo& info = []() -> ComponentInfo& {
-    static ComponentInfo made = MakeInfo<T>();
-    made.Flag = NextFlag(made);
-    return made;
-  }();
-  return info;
 }
 
 }  // namespace ecs

@@ -34,6 +34,8 @@ TEST(Components, HaveAccessorsAndFields) {
   SetHP(tank, {80});
   SetOwner(tank, {tank, Kind::Big, "me"});
   GetHP(tank).Value -= 20;
+  ecs::EnsureRegistered<HPComponent>();
+  ecs::EnsureRegistered<OwnerComponent>();
   EXPECT_EQ(tank.PrintComponents(), "Entity 1:1.0 HP: 60, Owner: , Entity: Entity 1:1.0, Type: 1, Name: me");
   SetDead(tank, true);
   EXPECT_TRUE(HasDead(tank));
