@@ -1,0 +1,84 @@
+#include "components/level.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "game/common/holdings.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_unlock.h"
+#include "game/progression/payment.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+
+// The garage shows one tank of the campaign after the other; the one on show can be bought.
+
+namespace treadline {
+
+namespace {
+
+/// The player's tank for the campaign of this scene; a dead entity when there is none.
+Entity FindTankOnShow(const World& playerWorld, const ecs::EntitySet& scenes) {
+  if (scenes.IsEmpty() || !HasCampaignType(scenes.GetFirstEntity())) return Entity::Dummy;
+  return FindSelectedTank(playerWorld, GetCampaignType(scenes.GetFirstEntity()).Value);
+}
+
+}  // namespace
+
+class ProcessSelectTankSystem final : public ecs::ProcessCommandSystem<SelectTank> {
+ public:
+  explicit ProcessSelectTankSystem(Universe& universe)
+      : ProcessCommandSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(world.GetEntities().With<SceneComponent>().AsSet()) {}
+
+ private:
+  void OnMessage(const SelectTank& wanted) override {
+    if (!HasInGarage(world) || !HasTank(wanted.Value)) return;
+    const Entity current = FindTankOnShow(playerWorld_, scenes_);
+    if (!current.IsAlive()) return;
+    const CampaignTypeEnum campaign = GetCampaignType(current).Value;
+    if (GetCampaignType(wanted.Value).Value != campaign) return;
+    SetSelected(current, false);
+    SetSelected(wanted.Value, true);
+    playerWorld_.Get<PlayerWorldCache>().SelectedTank[campaign] = wanted.Value;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+};
+SYSTEM(ProcessSelectTankSystem)
+
+class PurchaseTankSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PurchaseTankSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(world.GetEntities().With<SceneComponent>().AsSet()) {
+    Steps().EachBuffered(world.GetEntities().WhenAdded<PurchaseTankComponent>(), &PurchaseTankSystem::OnRequest);
+  }
+
+ private:
+  void OnRequest(Entity request) {
+    const Entity tank = FindTankOnShow(playerWorld_, scenes_);
+    if (!HasDatabaseEntity(tank) || HasPurchaseDate(tank)) return;
+    const Entity model = GetDatabaseEntity(tank).Value;
+    if (!TankUnlockUtility::IsUnlocked(tank, model, playerWorld_)) return;
+    SetDatabaseEntity(request, {model});  // whoever celebrates the purchase names it
+
+    const CurrencyTypeEnum currency = GetCurrencyType(model).Value;
+    const int price = GetAmount(model).Value;
+    const Entity holding = FindHolding(playerWorld_, currency);
+    if (!holding.IsAlive() || !Pay(request, holding, price)) return;
+    SetPurchaseDate(tank, {PlayerRecordUtility::UtcNow()});
+    playerWorld_.Publish(DelayedTrySaveCommand{});
+    world.Publish(PurchaseTankSuccessful{HasShopOrder(model) ? GetShopOrder(model).Value : 0, currency, price});
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+};
+SYSTEM(PurchaseTankSystem)
+
+}  // namespace treadline

@@ -1,0 +1,218 @@
+#include <gtest/gtest.h>
+
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "data/database/guids.h"
+#include "data/database/upgrade_cache.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_records.h"
+#include "ecs/hierarchy.h"
+#include "game/common/holdings.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_unlock.h"
+#include "messages/purchases.h"
+#include "messages/screens.h"
+#include "player_run.h"
+
+using namespace treadline;
+using enum CurrencyTypeEnum;
+
+namespace {
+
+constexpr CampaignTypeEnum Home = CampaignTypeEnum::Ardennek;
+
+/// A new player in the garage of the first campaign, with nobody at the counter but the purchases themselves.
+class Purchases : public ::testing::Test {
+ protected:
+  Purchases() {
+    run.player.InitializeLogic();
+    const Entity scene = garage.CreateEntity();
+    SetScene(scene, {SceneTypeEnum::Game});
+    SetCampaignType(scene, {Home});
+    SetInGarage(garage, true);
+    std::vector<Scheduled> places;
+    for (const Scheduled& place : SimulationSchedule())
+      if (place.name.starts_with("Purchase") || place.name == "ProcessSelectTankSystem") places.push_back(place);
+    systems = BuildSystems(places, run.universe, garage);
+    shops = garage.Subscribe<ShowShopCommand>([this](const ShowShopCommand& shop) { shop_ = shop.Value; });
+  }
+
+  void Frame() {
+    run.Frame();
+    systems->Update();
+  }
+  /// Null when nobody answered.
+  std::optional<bool> Answer(Entity request) {
+    Frame();
+    if (!HasPurchaseState(request)) return {};
+    return GetPurchaseState(request).IsSuccess;
+  }
+  Entity Held(CurrencyTypeEnum currency) { return FindHolding(run.player.OwnWorld, currency); }
+  int Amount(CurrencyTypeEnum currency) { return GetAmount(Held(currency)).Value; }
+  void Give(CurrencyTypeEnum currency, int amount) { SetAmount(Held(currency), {amount}); }
+  Entity Tank(int32_t model) {
+    Entity tank;
+    EXPECT_TRUE(run.Cache().TryGetEntityByDatabaseGUID(model, tank));
+    return tank;
+  }
+  static Entity Step(int32_t tank, UpgradeTypeEnum kind, int level) {
+    return DatabaseWorld::GetEntityByGUID(tank).Get<TankUpgradeCache>().GetNextUpgrade(kind, level - 1);
+  }
+  /// The levels in force, for a kind that must have exactly one.
+  static int LevelOf(Entity tank, UpgradeTypeEnum kind) {
+    int level = -1, selected = 0;
+    for (const Entity step : ecs::GetChildren(tank)) {
+      if (!HasUpgradeType(step) || GetUpgradeType(step).Value != kind || !HasSelected(step)) continue;
+      level = GetLevel(DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(step).GUID)).Value;
+      ++selected;
+    }
+    EXPECT_EQ(selected, 1);
+    return level;
+  }
+
+  PlayerRun run;
+  World& garage = run.universe.SimulationWorld;
+  std::shared_ptr<ecs::SequentialSystem> systems;
+  ecs::Subscription shops;
+  std::optional<CurrencyTypeEnum> shop_;
+};
+
+}  // namespace
+
+TEST_F(Purchases, AnUpgradeIsPaidOnceAndTakesThePlaceOfTheOneBefore) {
+  const Entity tank = Tank(GUIDConstants::M24_CHAFFEE), step = Step(GUIDConstants::M24_CHAFFEE, UpgradeTypeEnum::HP, 1);
+  const CurrencyTypeEnum currency = GetCurrencyType(step).Value;
+  const int price = GetAmount(step).Value;
+  const auto buy = [&] {
+    const Entity request = garage.CreateEntity();
+    SetPurchaseUpgrade(request, {step});
+    return request;
+  };
+  Give(currency, price - 1);
+  EXPECT_EQ(Answer(buy()), false);
+  EXPECT_EQ(shop_, currency);
+  EXPECT_EQ(LevelOf(tank, UpgradeTypeEnum::HP), 0);
+
+  Give(currency, price);
+  const Entity paid = buy();
+  EXPECT_EQ(Answer(paid), true);
+  EXPECT_EQ(Amount(currency), 0);
+  EXPECT_EQ(LevelOf(tank, UpgradeTypeEnum::HP), 1);
+  EXPECT_EQ(Answer(paid), std::nullopt);  // the answer was seen
+
+  shop_.reset();
+  EXPECT_EQ(Answer(buy()), false);
+  EXPECT_EQ(shop_, std::nullopt);  // more money would not help
+}
+
+TEST_F(Purchases, AllUpgradesAreBoughtAtOnce) {
+  const Entity tank = Tank(GUIDConstants::M24_CHAFFEE),
+               model = DatabaseWorld::GetEntityByGUID(GUIDConstants::M24_CHAFFEE);
+  const TankUpgradeCache& steps = model.Get<TankUpgradeCache>();
+  Give(Premium, 50);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseAllUpgrade(request, {tank, model, 51});
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), false);
+  EXPECT_EQ(shop_, Premium);
+  Frame();
+  EXPECT_FALSE(HasInitiatePurchase(request));
+
+  SetPurchaseAllUpgrade(request, {tank, model, 30});
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), true);
+  EXPECT_EQ(Amount(Premium), 20);
+  size_t owned = 0;
+  for (const Entity step : ecs::GetChildren(tank)) owned += HasUpgradeType(step);
+  EXPECT_EQ(owned, static_cast<size_t>(steps.GetAllUpgradeCount()));
+  for (const UpgradeTypeEnum kind : {UpgradeTypeEnum::HP, UpgradeTypeEnum::Speed, UpgradeTypeEnum::ReloadTime})
+    EXPECT_EQ(LevelOf(tank, kind), steps.GetMaxLevel(kind));
+}
+
+TEST_F(Purchases, ATankIsChosenThenOpenedByProgressThenBought) {
+  const Entity first = Tank(GUIDConstants::M24_CHAFFEE), third = Tank(GUIDConstants::WOLVERINE);
+  const Entity model = DatabaseWorld::GetEntityByGUID(GUIDConstants::WOLVERINE);
+  Give(GetCurrencyType(model).Value, GetAmount(model).Value);
+  garage.Publish(SelectTank{third});
+  Frame();
+  EXPECT_EQ(FindSelectedTank(run.player.OwnWorld, Home), third);
+  EXPECT_FALSE(HasSelected(first));
+
+  const auto buy = [&] {
+    const Entity request = garage.CreateEntity();
+    SetPurchaseTank(request, true);
+    return Answer(request);
+  };
+  PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, Home, 8, 3);
+  EXPECT_EQ(TankUnlockUtility::TryGetLockedLevelNumber(third, model, run.player.OwnWorld), 10);
+  EXPECT_EQ(buy(), std::nullopt);
+  PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, Home, 9, 1);
+  EXPECT_EQ(buy(), true);
+  EXPECT_TRUE(HasPurchaseDate(third));
+  EXPECT_EQ(Amount(GetCurrencyType(model).Value), 0);
+  EXPECT_EQ(buy(), std::nullopt);
+
+  SetInGarage(garage, false);
+  garage.Publish(SelectTank{first});
+  Frame();
+  EXPECT_TRUE(HasSelected(third));  // on the battlefield nobody changes tanks
+}
+
+TEST_F(Purchases, ShellsAreBoughtAgainAndAgainUntilTheSilverIsGone) {
+  const Entity shells = FindShells(run.player.OwnWorld, BulletTypeEnum::Normal);
+  const Entity model = DatabaseWorld::GetEntityByGUID(GUIDConstants::BULLET___NORMAL);
+  SetAmount(shells, {7});
+  Give(Soft, 5);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseBullet(request, {shells, model, Held(Soft)});
+  SetRawAmount(request, {3});
+  Frame();
+  EXPECT_EQ(GetAmount(request).Value, 30);
+  EXPECT_TRUE(HasCanBePurchased(request));
+
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), true);
+  EXPECT_EQ(GetAmount(shells).Value, 37);
+  EXPECT_EQ(Amount(Soft), 2);
+  EXPECT_FALSE(HasCanBePurchased(request));
+
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), false);
+  EXPECT_EQ(shop_, Soft);
+  EXPECT_EQ(GetAmount(shells).Value, 37);
+}
+
+TEST_F(Purchases, ALessonGivesShellsForNothing) {
+  const Entity shells = FindShells(run.player.OwnWorld, BulletTypeEnum::Normal);
+  const Entity model = DatabaseWorld::GetEntityByGUID(GUIDConstants::BULLET___NORMAL);
+  SetAmount(shells, {0});
+  Give(Soft, 0);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseBullet(request, {shells, model, Held(Soft)});
+  SetFreeBulletPurchase(request, {25});
+  SetRawAmount(request, {1});
+  Frame();
+  EXPECT_TRUE(HasCanBePurchased(request));
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), true);
+  EXPECT_EQ(GetAmount(shells).Value, 25);
+}
+
+TEST_F(Purchases, GoldBecomesSilver) {
+  const Entity model = DatabaseWorld::GetEntityByGUID(GUIDConstants::CURRENCY__SOFT);
+  Give(Soft, 1);
+  Give(Premium, 1);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseCurrency(request, {Held(Premium), Held(Soft), model});
+  SetRawAmount(request, {1});
+  Frame();
+  SetInitiatePurchase(request, true);
+  EXPECT_EQ(Answer(request), true);
+  EXPECT_EQ(Amount(Soft), 6);
+  EXPECT_EQ(Amount(Premium), 0);
+  Frame();
+  EXPECT_FALSE(HasCanBePurchased(request));
+}
