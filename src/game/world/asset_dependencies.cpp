@@ -1,0 +1,113 @@
+#include <array>
+#include <map>
+#include <stdexcept>
+#include <string>
+
+#include "components/app.h"
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "ecs/hierarchy.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "game/common/levels.h"
+#include "game/world/soldiers.h"
+
+// Whatever may appear in a level is loaded before the level shows, so that nothing stutters in the middle of a fight.
+
+namespace treadline {
+
+class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PreloadAssetDependencySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        models_(universe.DatabaseWorld.GetEntities().With<TankComponent>().AsSet()),
+        selectedTanks_(universe.PlayerWorld.GetEntities().With<SelectedComponent>().With<TankComponent>().AsSet()),
+        battles_(world.GetEntities().With<SoldierCinematicBehaviour>().AsSet()) {
+    Steps()
+        .Each(world.GetEntities().WhenAdded<AttackEffectComponent>(), &PreloadAssetDependencySystem::OnAttackEffect)
+        .Each(world.GetEntities().WhenAdded<AttackObjectComponent>(), &PreloadAssetDependencySystem::OnAttackObject)
+        .Each(world.GetEntities().WhenAdded<DeathEffectComponent>().WhenChanged<DeathEffectComponent>(),
+              &PreloadAssetDependencySystem::OnDeathEffect)
+        .Each(world.GetEntities().WhenAdded<DeathObjectComponent>(), &PreloadAssetDependencySystem::OnDeathObject)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &PreloadAssetDependencySystem::OnScene);
+  }
+
+ private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!loadingEntity_.IsAlive() || HasDestroy(loadingEntity_)) return;
+    for (const auto& [key, assets] : trackedAssets_) {
+      if (!assets.IsDone()) return;
+    }
+    SetDestroy(loadingEntity_, true);
+  }
+
+  void OnAttackEffect(Entity unit) { Track(GetAttackEffect(unit).Value); }
+  void OnAttackObject(Entity unit) { Track(GetAttackObject(unit).Value); }
+  void OnDeathEffect(Entity unit) { Track(GetDeathEffect(unit).Value); }
+  void OnDeathObject(Entity unit) { Track(GetDeathObject(unit).Value); }
+
+  void OnScene(Entity scene) {
+    if (GetScene(scene).Value != SceneTypeEnum::Game) return;
+    loadingEntity_ = CreateSystemEntity();
+    SetLoadingAsset(loadingEntity_, true);
+    const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
+    for (const Entity model : models_) {
+      if (!HasCampaignType(model) || GetCampaignType(model).Value != campaign) continue;
+      Track(model);
+      for (const Entity part : ecs::GetChildren(model))
+        if (HasBulletType(part)) Track(part);
+    }
+    for (const Entity tank : selectedTanks_) Track(GetDatabaseEntity(tank).Value);
+    TrackWhatEveryLevelNeeds();
+    if (!battles_.IsEmpty()) TrackSoldiers(campaign);
+  }
+
+  void TrackWhatEveryLevelNeeds() {
+    using namespace GUIDConstants;
+    for (const int64_t guid :
+         {REPAIR_BOX, AMMO_KIT, ANTI_TANK_OBSTACLE, AMMO_KIT_AP, FUEL_BOX, RADIO_BOX, RADIO_STRIKE, STATUS_BAR,
+          BROKEN_CATERPILLAR_INDICATOR, MACHINE_GUN_BULLET, CANNON_BULLET, CANNON_BULLET_ARMOR, CANNON_BULLET_SMOKE})
+      Track(guid);
+  }
+
+  void TrackSoldiers(CampaignTypeEnum campaign) {
+    const auto soldiers = KorvathUtility::TryGetSoldierIdByCampaignType(campaign);
+    if (!soldiers)
+      throw std::runtime_error("Unhandled campaign type for soldiers: " +
+                               std::string(NamesOf(campaign).NameOf(static_cast<int32_t>(campaign))));
+    Track(soldiers->Home);
+    Track(soldiers->Away);
+  }
+
+  void Track(int64_t guid) { Track(DatabaseWorld::GetEntityByGUID(guid)); }
+
+  /// The record itself, and what it fires and leaves behind.
+  void Track(Entity record) {
+    if (HasAssetReferenceGUID(record)) TrackAsset(GetAssetReferenceGUID(record).Value.String());
+    if (HasAttackEffect(record)) Track(GetAttackEffect(record).Value);
+    if (HasAttackObject(record)) Track(GetAttackObject(record).Value);
+    if (HasDeathEffect(record)) Track(GetDeathEffect(record).Value);
+    if (HasDeathObject(record)) Track(GetDeathObject(record).Value);
+  }
+
+  void TrackAsset(const std::string& key) {
+    if (trackedAssets_.contains(key)) return;
+    trackedAssets_.emplace(key, Engine::Current().Get<Templates>().Load(std::array{key}));
+  }
+
+  std::map<std::string, AssetSet> trackedAssets_;  // held for the life of the scene
+  Entity loadingEntity_;
+  ecs::EntitySet models_, selectedTanks_, battles_;
+};
+SYSTEM(PreloadAssetDependencySystem)
+
+}  // namespace treadline
