@@ -5,6 +5,7 @@
 #include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
+#include "components/unit.h"
 #include "data/database/guids.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_levels.h"
@@ -215,4 +216,68 @@ TEST_F(Purchases, GoldBecomesSilver) {
   EXPECT_EQ(Amount(Premium), 0);
   Frame();
   EXPECT_FALSE(HasCanBePurchased(request));
+}
+
+TEST_F(Purchases, TheShopSellsForGoldAndGivesAtOnce) {
+  EXPECT_TRUE(HasCanBePurchased(DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__WOLF_1)));  // a new player has 2
+  EXPECT_FALSE(HasCanBePurchased(DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__WOLF_2)));
+  const auto buy = [&] {
+    const Entity request = garage.CreateEntity();
+    SetPurchaseShopItem(request, {DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__WOLF_2)});
+    EXPECT_NE(Answer(request), std::nullopt);
+    EXPECT_TRUE(HasDestroy(request));
+  };
+  Give(Premium, 19);
+  Give(Soft, 0);
+  buy();
+  EXPECT_EQ(Amount(Soft), 50);
+  EXPECT_EQ(Amount(Premium), 9);
+  EXPECT_EQ(shop_, std::nullopt);
+  buy();
+  EXPECT_EQ(Amount(Soft), 50);
+  EXPECT_EQ(shop_, Premium);
+}
+
+TEST_F(Purchases, AnItemForAVideoWaitsForItsAnswer) {
+  const Entity item = DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__FREE_COINS);
+  const CurrencyTypeEnum currency = GetShopReward(item).Type;
+  const int before = Amount(currency);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseShopItem(request, {item});
+  EXPECT_EQ(Answer(request), std::nullopt);
+  ASSERT_TRUE(HasPurchasePending(request));
+  SetPurchaseState(request, {true});
+  Frame();
+  EXPECT_EQ(Amount(currency), before + GetShopReward(item).Amount);
+  EXPECT_TRUE(HasDestroy(request));
+}
+
+TEST_F(Purchases, ANewCamouflageIsWornInItsCampaignOnly) {
+  const auto model = [](int32_t guid) { return DatabaseWorld::GetEntityByGUID(guid); };
+  const auto worn = [&](int32_t guid) {
+    return HasSelected(FindRecord(run.player.OwnWorld, GetCamouflageId(model(guid))));
+  };
+  const auto buy = [&](int32_t guid) {
+    Give(GetCurrencyType(model(guid)).Value, GetAmount(model(guid)).Value);
+    const Entity request = garage.CreateEntity();
+    SetPurchaseCamouflage(request, {GetCamouflageId(model(guid)).Value});
+    const auto answer = Answer(request);
+    Frame();
+    return answer;
+  };
+  using namespace GUIDConstants;
+  EXPECT_EQ(buy(CAMOUFLAGE_ARDENNEK_3), true);
+  EXPECT_EQ(buy(CAMOUFLAGE_DESERT_3), true);
+  EXPECT_EQ(buy(CAMOUFLAGE_DESERT_4), true);
+  EXPECT_EQ(buy(CAMOUFLAGE_DESERT_4), std::nullopt);
+  EXPECT_TRUE(worn(CAMOUFLAGE_ARDENNEK_3));
+  EXPECT_FALSE(worn(CAMOUFLAGE_DESERT_3));
+  EXPECT_TRUE(worn(CAMOUFLAGE_DESERT_4));
+
+  SetAllCamouflageUnlocked(run.Cache().PlayerEntity, true);
+  Frame();
+  int owned = 0;
+  run.player.OwnWorld.Each<CamouflageIdComponent>([&](const CamouflageIdComponent&) { ++owned; });
+  EXPECT_EQ(owned, 74);
+  EXPECT_TRUE(worn(CAMOUFLAGE_DESERT_4));
 }

@@ -18,6 +18,7 @@
 #include "game/common/asset_preload.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/drops.h"
+#include "game/common/fuel.h"
 #include "game/common/holdings.h"
 #include "messages/combat.h"
 
@@ -108,8 +109,7 @@ class ProcessFuelPickupCommandSystem final : public ProcessCommandSystem<FuelPic
 
  private:
   void OnMessage(const FuelPickupCommand& pickup) override {
-    if (const Entity fuel = FindHolding(playerWorld_, CurrencyTypeEnum::Fuel); fuel.IsAlive())
-      SetAmount(fuel, {GetAmount(fuel).Value + pickup.Value});
+    FuelUtility::AddFuel(playerWorld_, pickup.Value);
     CoreEntityUtility::CreateFuelNotification(world, pickup.Value, pickup.TargetEntity);
   }
   World playerWorld_;

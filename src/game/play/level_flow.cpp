@@ -14,6 +14,7 @@
 #include "engine/engine.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/fuel.h"
 #include "game/common/levels.h"
 #include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
@@ -30,16 +31,21 @@ using ecs::ExecuteSystem;
 
 class ProcessPlayCommandSystem final : public ExecuteSystem {
  public:
-  explicit ProcessPlayCommandSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+  explicit ProcessPlayCommandSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), universe_(universe) {
     Steps().Signal<PlayCommand>(&ProcessPlayCommandSystem::OnPlay);
   }
 
  private:
   void OnPlay() {
     if (HasInGame(world)) return;  // a second tap costs no second tank of fuel
+    if (const auto fuel = FuelRunUtility::TryGetRunFuelCost(universe_)) {
+      FuelUtility::SpendFuel(universe_.PlayerWorld, *fuel);
+      universe_.PlayerWorld.Publish(TrySaveCommand{});
+    }
     SetInGame(world, true);
     SetInGarage(world, false);
   }
+  Universe universe_;
 };
 SYSTEM(ProcessPlayCommandSystem)
 

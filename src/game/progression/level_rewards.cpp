@@ -3,6 +3,7 @@
 #include "ecs/system.h"
 #include "game/common/holdings.h"
 #include "game/common/player_xp.h"
+#include "game/common/premium_sources.h"
 #include "messages/saving.h"
 
 // What a run was worth goes to the player, once for each run: won or lost, and again when the reward is doubled.
@@ -31,6 +32,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
     const int premium = PlayerXpUtility::AddXp(state, GetPlayerXpReward(world).Xp);
     SetPlayerXp(player, {state.Level, state.Xp});
     Add(CurrencyTypeEnum::Premium, premium);
+    PremiumSourceTracker::Add(player, PremiumSourceTracker::LevelUp, premium);
     playerWorld_.Publish(TrySaveCommand{});
   }
 
@@ -39,6 +41,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
     Add(CurrencyTypeEnum::Science, reward.TechCurrency);
     Add(CurrencyTypeEnum::Soft, reward.SoftCurrency);
     Add(CurrencyTypeEnum::Premium, reward.PremiumCurrency);
+    PremiumSourceTracker::Add(FindPlayer(playerWorld_), PremiumSourceTracker::Play, reward.PremiumCurrency);
   }
 
   void Add(CurrencyTypeEnum currency, int amount) {

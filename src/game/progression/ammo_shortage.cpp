@@ -1,0 +1,103 @@
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/holdings.h"
+#include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
+
+// What a shot costs the chosen tank, and whether the player's shells still last.
+
+namespace treadline {
+
+class ActiveAmmoCostSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ActiveAmmoCostSystem(World& owner) : ExecuteSystem(owner) {
+    const auto tanks = [this] { return world.GetEntities().With<TankComponent>(); };
+    Steps()
+        .When(world.GetTrigger<CampaignTypeComponent>().WhenAdded().WhenChanged(), &ActiveAmmoCostSystem::Look)
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &ActiveAmmoCostSystem::Look)
+        .Any(tanks().WhenAdded<SelectedComponent>(), &ActiveAmmoCostSystem::Look)
+        .Any(tanks().WhenAdded<DatabaseEntityComponent>().WhenChanged<DatabaseEntityComponent>(),
+             &ActiveAmmoCostSystem::Look);
+  }
+
+ private:
+  void Look() {
+    const Entity player = FindPlayer(world);
+    const int cost = Cost();
+    // Who listens to the cost wants to hear of real changes only.
+    if (player.IsAlive() && (!HasAmmoCost(player) || GetAmmoCost(player).Value != cost)) SetAmmoCost(player, {cost});
+  }
+
+  int Cost() const {
+    if (!world.Has<CampaignTypeComponent>()) return AmmoCostUtility::UsualCost;
+    const Entity tank = FindSelectedTank(world, world.Get<CampaignTypeComponent>().Value);
+    return HasDatabaseEntity(tank) ? AmmoCostUtility::GetAmmoCost(GetDatabaseEntity(tank).Value)
+                                   : AmmoCostUtility::UsualCost;
+  }
+};
+SYSTEM(ActiveAmmoCostSystem)
+
+/// Looks at the stock again when shells come or go, or when a shot costs something else.
+class AmmoStockSystem : public ecs::ExecuteSystem {
+ protected:
+  explicit AmmoStockSystem(World& owner) : ExecuteSystem(owner) {
+    Steps()
+        .EachBuffered(world.GetEntities().WhenAdded<AmmoCostComponent>().WhenChanged<AmmoCostComponent>(),
+                      &AmmoStockSystem::OnCost)
+        .EachBuffered(world.GetEntities().WhenAdded<AmountComponent>().WhenChanged<AmountComponent>(),
+                      &AmmoStockSystem::OnAmount);
+  }
+
+  virtual void Look(const Entity& player) = 0;
+  /// Shots that the player can pay with this kind of shell.
+  int Shots(const Entity& player, BulletTypeEnum type) const {
+    const Entity shells = FindShells(world, type);
+    return HasAmount(shells)
+               ? AmmoCostUtility::GetUsableShots(GetAmount(shells).Value, AmmoCostUtility::GetActiveAmmoCost(player))
+               : 0;
+  }
+
+ private:
+  void OnCost(Entity player) {
+    if (HasPlayer(player)) Look(player);
+  }
+  void OnAmount(Entity holding) {
+    if (HasBulletType(holding) && HasParentEntity(holding)) Look(GetParentEntity(holding).Parent);
+  }
+};
+
+class LowOnAmmoSystem final : public AmmoStockSystem {
+ public:
+  explicit LowOnAmmoSystem(World& owner) : AmmoStockSystem(owner) {}
+
+ private:
+  static constexpr int FewShots = 10;
+  void Look(const Entity& player) override {
+    if (!FindShells(world, BulletTypeEnum::Normal).IsAlive()) return;
+    const bool isLow = Shots(player, BulletTypeEnum::Normal) < FewShots;
+    SetLowOnAmmo(player, isLow);
+    if (!isLow) SetLowOnAmmoWarning(player, false);  // the next time deserves a new warning
+  }
+};
+SYSTEM(LowOnAmmoSystem)
+
+class OutOfAmmoSystem final : public AmmoStockSystem {
+ public:
+  explicit OutOfAmmoSystem(World& owner) : AmmoStockSystem(owner) {}
+
+ private:
+  void Look(const Entity& player) override {
+    SetOutOfAmmo(player,
+                 Shots(player, BulletTypeEnum::Normal) == 0 && Shots(player, BulletTypeEnum::ArmorPiercer) == 0);
+  }
+};
+SYSTEM(OutOfAmmoSystem)
+
+}  // namespace treadline

@@ -1,0 +1,89 @@
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "game/common/holdings.h"
+#include "game/common/player_xp.h"
+#include "game/progression/payment.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+
+// The player collects camouflages, and wears at most one in each campaign.
+
+namespace treadline {
+
+class PurchaseCamouflageSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PurchaseCamouflageSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps().EachBuffered(world.GetEntities().WhenAdded<PurchaseCamouflageComponent>(),
+                         &PurchaseCamouflageSystem::OnRequest);
+  }
+
+ private:
+  void OnRequest(Entity request) {
+    const int id = GetPurchaseCamouflage(request).Value;
+    const Entity camouflage = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{id});
+    if (camouflage == Entity::Dummy || FindRecord(playerWorld_, CamouflageIdComponent{id}) != Entity::Dummy) return;
+
+    const CurrencyTypeEnum currency = GetCurrencyType(camouflage).Value;
+    const int price = GetAmount(camouflage).Value;
+    const Entity holding = FindHolding(playerWorld_, currency);
+    if (!holding.IsAlive())
+      return Log("Missing currency entity with type: " +
+                 std::string(NamesOf(currency).NameOf(static_cast<int32_t>(currency))));
+    if (!Pay(request, holding, price)) return;
+    PlayerRecordUtility::UnlockCamouflage(FindPlayer(playerWorld_), id, GetCampaignType(camouflage).Value);
+    playerWorld_.Publish(SelectCamouflage{id});
+    playerWorld_.Publish(DelayedTrySaveCommand{});
+    world.Publish(PurchaseCamouflageSuccessful{id, currency, price});
+  }
+
+  World playerWorld_;
+};
+SYSTEM(PurchaseCamouflageSystem)
+
+class SelectCamouflageSystem final : public ecs::ProcessCommandSystem<SelectCamouflage> {
+ public:
+  explicit SelectCamouflageSystem(World& owner)
+      : ProcessCommandSystem(owner), owned_(world.GetEntities().With<CamouflageIdComponent>().AsSet()) {}
+
+ private:
+  void OnMessage(const SelectCamouflage& wanted) override {
+    const Entity model = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{wanted.Value});
+    const CampaignTypeEnum campaign =
+        HasCampaignType(model) ? GetCampaignType(model).Value : CampaignTypeEnum::Ardennek;
+    for (const Entity camouflage : owned_) {
+      if (!HasCampaignType(camouflage) || GetCampaignType(camouflage).Value != campaign) continue;
+      SetSelected(camouflage, false);
+      SetSelected(camouflage, GetCamouflageId(camouflage).Value == wanted.Value);
+    }
+  }
+  ecs::EntitySet owned_;
+};
+SYSTEM(SelectCamouflageSystem)
+
+/// Whoever owns every camouflage also owns those that the game has gained since.
+class ProcessUnlockAllCamouflageSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ProcessUnlockAllCamouflageSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().EachBuffered(world.GetEntities().WhenAdded<AllCamouflageUnlockedComponent>(),
+                         &ProcessUnlockAllCamouflageSystem::OnUnlocked);
+  }
+
+ private:
+  void OnUnlocked(Entity player) {
+    if (!HasPlayer(player)) return LogError("Should never happen");
+    DatabaseWorld::GetWorld().Each<CamouflageIdComponent>([&](Entity model, const CamouflageIdComponent& id) {
+      Entity owned;
+      PlayerRecordUtility::TryUnlockCamouflage(player, id.Value, GetCampaignType(model).Value, owned);
+    });
+  }
+};
+SYSTEM(ProcessUnlockAllCamouflageSystem)
+
+}  // namespace treadline

@@ -1,0 +1,46 @@
+#include <algorithm>
+
+#include "components/economy.h"
+#include "data/player/player_records.h"
+#include "ecs/system.h"
+#include "game/common/fuel.h"
+#include "game/common/holdings.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+using namespace FuelConstants;
+
+/// Brings a unit of fuel every minute until the tank is full, also for the time while the game was closed.
+class FuelRefillSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit FuelRefillSystem(World& owner) : ExecuteSystem(owner) {}
+
+ private:
+  void OnUpdate() override {
+    const Entity fuel = FindHolding(world, CurrencyTypeEnum::Fuel);
+    if (!HasAmount(fuel)) return;
+    const int missing = MAX_FUEL - GetAmount(fuel).Value;
+    if (missing <= 0) {
+      if (HasFuelRefillDate(fuel)) RemoveFuelRefillDate(fuel);
+      return;
+    }
+    const int64_t now = PlayerRecordUtility::UtcNow().ticks, latest = now + RefillIntervalTicks;
+    // A date further ahead comes from a clock that was set back since.
+    if (!HasFuelRefillDate(fuel) || GetFuelRefillDate(fuel).Value > latest) return SetFuelRefillDate(fuel, {latest});
+    if (const int64_t due = GetFuelRefillDate(fuel).Value; now >= due) Refill(fuel, missing, due, now);
+  }
+
+  void Refill(const Entity& fuel, int missing, int64_t due, int64_t now) {
+    const int64_t come = std::min<int64_t>((now - due) / RefillIntervalTicks + 1, missing);
+    SetAmount(fuel, {GetAmount(fuel).Value + static_cast<int>(come)});
+    if (come == missing)
+      RemoveFuelRefillDate(fuel);
+    else
+      SetFuelRefillDate(fuel, {due + RefillIntervalTicks * come});
+    world.Publish(TrySaveCommand{});
+  }
+};
+SYSTEM(FuelRefillSystem)
+
+}  // namespace treadline
