@@ -19,7 +19,6 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/drops.h"
 #include "game/common/fuel.h"
-#include "game/common/holdings.h"
 #include "messages/combat.h"
 
 // What the fallen leave for the player, and what becomes of it when he drives over it.
