@@ -23,6 +23,7 @@
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
+#include "game/world/bunkers.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 
@@ -45,7 +46,8 @@ float BarrelAngle(const Object& cannon) {
   return glm::degrees(2 * std::atan2(cannon.LocalRotation().z, cannon.LocalRotation().w));
 }
 
-/// Whether a shell would hit the target, and not just its sandbags, if the barrel stood at this angle to the hull.
+/// Whether a shell would hit the target, and not just its sandbags or walls, if the barrel stood at this angle to the
+/// hull.
 bool WouldHit(Entity tank, const Object& target, float angle) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
   const Vec3 pivot = aim.From->Position();
@@ -58,8 +60,9 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
   TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
                            &hit);
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
+  const auto* bunker = target.Find<BunkerBehaviour>();
   return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
-         !(cannon && cannon->SandbagCollider == hit.collider);
+         !(cannon && cannon->SandbagCollider == hit.collider) && !(bunker && bunker->InsideCollider != hit.collider);
 }
 
 /// The angle of the barrel against the hull that hits the middle of the target.
@@ -98,7 +101,8 @@ Entity FindEnemy(const World& level, float x) {
                                 .Without<InvincibleComponent>()
                                 .AsEnumerable()) {
     const float away = GetPosition(enemy).Value.x - x;
-    if (!GetTransform(enemy).Value || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
+    const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
+    if (!GetTransform(enemy).Value || isHidden || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
     nearest = enemy;
     distance = away;
   }

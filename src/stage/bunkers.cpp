@@ -13,9 +13,12 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
+#include "game/world/bunkers.h"
 #include "stage/effects.h"
+#include "stage/hud.h"
 #include "stage/records.h"
 #include "stage/tank_look.h"
+#include "ui/hud/bunker_gui.h"
 
 namespace treadline {
 
@@ -40,17 +43,25 @@ std::shared_ptr<AnimationClip> Held(float degrees, bool fires) {
                 barrel.SetLocalPosition({-back, 0, 0});
               },
               {{0, 0}, {.04f, fires ? Kick : 0}, {.16f, 0}, {Burst, 0}});
+  if (fires) clip->Event(.04f, [](Object& model) { model.FindAbove<BunkerBehaviour>()->Shoot(); });
   return clip;
 }
 
 void BuildBunker(Object& root) {
   root.SetLayer(PropLayer);
-  const auto wall = [](Object& object, Vec2 size, Vec2 middle) {
-    Collider& shape = object.Add<Collider>();
-    shape.SetBox(size, middle);
-    shape.SetSurface(1, .1f);
-  };
-  wall(root, {6.4f, 2.3f}, {0, 1.15f});
+  constexpr float Front = -2.9f, Back = 3.1f, Roof = 2.3f, Sill = .85f, Lintel = 1.65f, Depth = .5f;
+  Collider& walls = root.Add<Collider>();
+  walls.SetPolygon({{Front, 0},
+                    {Back, 0},
+                    {Back - .5f, Roof},
+                    {Front, Roof},
+                    {Front, Lintel},
+                    {Front + Depth, Lintel},
+                    {Front + Depth, Sill},
+                    {Front, Sill}});
+  Collider& opening = root.Add<Collider>();
+  opening.SetBox({Depth, Lintel - Sill}, {Front + Depth / 2, (Sill + Lintel) / 2});
+  for (Collider* shape : {&walls, &opening}) shape->SetSurface(1, .1f);
 
   Object& model = root.Home()->Create("model", &root);
   model.SetLocalScale({-1, 1, 1});  // it looks at the player
@@ -58,8 +69,8 @@ void BuildBunker(Object& root) {
   picture.model.order = -12;
   constexpr float Down = -16, Up = 16;
   Animator& animator = model.Add<Animator>();
-  animator.Blend("Idle", NameId("Blend"), {{0, Held(Down, false)}, {1, Held(Up, false)}});
-  animator.Blend("Shoot", NameId("Blend"), {{0, Held(Down, true)}, {1, Held(Up, true)}});
+  animator.Blend("Idle", NameId("Blend"), {{0, Held(Up, false)}, {1, Held(Down, false)}});
+  animator.Blend("Shoot", NameId("Blend"), {{0, Held(Up, true)}, {1, Held(Down, true)}});
   animator.OnTrigger("Idle", NameId("Shoot"), "Shoot");
   animator.OnTrigger("Shoot", NameId("Idle"), "Idle");
   animator.SetFloat(NameId("Blend"), .5f);
@@ -67,6 +78,8 @@ void BuildBunker(Object& root) {
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BUNKER_PACIFIC);
   unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{picture.gun, picture.muzzle});
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+  unit.Listen<BunkerBehaviour>().InsideCollider = opening;
+  unit.EntityListeners.emplace_back(AddBunkerGUI(root, {-.2f, 3.7f}));
 }
 
 void BuildRuin(Object& root) {
@@ -85,6 +98,9 @@ void BuildRuin(Object& root) {
 void RegisterBunkers() {
   std::vector<std::string> needs = NeedsOfTankLook(Look);
   needs.emplace_back(Paint);
+  needs.emplace_back("effects");
+  for (const int64_t other : {GUIDConstants::CANNON_BULLET, GUIDConstants::AMMO_KIT_AP})
+    needs.push_back(TemplateOf(other));
   RegisterRecord(GUIDConstants::BUNKER_PACIFIC, std::move(needs), BuildBunker);
   RegisterRecord(GUIDConstants::BUNKER_PACIFIC_DESTROYED, {"scenery", "effects"}, BuildRuin);
 }

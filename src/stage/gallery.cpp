@@ -120,11 +120,6 @@ LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::str
   return ReadLevel("gallery", text, ReadTerrainBlocks("blocks", pieces->text));
 }
 
-std::string TemplateOf(int64_t guid) {
-  const Entity record = DatabaseWorld::GetEntityByGUID(guid);
-  return HasAssetReferenceGUID(record) ? GetAssetReferenceGUID(record).Value.String() : std::string();
-}
-
 std::string SpokenName(std::string_view record) {
   std::string name(record);
   std::ranges::transform(name, name.begin(),

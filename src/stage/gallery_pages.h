@@ -26,8 +26,6 @@ std::vector<GalleryPage> PicturePages();
 
 /// Some ground of a campaign to stand on.
 LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::string_view blocks = "flat*5");
-/// The template of a record.
-std::string TemplateOf(int64_t guid);
 /// "GERMAN_PKW_2" is read "German pkw 2".
 std::string SpokenName(std::string_view record);
 

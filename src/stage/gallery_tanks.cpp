@@ -30,6 +30,7 @@
 #include "engine/templates.h"
 #include "messages/purchases.h"
 #include "stage/gallery_pages.h"
+#include "stage/records.h"
 #include "stage/screen_parts.h"
 
 // Tanks and cannons on their road: they drive, aim, fire, are hit and burn out, and come again in other colours.

@@ -18,6 +18,7 @@
 #include "engine/physics.h"
 #include "engine/text.h"
 #include "stage/gallery_pages.h"
+#include "stage/records.h"
 #include "stage/screen_parts.h"
 
 // What is not a tank: soldiers, planes, things on the road, effects; and the landscapes themselves.

@@ -12,6 +12,11 @@
 
 namespace treadline {
 
+std::string TemplateOf(int64_t guid) {
+  const Entity record = DatabaseWorld::GetEntityByGUID(guid);
+  return HasAssetReferenceGUID(record) ? GetAssetReferenceGUID(record).Value.String() : std::string();
+}
+
 std::vector<std::string> NeedsOfRecord(Entity record) {
   std::vector<std::string> needs;
   const auto add = [&](int64_t guid) {

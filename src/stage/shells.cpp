@@ -8,8 +8,8 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
+#include "game/common/bullet.h"
 #include "game/common/trajectory.h"
-#include "game/play/bullet.h"
 #include "stage/records.h"
 
 namespace treadline {

@@ -5,6 +5,7 @@
 #include "stage/hud.h"
 #include "stage/records.h"
 #include "stage/screen_parts.h"
+#include "ui/hud/bunker_gui.h"
 #include "ui/hud/status_bar.h"
 #include "ui/hud/track_sign.h"
 #include "ui/hud/world_notification.h"
@@ -66,20 +67,24 @@ std::shared_ptr<Mesh> Square(float size) {
   return mesh;
 }
 
-void BuildTrackSign(Object& root) {
-  constexpr int SignOrder = 300;
-  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
-  Object& ring = root.Home()->Create("ring", &root);
-  MeshDrawable& band = ring.Add<MeshDrawable>();
-  band.mesh = Square(2.1f);
+constexpr int SignOrder = 300;
+
+MeshDrawable& AddRing(Object& parent, float size, Color color) {
+  MeshDrawable& band = parent.Home()->Create("ring", &parent).Add<MeshDrawable>();
+  band.mesh = Square(size);
   band.materials.push_back(std::make_shared<Material>());
   band.materials[0]->shader = "Ring";
-  band.color = {.97f, .45f, .3f, 1};
+  band.color = color;
   band.order = SignOrder;
+  return band;
+}
+
+void BuildTrackSign(Object& root) {
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
   CaterpillarIndicator& sign = unit.Listen<CaterpillarIndicator>();
   sign.Icon = AddIcon(root, "broken track", {}, 1.1f, "icon-track-broken");
   sign.Icon->order = SignOrder + 1;
-  sign.Ring = band;
+  sign.Ring = AddRing(root, 2.1f, {.97f, .45f, .3f, 1});
 }
 
 void BuildNotification(Object& root) {
@@ -90,6 +95,22 @@ void BuildNotification(Object& root) {
 }
 
 }  // namespace
+
+BunkerGUI& AddBunkerGUI(Object& bunker, Vec2 place) {
+  constexpr float Size = 1.9f, Way = .3f;
+  Object& root = bunker.Home()->Create("reload", &bunker);
+  root.SetLocalPosition(Vec3(place, 0));
+  BunkerGUI& sign = root.Add<BunkerGUI>();
+  sign.Circle = AddRing(root, Size, {1, .76f, .22f, 1});
+  Object& bullet = root.Home()->Create("bullet", &root);
+  sign.Bullet = bullet.Add<SpriteDrawable>();
+  sign.Bullet->sprite = AssetRef<Sprite>("effects", "shell").Wait();
+  sign.Bullet->order = SignOrder + 1;
+  sign.BulletStartPosition = {-Way, 0, 0};
+  sign.BulletEndPosition = {Way, 0, 0};
+  sign.Hide();
+  return sign;
+}
 
 void RegisterUnitSigns() {
   RegisterRecord(GUIDConstants::STATUS_BAR, {"interface"}, BuildStatusBar);

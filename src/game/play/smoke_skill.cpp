@@ -14,9 +14,9 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
+#include "game/common/bullet.h"
 #include "game/common/hit_zones.h"
 #include "game/common/projectile_layer.h"
-#include "game/play/bullet.h"
 #include "messages/combat.h"
 
 namespace treadline {

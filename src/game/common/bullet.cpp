@@ -1,0 +1,85 @@
+#include "game/common/bullet.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <glm/geometric.hpp>
+
+#include "components/health.h"
+#include "core/random.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "messages/combat.h"
+
+// How a shell ends, or grazes off.
+
+namespace treadline {
+
+void Bullet::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  body_ = Owner().Find<Body>();
+  if (body_) body_->SetSimulated(true);
+  if (BulletRenderer) BulletRenderer->SetActive(true);
+  gellerAngle = RicochetWindow;
+  preContactVelocity_ = {};
+  entity.Set<Bullet>(*this);
+  SetDestroyOnDeath(entity, true);
+}
+
+void Bullet::Die() {
+  SetDead(entity_, true);
+  if (BulletRenderer) BulletRenderer->SetActive(false);
+  if (body_) body_->SetSimulated(false);
+}
+
+void Bullet::OnFixedStep() {
+  if (body_) preContactVelocity_ = body_->Velocity();
+}
+
+float Bullet::RicochetChance(int hitLayer, float deviation, int window) {
+  constexpr int Ground = 11, HardPlate = 18;
+  constexpr float LossAtWindow = 0.9f;
+  if (window <= 0 || deviation > static_cast<float>(window)) return 0;
+  if (hitLayer == HardPlate) return 1;
+  if (hitLayer != Ground) return 0;
+  return 1 - LossAtWindow * std::clamp(deviation / static_cast<float>(window), 0.0f, 1.0f);
+}
+
+float Bullet::SurfaceDeviation(float travelAngle, float surfaceAngle) {
+  const float turned = std::abs(std::remainder(surfaceAngle - travelAngle, 360.0f));
+  return std::min(turned, 180 - turned);
+}
+
+void Bullet::ContactBegin(const Contact& contact) {
+  constexpr int ShellStop = 22;
+  if (!entity_.IsAlive() || HasDead(entity_)) return;
+  if (contact.otherLayer == ShellStop) return Die();
+  if (Ricochets(contact)) return;
+  const Vec2 point = contact.points.empty() ? Vec2(Owner().Position()) : contact.points.front().point;
+  if (body_) body_->Place(point, Owner().Angle());  // by now it has bounced a little way on
+  Die();
+  const auto* hit = contact.otherObject ? contact.otherObject->FindAbove<EntityAuthoringBehavior>() : nullptr;
+  if (!hit) return;
+  entity_.GetWorld().Publish(BulletCollision{entity_, hit->Entity, point, contact.other});
+}
+
+bool Bullet::Ricochets(const Contact& contact) {
+  if (contact.points.empty()) return false;
+  const auto degrees = [](Vec2 way) { return glm::degrees(std::atan2(way.y, way.x)); };
+  const bool flies = glm::dot(preContactVelocity_, preContactVelocity_) >= 1e-10f;
+  const float travel = flies ? degrees(preContactVelocity_) : Owner().Angle();
+  const float deviation = SurfaceDeviation(travel, degrees(contact.points.front().normal) + 90);
+  const int window = gellerAngle;
+  gellerAngle = std::max(0, window - 22);
+  const float chance = RicochetChance(contact.otherLayer, deviation, window);
+  Random& dice = Engine::Current().Get<Random>();
+  if (chance <= 0 || dice.Unit() > chance) return false;
+  const int64_t sound =
+      dice.Unit() > 0.5f ? GUIDConstants::AUDIO__ARMOR_HIT_MISS : GUIDConstants::AUDIO__ARMOR_HIT_MISS_02;
+  EntityUtility::PlayAudio(entity_.GetWorld(), sound, Owner().Position());
+  return true;
+}
+
+}  // namespace treadline

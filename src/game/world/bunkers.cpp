@@ -1,0 +1,135 @@
+#include "game/world/bunkers.h"
+
+#include <algorithm>
+#include <optional>
+
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/app.h"
+#include "components/combat.h"
+#include "components/effects.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "core/vectors.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/animation.h"
+#include "game/common/bullet.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/projectile_layer.h"
+#include "game/world/enemy_aim.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+void BunkerBehaviour::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  entity.Set<BunkerBehaviour>(*this);
+  SetDamageResolver(entity, {Ref<IDamageResolver>(this)});
+}
+
+float BunkerBehaviour::ProcessCollision(const BulletCollision& hit, float, HitZoneEnum& zone) {
+  zone = HitZoneEnum::Body;
+  return InsideCollider && hit.HitCollider == InsideCollider ? GetMaxHP(hit.TargetEntity).Value + 1 : 0;
+}
+
+void BunkerBehaviour::Shoot() {
+  if (!entity_.IsAlive()) return;
+  SetUpdateTargetPosition(entity_, true);
+  if (HasVisible(entity_) && !HasReloading(entity_)) SetAttack(entity_, true);
+}
+
+float BunkerBehaviour::DamageAt(float distance, float targetMaxHP) {
+  constexpr float Farthest = 17, Nearest = 5, Share = 0.75f;
+  const float nearness = std::clamp((Farthest - distance) / (Farthest - Nearest), 0.0f, 1.0f);
+  return 1 + nearness * nearness * nearness * nearness * Share * targetMaxHP;
+}
+
+/// Bunkers fire in bursts at the tank, as long as they see it, and reload in between.
+class BunkerSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit BunkerSystem(World& owner)
+      : ExecuteSystem(owner),
+        players_(owner.GetEntities().With<PlayerComponent>().AsSet()),
+        bunkers_(owner.GetEntities().With<BunkerBehaviour>().AsSet()) {
+    const auto bunkers = [&] { return world.GetEntities().With<BunkerBehaviour>(); };
+    Steps()
+        .Each(bunkers().WhenAdded<ReloadingComponent>(), &BunkerSystem::Rest)
+        .Each(bunkers().WhenRemoved<ReloadingComponent>(), &BunkerSystem::OnLoaded)
+        .Each(bunkers().WhenAdded<TargetVisibleComponent>(), &BunkerSystem::Fire)
+        .Each(bunkers().WhenRemoved<TargetVisibleComponent>(), &BunkerSystem::Rest)
+        .Each(bunkers().WhenRemoved<VisibleComponent>(), &BunkerSystem::Rest)
+        .Each(world.GetEntities().WhenAdded<BunkerBehaviour>(), &BunkerSystem::OnBunker)
+        .Each(world.GetEntities().WhenAdded<PlayerComponent>(), &BunkerSystem::OnPlayer)
+        .Signal<OnPlayerDiedMessage>(&BunkerSystem::OnPlayerDied)
+        .EachBuffered(bunkers().With<TargetEntityComponent>().WhenAdded<AttackComponent>(), &BunkerSystem::Shoot)
+        .Each(bunkers().With<TargetPositionComponent>(), &BunkerSystem::Aim);
+  }
+
+ private:
+  static void Tell(Entity bunker, const char* trigger) {
+    if (HasAnimator(bunker) && GetAnimator(bunker).Value) GetAnimator(bunker).Value->SetTrigger(NameId(trigger));
+  }
+  void Rest(Entity bunker) { Tell(bunker, "Idle"); }
+  void Fire(Entity bunker) { Tell(bunker, "Shoot"); }
+  void OnLoaded(Entity bunker) {
+    if (HasTargetEntity(bunker)) Fire(bunker);
+  }
+  void OnBunker(Entity bunker) {
+    if (players_.Count() == 1) SetTargetEntity(bunker, {players_.GetSingleton()});
+  }
+  void OnPlayer(Entity player) {
+    for (const Entity bunker : bunkers_.Buffered().AsSpan()) SetTargetEntity(bunker, {player});
+  }
+  void OnPlayerDied() {
+    for (const Entity bunker : bunkers_.Buffered().AsSpan()) {
+      if (HasTargetPosition(bunker)) RemoveTargetPosition(bunker);
+      if (HasTargetEntity(bunker)) RemoveTargetEntity(bunker);
+      Rest(bunker);
+    }
+  }
+
+  void Shoot(Entity bunker) {
+    const Entity target = GetTargetEntity(bunker).Value;
+    const Ref<Object> from = GetAimDirection(bunker).From, muzzle = GetAimDirection(bunker).To;
+    if (!target.IsAlive() || !HasMaxHP(target) || !HasTargetPosition(bunker) || !from || !muzzle) return;
+    SetAttack(bunker, false);
+    const Vec3 place = muzzle->Position(), barrel = place - from->Position();
+    const float length = glm::length(barrel);
+    const Vec2 way = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
+    const Quat turn = QuaternionExtension::LookRotation2D({}, way);
+    EntityUtility::Instantiate(world, GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, place, turn, bunker);
+    const auto [shell, object] = EntityUtility::Instantiate(world, GUIDConstants::CANNON_BULLET, place, turn, bunker);
+    if (const std::optional<TeamEnum> team = CoreEntityUtility::TryGetTeam(bunker)) SetShotTeam(shell, {*team});
+    SetProjectileLayer(*object.Get(), false);
+    SetDamage(shell, {BunkerBehaviour::DamageAt(glm::distance(place, GetTargetPosition(bunker).Value),
+                                                GetMaxHP(target).Value)});
+    if (HasPlayer(target)) SetPlayerMaxHPScaledDamage(shell, true);
+    object->Find<Bullet>()->gellerAngle = 0;
+    for (Collider* tip : object->FindAllBelow<Collider>()) tip->SetPushes(0);
+    object->Find<Body>()->AddImpulse(way * GetShootForce(bunker).Value);
+  }
+
+  void Aim(Entity bunker) {
+    const Ref<Object>&muzzle = GetAimDirection(bunker).To, &base = GetTransform(bunker).Value;
+    if (!muzzle || !base) return;
+    const Vec2 way(GetTargetPosition(bunker).Value - muzzle->Position());
+    const CannonRotationLimitComponent& limit = GetCannonRotationLimit(bunker);
+    const float angle = std::clamp(EnemyAim::GetAimAngle(way, base->LocalRotation(), false), limit.Down, limit.Up);
+    const float raised = limit.Up > limit.Down ? (angle - limit.Down) / (limit.Up - limit.Down) : 0;
+    const float share = std::clamp(GetAimSpeed(bunker).Value * GetDeltaTime(world).Scaled, 0.0f, 1.0f);
+    float& shown = bunker.Get<BunkerBehaviour>()->AnimationAngle;
+    shown += share * (1 - raised - shown);
+    if (HasAnimator(bunker) && GetAnimator(bunker).Value) GetAnimator(bunker).Value->SetFloat(NameId("Blend"), shown);
+  }
+
+  ecs::EntitySet players_, bunkers_;
+};
+SYSTEM(BunkerSystem)
+
+}  // namespace treadline

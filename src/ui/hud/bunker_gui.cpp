@@ -1,0 +1,36 @@
+#include "ui/hud/bunker_gui.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+void BunkerGUI::OnLinkEntity(Entity entity) {
+  entity.Set<BunkerGUI>(*this);
+  entity.Set<IReloadUI>(Ref<IReloadUI>(this));
+}
+
+void BunkerGUI::UpdateUI(float percentage) {
+  if (Circle) Circle->overrides[parameters::Progress] = percentage;
+}
+
+void BunkerGUI::OnFrame() {
+  constexpr float FadeSeconds = 0.2f, MoveSeconds = 0.5f;
+  const float delta = Engine::Current().Now().delta, wanted = isShown_ ? 1 : 0;
+  if (alpha_ == 0 && wanted == 0) return;
+  Fade(std::clamp(alpha_ + (isShown_ ? delta : -delta) / FadeSeconds, 0.0f, 1.0f));
+  clock_ = alpha_ > 0 ? clock_ + delta : 0;
+  const float way = std::abs(std::remainder(clock_ / MoveSeconds, 2.0f)),
+              slowing = 1 - (1 - way) * (1 - way) * (1 - way);
+  if (Bullet) Bullet->Owner().SetLocalPosition(glm::mix(BulletStartPosition, BulletEndPosition, slowing));
+}
+
+void BunkerGUI::Fade(float alpha) {
+  alpha_ = alpha;
+  if (Circle) Circle->color.a = alpha;
+  if (Bullet) Bullet->color.a = alpha;
+}
+
+}  // namespace treadline
