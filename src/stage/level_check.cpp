@@ -19,9 +19,10 @@ constexpr float ShortestRoad = 60, FirstFight = 30, RoomAtPoles = 5;
 constexpr float SteepestSlope = 0.5f, SharpestKink = 0.45f;
 constexpr float LengthOfTank = 7.5f, HighestStand = 1;
 
-constexpr std::array<std::string_view, 6> Kinds{"tank", "cannon", "wreck", "drop", "prop", "sight"};
+constexpr std::array<std::string_view, 7> Kinds{"tank", "cannon", "wreck", "drop", "prop", "sight", "show"};
 constexpr std::array<std::string_view, 5> Manners{"korvath", "elite", "aggressive", "at-tracks", "turned"};
-constexpr std::array<std::string_view, 3> Settings{"up=", "size=", "amount="};
+constexpr std::array<std::string_view, 5> Settings{"up=", "size=", "amount=", "lanes=", "length="};
+constexpr std::array<std::string_view, 2> Shows{"battle", "dogfight"};
 /// Drawings that may stand behind the road.
 constexpr std::array<std::string_view, 11> Sights{"farmhouse-ruin", "church-ruin", "pole",     "snag",
                                                   "fence",          "stone-wall",  "signpost", "cart",
@@ -91,6 +92,8 @@ class Check {
         Unknown(item, item.Words[i], "manner", Manners);
     if (item.Kind.Text == "sight") {
       if (std::ranges::find(Sights, item.Words[0].Text) == Sights.end()) Unknown(item, item.Words[0], "sight", Sights);
+    } else if (item.Kind.Text == "show") {
+      if (std::ranges::find(Shows, item.Words[0].Text) == Shows.end()) Unknown(item, item.Words[0], "show", Shows);
     } else if (RecordOf(plan_, item) == 0) {
       Unknown(item, item.Words[0], item.Kind.Text, NamesFor(plan_));
     }
@@ -102,7 +105,7 @@ class Check {
   void Place(const LevelItem& item) {
     const auto say = [&](std::string_view what) { Say(item.Line, 1, "at {}: {}", item.X, what); };
     if (std::abs(item.Number("up", 0)) > HighestStand) say("it hangs in the air");
-    if (item.Kind.Text == "sight") return;
+    if (item.Kind.Text == "sight" || item.Kind.Text == "show") return;
     if (item.X < RoomAtPoles || item.X > plan_.End - RoomAtPoles) say("only the road between the poles can be reached");
     if (!IsEnemy(item)) return;
     if (item.X < FirstFight) say(fmt::format("the first {} units belong to the player", FirstFight));

@@ -19,6 +19,7 @@
 //   @dip+8   drop REPAIR_BOX                 # in the first dip; @dip.2+8 in the second
 //   @end-30  tank PKW_3 korvath aggressive   # before the finish
 //   @end-20  sight church-ruin size=1 turned # behind the road
+//   @60      show battle lanes=10       # infantry fights there; or a dogfight in the sky
 
 namespace treadline {
 

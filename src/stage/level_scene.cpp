@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <iterator>
 
 #include <glm/gtc/quaternion.hpp>
 
@@ -33,6 +34,7 @@
 #include "stage/landscape.h"
 #include "stage/level_check.h"
 #include "stage/level_file.h"
+#include "stage/spectacles.h"
 
 // What a level's text says becomes a scene: the ground and what stands on it.
 
@@ -191,7 +193,10 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true);
   for (const LevelItem& item : plan.Items) {
-    if (item.Kind.Text != "sight") PlaceRecord(plan, item);
+    if (item.Kind.Text == "show")
+      BuildSpectacle(scene, plan, item);
+    else if (item.Kind.Text != "sight")
+      PlaceRecord(plan, item);
   }
 }
 
@@ -201,6 +206,7 @@ std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
   needs.push_back(TerrainEffectOf(plan.Campaign));
   const Templates& templates = Engine::Current().Get<Templates>();
   for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text == "show") std::ranges::copy(NeedsOfSpectacle(item), std::back_inserter(needs));
     const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(plan, item));
     if (!HasAssetReferenceGUID(record)) continue;
     const std::string key = GetAssetReferenceGUID(record).Value.String();

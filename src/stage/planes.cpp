@@ -10,7 +10,9 @@
 #include "engine/animation.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
+#include "engine/engine.h"
 #include "engine/physics.h"
+#include "engine/templates.h"
 #include "stage/records.h"
 
 namespace treadline {
@@ -74,6 +76,18 @@ void BuildPlane(Object& root, const Plane& row) {
   root.Add<EntityAuthoringBehavior>(row.record);
 }
 
+/// Small, pale and behind the trees; it is no unit.
+void BuildFarPlane(Object& root, const char* name) {
+  constexpr int Order = -500;
+  constexpr float Size = 0.5f;
+  Object& model = root.Home()->Create("model", &root);
+  model.SetLocalScale({Size, Size, 1});
+  AddPicture(model, "planes", name, Order).color = {.82f, .84f, .86f, 1};
+  ClipPlayer& air = root.Add<ClipPlayer>();
+  air.Add(Sway());
+  air.Play();
+}
+
 void BuildBomb(Object& root) {
   root.SetLayer(BombLayer);
   root.SetBlended(true);
@@ -93,6 +107,10 @@ void BuildBomb(Object& root) {
 void RegisterPlanes() {
   for (const Plane& row : planes)
     RegisterRecord(row.record, {"planes", "effects"}, [row](Object& root) { BuildPlane(root, row); });
+  Templates& templates = Engine::Current().Get<Templates>();
+  templates.Register(std::string(FarAlliedPlane), {"planes"},
+                     [](Object& root) { BuildFarPlane(root, "plane-british"); });
+  templates.Register(std::string(FarEnemyPlane), {"planes"}, [](Object& root) { BuildFarPlane(root, "plane-german"); });
   RegisterRecord(GUIDConstants::HARROWHAWKBOMB, {"effects"}, BuildBomb);
 }
 

@@ -1,10 +1,18 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <string_view>
+#include <utility>
+#include <vector>
 
+#include "components/aiming.h"
 #include "components/app.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
 #include "engine/files.h"
 #include "game.h"
+#include "game/world/plane_fights.h"
+#include "game/world/soldiers.h"
 
 using namespace treadline;
 
@@ -13,4 +21,64 @@ TEST(Background, ALevelShowsOnceEverythingInItIsLoaded) {
   EXPECT_TRUE(game.Level().GetEntities().With<LoadingAssetComponent>().AsSet().IsEmpty());
   for (const std::string& line : game.engine.Get<Log>().Last())
     EXPECT_EQ(line.find("loaded on the spot"), std::string::npos) << line;
+}
+
+namespace {
+
+/// How many of each side have not fallen.
+std::pair<int, int> Standing(const World& level) {
+  std::pair<int, int> count;
+  for (const Entity soldier : level.GetEntities().With<SoldierComponent>().Without<DeadComponent>().AsSet())
+    ++(HasEnemy(soldier) ? count.second : count.first);
+  return count;
+}
+
+}  // namespace
+
+TEST(Background, TheSameSeedGivesTheSameBattle) {
+  const auto goals = [](uint64_t dice) {
+    Game game("blocks flat*2\n@90 show battle lanes=8\n", dice);
+    const auto [home, away] = Standing(game.Level());
+    EXPECT_TRUE(home >= 4 && home < 8 && away >= 4 && away < 8) << home << " against " << away;
+    std::vector<float> places;
+    for (const Entity soldier : game.Level().GetEntities().With<SoldierComponent>().AsSet())
+      places.push_back(HasTargetPosition(soldier) ? GetTargetPosition(soldier).Value.x : 0);
+    return places;
+  };
+  EXPECT_EQ(goals(1), goals(2));
+  Game alone("blocks flat*2\n@90 show battle lanes=1\n");
+  EXPECT_EQ(Standing(alone.Level()), std::pair(0, 0));
+}
+
+TEST(Background, ABattleIsFoughtWhileItIsSeen) {
+  const auto fight = [](std::string_view level, float seconds) {
+    Game game(level);
+    const auto before = Standing(game.Level());
+    game.Run(seconds);
+    return std::pair(before, Standing(game.Level()));
+  };
+  const auto [before, after] = fight("blocks flat*2\n@8 show battle lanes=10\n", 60);
+  EXPECT_LT(after.second, before.second);
+  EXPECT_GE(after.first, 1);  // the last one of the player's side never falls
+  const auto [unseen, waiting] = fight("blocks flat*2\n@90 show battle lanes=10\n", 10);
+  EXPECT_EQ(unseen, waiting);
+}
+
+TEST(Background, PlanesCrossTheSkyOnceWhenTheTankHasPassed) {
+  const auto planes = [](Game& game) {
+    int flying = 0;
+    for (const Object* root : game.engine.Get<Scenes>().Active()->Roots())
+      flying += root->name.starts_with("far ") && root->ActiveInHierarchy() && root->Position().x < 900;
+    return flying;
+  };
+  {
+    Game game("blocks flat*2\n@50 show dogfight\n");
+    EXPECT_EQ(planes(game), 0);
+    EXPECT_EQ(game.Level().GetEntities().With<PlaneFightController>().AsSet().Count(), 1);
+  }
+  Game game("blocks flat*2\n@3 show dogfight\n");
+  EXPECT_EQ(planes(game), 2);
+  EXPECT_TRUE(game.Level().GetEntities().With<PlaneFightController>().AsSet().IsEmpty());
+  game.Run(8);
+  EXPECT_EQ(planes(game), 0);
 }
