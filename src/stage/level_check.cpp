@@ -10,6 +10,7 @@
 #include "components/records.h"
 #include "data/database/database_world.h"
 #include "data/database/records.h"
+#include "stage/airdrops.h"
 
 namespace treadline {
 
@@ -19,7 +20,8 @@ constexpr float ShortestRoad = 60, FirstFight = 30, RoomAtPoles = 5;
 constexpr float SteepestSlope = 0.5f, SharpestKink = 0.45f;
 constexpr float LengthOfTank = 7.5f, HighestStand = 1;
 
-constexpr std::array<std::string_view, 7> Kinds{"tank", "cannon", "wreck", "drop", "prop", "sight", "show"};
+constexpr std::array<std::string_view, 9> Kinds{"tank",  "cannon", "wreck", "drop", "prop",
+                                                "sight", "show",   "crate", "mines"};
 constexpr std::array<std::string_view, 5> Manners{"korvath", "elite", "aggressive", "at-tracks", "turned"};
 constexpr std::array<std::string_view, 5> Settings{"up=", "size=", "amount=", "lanes=", "length="};
 constexpr std::array<std::string_view, 2> Shows{"battle", "dogfight"};
@@ -94,6 +96,12 @@ class Check {
       if (std::ranges::find(Sights, item.Words[0].Text) == Sights.end()) Unknown(item, item.Words[0], "sight", Sights);
     } else if (item.Kind.Text == "show") {
       if (std::ranges::find(Shows, item.Words[0].Text) == Shows.end()) Unknown(item, item.Words[0], "show", Shows);
+    } else if (item.Kind.Text == "crate") {
+      if (std::ranges::find(CrateContents, item.Words[0].Text) == CrateContents.end())
+        Unknown(item, item.Words[0], "crate", CrateContents);
+    } else if (item.Kind.Text == "mines") {
+      if (CountOf(item) == 0)
+        Say(item.Line, item.Words[0].Column, "2 to 9 mines lie together, not {}", item.Words[0].Text);
     } else if (RecordOf(plan_, item) == 0) {
       Unknown(item, item.Words[0], item.Kind.Text, NamesFor(plan_));
     }
@@ -128,6 +136,11 @@ int64_t RecordOf(const LevelPlan& plan, const LevelItem& item) {
     if (const int64_t guid = GuidOfRecord(std::string(nation) + item.Words[0].Text + strength)) return guid;
   }
   return 0;
+}
+
+int CountOf(const LevelItem& item) {
+  const std::string& text = item.Words.at(0).Text;
+  return text.size() == 1 && text[0] >= '2' && text[0] <= '9' ? text[0] - '0' : 0;
 }
 
 std::vector<LevelError> CheckLevel(std::string_view file, const LevelPlan& plan) { return Check(file, plan).Run(); }

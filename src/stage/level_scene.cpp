@@ -17,6 +17,7 @@
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
 #include "data/database/records.h"
 #include "engine/animation.h"
 #include "engine/assets.h"
@@ -28,12 +29,15 @@
 #include "game/common/levels.h"
 #include "game/play/level_end.h"
 #include "game/world/flag_poles.h"
+#include "game/world/mines.h"
 #include "messages/level.h"
 #include "presentation/camera.h"
+#include "stage/airdrops.h"
 #include "stage/effects.h"
 #include "stage/landscape.h"
 #include "stage/level_check.h"
 #include "stage/level_file.h"
+#include "stage/records.h"
 #include "stage/spectacles.h"
 
 // What a level's text says becomes a scene: the ground and what stands on it.
@@ -98,6 +102,37 @@ void PlaceRecord(const LevelPlan& plan, const LevelItem& item) {
   if (unit && item.Has("at-tracks"))
     unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
         EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
+}
+
+/// They lie so close that a tank meets them all, but each goes off by itself.
+void LayMines(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
+  constexpr float Spacing = 2, Above = 0.05f;
+  Object& group = scene.Create("mines");
+  group.Add<LandmineGroup>().MinesDamageEachOther = false;
+  for (int i = 0; i < CountOf(item); ++i) {
+    const float x = item.X + Spacing * static_cast<float>(i);
+    Engine::Current()
+        .Get<Templates>()
+        .Make(TemplateOf(GUIDConstants::LANDMINE), {x, plan.HeightAt(x) + Above, 0},
+              glm::angleAxis(glm::radians(plan.SlopeAt(x)), Vec3(0, 0, 1)))
+        .SetParent(&group);
+  }
+}
+
+void PlaceItem(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
+  if (item.Kind.Text == "sight") return;  // part of the landscape
+  if (item.Kind.Text == "show") return BuildSpectacle(scene, plan, item);
+  if (item.Kind.Text == "crate") return AddCrate(scene, {item.X, plan.HeightAt(item.X), 0}, item.Words[0].Text);
+  if (item.Kind.Text == "mines") return LayMines(scene, plan, item);
+  PlaceRecord(plan, item);
+}
+
+std::vector<std::string> NeedsOfItem(const LevelPlan& plan, const LevelItem& item) {
+  if (item.Kind.Text == "show") return NeedsOfSpectacle(item);
+  if (item.Kind.Text == "crate") return NeedsOfCrate(item.Words[0].Text);
+  const int64_t mine = GUIDConstants::LANDMINE;
+  const std::string key = TemplateOf(item.Kind.Text == "mines" ? mine : RecordOf(plan, item));
+  return Engine::Current().Get<Templates>().Has(key) ? std::vector{key} : std::vector<std::string>();
 }
 
 void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
@@ -192,26 +227,15 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   scene.Create("run").Add<StartsByItself>();
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true);
-  for (const LevelItem& item : plan.Items) {
-    if (item.Kind.Text == "show")
-      BuildSpectacle(scene, plan, item);
-    else if (item.Kind.Text != "sight")
-      PlaceRecord(plan, item);
-  }
+  for (const LevelItem& item : plan.Items) PlaceItem(scene, plan, item);
 }
 
 std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
   std::vector<std::string> needs = NeedsOfLandscape(plan);
   needs.push_back("interface");
   needs.push_back(TerrainEffectOf(plan.Campaign));
-  const Templates& templates = Engine::Current().Get<Templates>();
-  for (const LevelItem& item : plan.Items) {
-    if (item.Kind.Text == "show") std::ranges::copy(NeedsOfSpectacle(item), std::back_inserter(needs));
-    const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(plan, item));
-    if (!HasAssetReferenceGUID(record)) continue;
-    const std::string key = GetAssetReferenceGUID(record).Value.String();
-    if (templates.Has(key)) needs.push_back(key);
-  }
+  for (const LevelItem& item : plan.Items)
+    for (std::string& need : NeedsOfItem(plan, item)) needs.push_back(std::move(need));
   return needs;
 }
 

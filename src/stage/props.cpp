@@ -12,6 +12,7 @@
 #include "engine/physics.h"
 #include "game/play/level_end.h"
 #include "game/play/pickup.h"
+#include "game/world/mines.h"
 #include "stage/records.h"
 
 namespace treadline {
@@ -115,8 +116,9 @@ void BuildMine(Object& root) {
   ClipPlayer& player = root.Add<ClipPlayer>();
   player.Add(blink);
   player.Play();
-  root.Add<EntityAuthoringBehavior>(GUIDConstants::LANDMINE)
-      .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::LANDMINE);
+  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.Listen<LandmineBehaviour>();
 }
 
 void BuildRollingBarrel(Object& root) {
@@ -129,8 +131,9 @@ void BuildRollingBarrel(Object& root) {
   shape.SetCircle(Radius);
   shape.SetSurface(.9f, .2f);
   AddPicture(root, "machines", "barrel-rolling", -9);
-  root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL)
-      .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL);
+  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.Listen<RollingBarrelBehaviour>();
 }
 
 /// Rises out of the ground, and sinks back when the fight that it closes in is over.

@@ -1,5 +1,6 @@
 #include "game/play/ramming.h"
 
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
@@ -21,6 +22,8 @@ void PlayerBehaviour::OnTouch(const Contact& contact) {
   const Object* touched = contact.otherBody ? &contact.otherBody->Owner() : nullptr;
   const auto* unit = touched ? touched->FindAbove<EntityAuthoringBehavior>() : nullptr;
   if (!unit || !HasEnemy(unit->Entity) || !HasHP(unit->Entity) || !entity_.IsAlive()) return;
+  // A barrel is there to be rolled into an enemy.
+  if (HasEnemyType(unit->Entity) && GetEnemyType(unit->Entity).Value == EnemyTypeEnum::Barrel) return;
   const double now = Engine::Current().Now().fixedTime;
   if (unit->Entity == lastCollidedEnemy_ && now == lastTankCollisionTime_) return;  // another part of the same ram
   lastCollidedEnemy_ = unit->Entity;

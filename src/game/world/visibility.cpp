@@ -15,6 +15,7 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/physics.h"
+#include "game/world/airdrops.h"
 #include "game/world/screen_bounds.h"
 #include "messages/combat.h"
 
@@ -65,6 +66,7 @@ class VisibilitySystem final : public ExecuteSystem {
                   .WithEither<EnemyComponent>()
                   .Or<ObstacleComponent>()
                   .Or<SoldierComponent>()
+                  .Or<AirdropBehaviour>()
                   .With<VisibilityCheckPositionComponent>()
                   .Without<ActivationTriggerPositionComponent>()
                   .Without<SkipVisibilityCheckComponent>(),

@@ -1,0 +1,138 @@
+#include "game/world/airdrops.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "components/app.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "core/vectors.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/physics.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/asset_preload.h"
+#include "game/common/drops.h"
+
+namespace treadline {
+
+/// What the crate still holds, and where it will let go of it.
+struct AirdropCarryingComponent {
+  Entity Pickup;
+  float LandingY, PickupLifetime;
+};
+COMPONENT(AirdropCarrying, Pickup, LandingY, PickupLifetime)
+
+void AirdropBehaviour::OnLinkEntity(Entity crate) {
+  const Vec3 place = Owner().Position();
+  crate.Set<AirdropBehaviour>(*this);
+  SetVisibilityCheckPosition(crate, {place.x});
+  landingY_ = place.y;
+  Owner().SetPosition(Vector3Extension::AddY(place, DropHeight));
+}
+
+int64_t AirdropBehaviour::PickupOf(AirdropTypeEnum type) {
+  switch (type) {
+    case AirdropTypeEnum::Repair:
+      return GUIDConstants::REPAIR_BOX;
+    case AirdropTypeEnum::NormalAmmo:
+      return GUIDConstants::AMMO_KIT;
+    case AirdropTypeEnum::Radio:
+      return GUIDConstants::RADIO_BOX;
+    case AirdropTypeEnum::ArmorPiercerAmmo:
+      return GUIDConstants::AMMO_KIT_AP;
+    case AirdropTypeEnum::Fuel:
+      return GUIDConstants::FUEL_BOX;
+  }
+  throw std::logic_error("Unhandled pickup type: " + std::to_string(static_cast<int>(type)));
+}
+
+/// Lets crates sink once they are seen, and sets down what they bring.
+class AirdropSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AirdropSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        levels_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
+        whileNothingLoads_(*this, world) {
+    Steps()
+        .EachBuffered(world.GetEntities().With<AirdropBehaviour>().With<AirdropCarryingComponent>(),
+                      &AirdropSystem::Sink)
+        .EachBuffered(world.GetEntities()
+                          .With<AirdropBehaviour>()
+                          .Without<AirdropCarryingComponent>()
+                          .WhenAdded<VisibleComponent>(),
+                      &AirdropSystem::Release);
+  }
+
+ private:
+  void Sink(Entity crate) {
+    AirdropBehaviour& airdrop = *crate.Get<AirdropBehaviour>();
+    const float bottom = GetAirdropCarrying(crate).LandingY;
+    const Vec3 place = airdrop.Owner().Position();
+    const float y = std::max(place.y - airdrop.DescentSpeed * GetDeltaTime(world).Scaled, bottom);
+    airdrop.Owner().SetPosition(Vector3Extension::SetY(place, y));
+    if (y <= bottom) Land(crate, airdrop);
+  }
+
+  void Land(Entity crate, const AirdropBehaviour& airdrop) {
+    const AirdropCarryingComponent carried = GetAirdropCarrying(crate);
+    if (carried.Pickup.IsAlive()) {
+      Object& box = *GetTransform(carried.Pickup).Value;
+      box.SetParent(nullptr);
+      box.SetRotation(Quat(1, 0, 0, 0));
+      box.Find<Body>()->SetSimulated(true);
+      SetLifetime(carried.Pickup, {carried.PickupLifetime + airdrop.LandedPickupExtraLifetime});
+    }
+    airdrop.ParachuteAnimator->SetTrigger(NameId("Stop"));
+    RemoveAirdropCarrying(crate);
+    SetLifetime(crate, {airdrop.LandedParachuteLifetime});
+  }
+
+  void Release(Entity crate) {
+    const AirdropBehaviour& airdrop = *crate.Get<AirdropBehaviour>();
+    Object& slot = *airdrop.PickupSlot;
+    const auto [pickup, box] =
+        EntityUtility::Instantiate(world, AirdropBehaviour::PickupOf(airdrop.Type), slot.Position());
+    SetPickupAmount(pickup, {static_cast<float>(AmountOf(airdrop.Type))});
+    box->Find<Body>()->SetSimulated(false);
+    const float lifetime = GetLifetime(pickup).Value;
+    RemoveLifetime(pickup);
+    box->SetParent(&slot);
+    box->SetLocalPosition({});
+    box->SetLocalRotation(Quat(1, 0, 0, 0));
+    SetSkipVisibilityCheck(crate, true);
+    SetAirdropCarrying(crate, {pickup, airdrop.LandingY(), lifetime});
+  }
+
+  int AmountOf(AirdropTypeEnum type) const {
+    const int tier = DropTierUtility::GetMultiplier(levels_);
+    const int shot = AmmoCostUtility::GetPlayerShotCost(players_, playerWorld_.Get<PlayerWorldCache>().PlayerEntity);
+    switch (type) {
+      case AirdropTypeEnum::Repair:
+        return tier * DropSettings::AirdropRepair;
+      case AirdropTypeEnum::NormalAmmo:
+        return tier * DropSettings::AirdropAmmoShots * shot;
+      case AirdropTypeEnum::Radio:
+        return DropSettings::AirdropRadio;
+      case AirdropTypeEnum::ArmorPiercerAmmo:
+        return tier * DropSettings::AirdropArmorPiercerShots * shot;
+      case AirdropTypeEnum::Fuel:
+        return tier * DropSettings::AirdropFuel;
+    }
+    return 0;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet players_, levels_;
+  RequiresAssetPreloadCondition whileNothingLoads_;
+};
+SYSTEM(AirdropSystem)
+
+}  // namespace treadline

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+
+#include "authoring/entity_listener.h"
+#include "engine/animation.h"
+
+namespace treadline {
+
+enum class AirdropTypeEnum : int32_t { Repair, NormalAmmo, Radio, ArmorPiercerAmmo, Fuel };
+
+/// A crate that hangs on its parachute above the place where it was put, until that place comes into view.
+class AirdropBehaviour final : public Component, public IEntityListener {
+ public:
+  static constexpr float DropHeight = 15;
+
+  AirdropTypeEnum Type = AirdropTypeEnum::Repair;
+  float DescentSpeed = 5, LandedParachuteLifetime = 5.2f, LandedPickupExtraLifetime = 2;
+  Ref<Object> PickupSlot;
+  Ref<Animator> ParachuteAnimator;
+
+  void OnLinkEntity(Entity crate) override;
+  float LandingY() const { return landingY_; }
+  /// The pick-up that such a crate brings.
+  static int64_t PickupOf(AirdropTypeEnum type);
+
+ private:
+  float landingY_ = 0;
+};
+
+}  // namespace treadline
