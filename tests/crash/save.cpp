@@ -127,7 +127,8 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
     int found = 0, saved = 0;
     const bool isEarly = round % 8 == 7;  // while it still loads
     const bool hasStarted = !isEarly && hear(found);
-    if (hasStarted && round % 4 < 2) hear(saved);  // and else during the first save
+    if (hasStarted && round % 4 < 2)  // and else during the first save
+      while (hear(saved) && saved <= found) {}
     usleep(static_cast<useconds_t>(dice() % (isEarly ? 12000 : 4000)));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
