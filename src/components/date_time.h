@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
 
 namespace treadline {
 
@@ -14,6 +17,11 @@ struct DateTime {
   static constexpr int64_t TicksPerSecond = 10'000'000;
   static constexpr DateTime Utc(int64_t ticks) { return {ticks, DateKind::Utc}; }
   friend bool operator==(const DateTime&, const DateTime&) = default;
+
+  /// 2024-03-01T18:04:11.5270000Z; with the offset of this device's clock when the time is a local one.
+  std::string ToString() const;
+  /// Also takes a year, a month or a day alone. A time with an offset becomes local time.
+  static std::optional<DateTime> Parse(std::string_view text);
 };
 
 }  // namespace treadline

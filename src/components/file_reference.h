@@ -22,6 +22,11 @@ class FileReference {
   explicit operator bool() const { return file_ != nullptr; }
   const EditorFileReference& operator*() const { return *file_; }
   const EditorFileReference* operator->() const { return file_.get(); }
+  std::string ToString() const {
+    if (!file_) return {};
+    return file_->Name.String() + " " + file_->GUID.String() + " " + file_->Path.String() + " " +
+           std::to_string(file_->LocalIdentifier);
+  }
 
   friend bool operator==(const FileReference& a, const FileReference& b) {
     if (a.file_ == b.file_) return true;

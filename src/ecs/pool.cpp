@@ -25,7 +25,7 @@ void AppendNumber(std::string& text, double value) {
 
 std::string TextOf(const ComponentInfo& info, const void* value) {
   std::string text(info.ShortName());
-  text += ": ";
+  if (!info.Fields.empty()) text += ": ";
   for (const Field& field : info.Fields) {
     if (info.Fields.size() > 1) text.append(", ").append(field.Name).append(": ");
     field.Type->AppendText(text, static_cast<const std::byte*>(value) + field.Offset);

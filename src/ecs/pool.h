@@ -29,7 +29,8 @@ struct FieldType {
 void AppendNumber(std::string& text, double value);
 void AppendNumber(std::string& text, int64_t value);
 
-/// Appends a value as logs show it: numbers and texts as they are, enumerations by `EnumName(value)` when there is one.
+/// Appends a value as logs show it: numbers and texts as they are, enumerations by the names of their members, vectors
+/// as "(1, 2)" and anything else by its `ToString()`.
 template <class F>
 void AppendText(std::string& text, const F& value) {
   if constexpr (std::is_same_v<F, bool>)
@@ -38,11 +39,20 @@ void AppendText(std::string& text, const F& value) {
     AppendNumber(text, static_cast<double>(value));
   else if constexpr (std::is_arithmetic_v<F>)
     AppendNumber(text, static_cast<int64_t>(value));
-  else if constexpr (requires { text += EnumName(value); })
-    text += EnumName(value);
-  else if constexpr (std::is_enum_v<F>)
-    AppendNumber(text, static_cast<int64_t>(value));
-  else if constexpr (requires { value.ToString(); })
+  else if constexpr (std::is_enum_v<F>) {
+    std::string_view name;
+    if constexpr (requires { NamesOf(value); }) name = NamesOf(value).NameOf(static_cast<int32_t>(value));
+    if (name.empty())
+      AppendNumber(text, static_cast<int64_t>(value));
+    else
+      text += name;
+  } else if constexpr (requires { value.x, value.length(); }) {
+    for (int i = 0; i < value.length(); ++i) {
+      text += i ? ", " : "(";
+      AppendText(text, value[i]);
+    }
+    text += ')';
+  } else if constexpr (requires { value.ToString(); })
     text += value.ToString();
   else if constexpr (std::is_convertible_v<const F&, std::string_view>)
     text += std::string_view(value);
@@ -100,7 +110,7 @@ struct ComponentInfo {
   }
 };
 
-/// "Level: 3", or "PlayerXp: , Level: 3, Xp: 7" when there are several fields.
+/// "Level: 3", "PlayerXp: , Level: 3, Xp: 7" when there are several fields, "Dead" when there is none.
 std::string TextOf(const ComponentInfo& info, const void* value);
 
 /// Sees every component of an entity, whatever its type: the value is one of `info`'s type.

@@ -4,11 +4,11 @@
 #include <cmath>
 #include <functional>
 
+#include "components/date_time.h"
 #include "components/enums.h"
 #include "components/file_reference.h"
 #include "components/participants.h"
 #include "components/prelude.h"
-#include "data/serialization/date_text.h"
 #include "data/serialization/enum_text.h"
 #include "data/serialization/json_reader.h"
 
@@ -90,11 +90,11 @@ int32_t HashOf(const SharedText& value) {
   return value ? static_cast<int32_t>(std::hash<std::string_view>()(value.View())) : 0;
 }
 
-void Write(std::string& text, const DateTime& value) { text += '"' + DateText(value) + '"'; }
+void Write(std::string& text, const DateTime& value) { text += '"' + value.ToString() + '"'; }
 void Read(JsonReader& json, DateTime& value) {
   const std::string text = json.TakeText();
   if (json.HasFailed()) return;
-  if (const std::optional<DateTime> date = ParseDate(text))
+  if (const std::optional<DateTime> date = DateTime::Parse(text))
     value = *date;
   else
     json.Fail("invalid datetime format. value:" + text);

@@ -1,4 +1,4 @@
-#include "data/serialization/date_text.h"
+#include "components/date_time.h"
 
 #include <algorithm>
 #include <charconv>
@@ -91,11 +91,11 @@ std::optional<int64_t> TakeOffset(std::string_view& text) {
 
 }  // namespace
 
-std::string DateText(const DateTime& date) {
+std::string DateTime::ToString() const {
   const std::chrono::year_month_day day{
-      sys_days(days((date.ticks - EpochTicks) / TicksPerDay - ((date.ticks - EpochTicks) % TicksPerDay < 0 ? 1 : 0)))};
-  const int64_t seconds = date.ticks % TicksPerDay / DateTime::TicksPerSecond;
-  const int64_t fraction = date.ticks % DateTime::TicksPerSecond;
+      sys_days(days((ticks - EpochTicks) / TicksPerDay - ((ticks - EpochTicks) % TicksPerDay < 0 ? 1 : 0)))};
+  const int64_t seconds = ticks % TicksPerDay / DateTime::TicksPerSecond;
+  const int64_t fraction = ticks % DateTime::TicksPerSecond;
   char text[64];
   int length = std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02d", static_cast<int>(day.year()),
                              static_cast<unsigned>(day.month()), static_cast<unsigned>(day.day()),
@@ -106,9 +106,9 @@ std::string DateText(const DateTime& date) {
     length = std::snprintf(text, sizeof text, ".%07d", static_cast<int>(fraction));
     result.append(text, static_cast<size_t>(length));
   }
-  if (date.kind == DateKind::Utc) result += 'Z';
-  if (date.kind == DateKind::Local) {
-    const int minutes = static_cast<int>(OffsetOfLocal(date.ticks) / TicksPerMinute);
+  if (kind == DateKind::Utc) result += 'Z';
+  if (kind == DateKind::Local) {
+    const int minutes = static_cast<int>(OffsetOfLocal(ticks) / TicksPerMinute);
     length = std::snprintf(text, sizeof text, "%c%02d:%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60,
                            std::abs(minutes) % 60);
     result.append(text, static_cast<size_t>(length));
@@ -116,7 +116,7 @@ std::string DateText(const DateTime& date) {
   return result;
 }
 
-std::optional<DateTime> ParseDate(std::string_view text) {
+std::optional<DateTime> DateTime::Parse(std::string_view text) {
   const std::optional<int64_t> day = TakeDay(text);
   if (!day) return std::nullopt;
   if (text.empty()) return DateTime{*day};
