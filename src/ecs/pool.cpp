@@ -340,7 +340,7 @@ void PoolBase::Announce(int32_t id, bool isNew) {
   if (isNew) return Tell(PoolEvent::Added, id);
   const uint64_t version = *Row(id) & bits::VersionMask;
   Tell(PoolEvent::Changed, id);
-  if ((*Row(id) & bits::VersionMask) == version) Enable(id);
+  if (world_.index && (*Row(id) & bits::VersionMask) == version) Enable(id);
 }
 
 void PoolBase::AnnounceChange(int32_t id) {

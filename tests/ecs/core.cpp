@@ -66,6 +66,19 @@ TEST(NoWorld, IsAsHarmlessAsADeadOne) {
   EXPECT_FALSE(none.HasSingleton<HPComponent>());
 }
 
+TEST(Worlds, SayNothingAfterTheirEnd) {
+  World world("Test");
+  const Entity tank = world.CreateEntity();
+  SetHP(tank, {1});
+  tank.Disable<HPComponent>();
+  const Subscription end =
+      world.SubscribeEntityComponentChanged<HPComponent>([&](Entity, const auto&, const auto&) { world.Dispose(); });
+  const Subscription late =
+      world.SubscribeEntityComponentEnabled<HPComponent>([](Entity, const HPComponent&) { FAIL(); });
+  SetHP(tank, {2});  // would enable it as well
+  EXPECT_FALSE(tank.IsAlive());
+}
+
 TEST(Values, CanBeReadInTheOrderOfTheirOwners) {
   World world("Test");
   std::vector<Entity> tanks;
