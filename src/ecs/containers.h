@@ -319,6 +319,10 @@ class EntityMapMembers final : public EntityContainer {
     entities.clear();
     keys.clear();
   }
+  void TrimExcess() override {
+    entities.rehash(0);
+    keys.rehash(0);
+  }
 
   std::unordered_map<Key, Entity, KeyHash, KeyEqual> entities;
   std::unordered_map<int32_t, Key> keys;  // what each member is filed under

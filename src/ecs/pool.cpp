@@ -102,8 +102,9 @@ void ComponentInfo::Set(Entity entity, const void* value) const {
   if (WorldState* world = WorldToChange(entity, Name)) PoolIn(*world).StoreWithCare(entity.EntityId, value);
 }
 void ComponentInfo::NotifyChanged(Entity entity) const {
-  WorldState* world = WorldToChange(entity, Name);
-  PoolBase* pool = world ? world->PoolOf(Flag) : nullptr;
+  if (entity.WorldId == 0) ThrowNoWorld();
+  WorldState* world = worlds[static_cast<size_t>(entity.WorldId)];
+  PoolBase* pool = world && world->Lives(entity) ? world->PoolOf(Flag) : nullptr;
   if (!pool || !pool->Has(entity.EntityId)) ThrowMissing(Name);
   pool->NotifyChanged(entity.EntityId);
 }
@@ -178,6 +179,9 @@ void PoolBase::TrimExcess() {
   order_.shrink_to_fit();
   while (!place_.empty() && place_.back() < 0) place_.pop_back();
   place_.shrink_to_fit();
+  if (!previous_) return;
+  while (!previous_->held.empty() && !previous_->held.back()) previous_->held.pop_back();
+  previous_->values.Trim(static_cast<int32_t>(previous_->held.size()));
 }
 
 bool PoolBase::SetMaxCapacity(int32_t capacity) {

@@ -343,6 +343,14 @@ class Pool final : public PoolBase {
       return values_.At<T>(place);
   }
 
+  T& operator[](Entity entity) const {
+    const size_t id = static_cast<size_t>(entity.EntityId);
+    if constexpr (IsFlag) return flag_;
+    if (id >= place_.size() || place_[id] < 0) [[unlikely]]
+      ThrowMissing(info_.Name);
+    return *values_.At<T>(place_[id]);
+  }
+
   T& At(int32_t id) const {
     if constexpr (IsFlag)
       return flag_;

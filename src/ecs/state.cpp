@@ -58,8 +58,19 @@ void WorldState::Release() {
 
 void WorldState::GrowRows(int32_t id) {
   if (id < rowCount) return;
-  rowCount = std::max(8, static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(id) + 1)));
+  int32_t next =
+      std::exchange(rowCount, std::max(8, static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(id) + 1))));
   rows.resize(static_cast<size_t>(rowCount) << shift);
+  for (; firstVersion && next < rowCount; ++next) *Row(next) = firstVersion;
+  UpdatePools();
+}
+
+void WorldState::TrimRows() {
+  if (deliveries.depth > 0) return;  // somebody may be about to look at the row of one that has just gone
+  for (; rowCount > 1 && !(*Row(rowCount - 1) & bits::Alive); --rowCount)
+    firstVersion = std::max(firstVersion, *Row(rowCount - 1) & bits::VersionMask);
+  rows.resize(static_cast<size_t>(rowCount) << shift);
+  rows.shrink_to_fit();
   UpdatePools();
 }
 

@@ -61,6 +61,8 @@ struct WorldState {
   /// Makes room for the entity, or for a further word in every row.
   void GrowRows(int32_t id);
   void Widen(int word);
+  /// Gives back the rows behind the last living entity.
+  void TrimRows();
 
   PoolBase* PoolOf(int flag) const {
     return static_cast<size_t>(flag) < poolByFlag.size() ? poolByFlag[static_cast<size_t>(flag)] : nullptr;
@@ -74,6 +76,7 @@ struct WorldState {
 
   std::vector<uint64_t> rows;  // a row of 1 << shift words for each entity; row 0 is the world's own
   int32_t rowCount = 0;
+  uint64_t firstVersion = 0;  // of new rows, as they hold it: no name of an entity that had such a row fits them
   uint8_t shift = 0;
   bool disposed = false, hasFamilies = false;
   int16_t index = 0, version = 0;
@@ -85,7 +88,7 @@ struct WorldState {
   std::array<HandlerList*, static_cast<size_t>(WorldEvent::Count)> handlers{};
   std::vector<std::unique_ptr<PoolBase>> pools;
   std::vector<PoolBase*> poolByFlag;
-  std::vector<PoolBase*> used;              // pools in the order in which the world first used their types
+  std::vector<PoolBase*> used;  // pools in the order in which the world first used their types
   std::vector<EntityContainer*> containers;
   std::vector<HandlerList**> messageLists;  // where the lists of this world's messages are entered
 

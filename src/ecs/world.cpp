@@ -17,6 +17,8 @@ std::vector<World> World::GetWorlds() {
 }
 
 void World::TrimExcess() const {
+  if (!state_->index) return;
+  state_->TrimRows();
   for (const auto& pool : state_->pools) pool->TrimExcess();
   for (EntityContainer* container : state_->containers) container->TrimExcess();
 }

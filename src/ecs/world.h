@@ -92,6 +92,11 @@ class World {
 
   /// Gives back the memory that is not needed at the moment. Not while somebody walks a set.
   void TrimExcess() const;
+  /// The same for the values of T alone.
+  template <class T>
+  void TrimExcess() const {
+    if (auto* pool = PoolOrNone<T>()) pool->TrimExcess();
+  }
   /// Puts values and members of sets in the order of the entities' ids, for whoever reads many of them in turn.
   void Optimize() const;
   /// Calls reader(const ComponentInfo& type, int32_t maxCapacity) for each type, in the order of their first use.
@@ -197,6 +202,12 @@ class World {
     Pool<Stored<T>>& pool = Pool<Stored<T>>::In(*state_);
     pool.Use();
     return pool;
+  }
+  /// For whoever reads many in turn while the world lives: `auto& hp = world.GetComponents<HPComponent>()`, then
+  /// `hp[tank].Value`.
+  template <class T>
+  const Pool<Stored<T>>& GetComponents() const {
+    return GetComponentPool<T>();
   }
   /// Every value of T, the world's own included: `for (HPComponent& hp : world.GetAll<HPComponent>())`.
   template <class T>
@@ -555,10 +566,7 @@ bool Entity::IsEnabled() const {
 }
 template <class T>
 void Entity::NotifyChanged() const {
-  if (WorldId == 0) ThrowNoWorld();
-  auto* pool = Pool<Stored<T>>::of[static_cast<size_t>(WorldId)];
-  if (!pool || !pool->Lives(*this) || !pool->Has(EntityId)) ThrowMissing(core::TypeName<Stored<T>>());
-  pool->NotifyChanged(EntityId);
+  InfoOf<Stored<T>>().NotifyChanged(*this);
 }
 template <class T>
 void Entity::SetSameAs(Entity reference) const {

@@ -89,6 +89,9 @@ TEST(Values, CanBeReadInTheOrderOfTheirOwners) {
   float expected = -1;
   for (const HPComponent& hp : world.GetAll<HPComponent>()) EXPECT_EQ(hp.Value, expected++);
   EXPECT_EQ(expected, 200);
+  const auto& hp = world.GetComponents<HPComponent>();
+  EXPECT_EQ(hp[tanks[7]].Value, 7);
+  EXPECT_THROW(hp[world.CreateEntity()], InvalidOperation);
 }
 
 struct Hit {

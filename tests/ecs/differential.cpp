@@ -86,7 +86,9 @@ class Library final : public Machine {
     ecs::WorldState& state = Of(world).State();
     const int32_t id = state.freeIds.empty() ? state.lastId + 1 : state.freeIds.back();
     if (id <= state.maxCapacity)
-      known.push_back({id < state.rowCount ? state.Handle(id).Version : int16_t{0}, state.index, id, state.version});
+      known.push_back({id < state.rowCount ? state.Handle(id).Version
+                                           : static_cast<int16_t>(state.firstVersion >> ecs::bits::VersionShift),
+                       state.index, id, state.version});
     return Of(world).CreateEntity();
   }
   void Dispose(Entity entity) override { entity.Dispose(); }

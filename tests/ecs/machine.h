@@ -63,8 +63,7 @@ class Machine {
   virtual void SetMaxCapacity(int world, int type, int capacity) = 0;
   virtual void Publish(int world, int value) = 0;
   virtual void Optimize(int world) = 0;
-  /// Nobody notices.
-  virtual void TrimExcess(int) {}
+  virtual void TrimExcess(int world) = 0;
   virtual void Subscribe(int world, int event, int type) = 0;
   virtual void End(int subscription) = 0;
   virtual void Find(int world, const Query& query) = 0;

@@ -36,6 +36,7 @@ class Model final : public Machine {
   };
   struct World {
     int number = 0, version = 0, capacity = 0, last = 0;
+    int firstVersion = 0;  // of rows that are new, or new again
     bool disposed = false, gone = false;
     std::vector<int> free;
     std::map<int, Row> rows;
@@ -271,6 +272,7 @@ class Model final : public Machine {
       world.free.pop_back();
     }
     if (id > world.capacity) Fail("Max number of Entity reached");
+    world.rows.try_emplace(id, Row{.version = world.firstVersion});
     world.rows[id].alive = world.rows[id].enabled = true;
     const Entity entity = Name(world, id);
     known.push_back(entity);
@@ -386,6 +388,15 @@ class Model final : public Machine {
       std::ranges::sort(pool.slots, {}, [](const Slot& slot) { return slot.owners.front(); });
     for (const auto& set : found_)
       if (set->world == world && set->query.key < 0) std::ranges::sort(set->members, {}, &Entity::EntityId);
+  }
+
+  void TrimExcess(int number) override {
+    World& world = *all_[static_cast<size_t>(number)];
+    if (world.gone || depth > 0) return;
+    const auto last = std::find_if(world.rows.rbegin(), world.rows.rend(), [](auto& row) { return row.second.alive; });
+    for (auto row = world.rows.rbegin(); row != last; ++row)
+      world.firstVersion = std::max(world.firstVersion, row->second.version);
+    for (auto row = world.rows.rbegin(); row != last; ++row) row->second.version = world.firstVersion;
   }
 
   void Subscribe(int number, int event, int type) override {
