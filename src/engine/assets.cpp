@@ -82,9 +82,12 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (entry.kind == "sheet" || entry.kind == "texture") {
-      std::optional<PictureFile> file = ReadPictures(*bytes, withColors);
-      if (file) decoded.pictures = MakeAtlas(std::move(*file));
-      if (!file) decoded.problem = entry.file + " is damaged";
+      // A level may show any tank of its campaign and shows few: theirs are unpacked when they are drawn.
+      const Unpacking unpacking = !withColors                ? Unpacking::Never
+                                  : entry.HasLabel("tank") ? Unpacking::WhenDrawn
+                                                           : Unpacking::Now;
+      decoded.pictures = ReadPictures(*bytes, unpacking);
+      if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "sound") {
       decoded.clip = SoundClip::Decode(entry.labels, std::move(*bytes));
       if (!decoded.clip) decoded.problem = entry.file + " is damaged";
@@ -103,7 +106,8 @@ void AssetLoad::MakeValue() {
   if (entry.make) {
     value = entry.make();
   } else if (decoded.pictures) {
-    for (const auto& texture : decoded.pictures->textures) Engine::Current().Get<Graphics>().Upload(*texture);
+    if (!entry.HasLabel("tank"))
+      for (const auto& texture : decoded.pictures->textures) Engine::Current().Get<Graphics>().Upload(*texture);
     value = std::move(decoded.pictures);
   } else if (entry.kind == "silence") {
     value = SoundClip::Silence(entry.labels, std::strtof(entry.file.c_str(), nullptr));
@@ -300,6 +304,11 @@ void Assets::LoadManifest(const std::filesystem::path& path) {
               path.string() + ": " + std::to_string(damaged) + " damaged lines; bake the content again");
 }
 
+bool Assets::Entry::HasLabel(std::string_view label) const {
+  const std::vector<std::string_view> words = Split(labels, ' ');
+  return std::find(words.begin(), words.end(), label) != words.end();
+}
+
 bool Assets::Has(std::string_view key) const { return byKey_.find(key) != byKey_.end(); }
 
 void Assets::Alias(std::string key, std::string_view asset) {
@@ -310,8 +319,7 @@ void Assets::Alias(std::string key, std::string_view asset) {
 std::vector<std::string> Assets::KeysWithLabel(std::string_view label) const {
   std::vector<std::string> keys;
   for (const Entry& entry : entries_)
-    for (const std::string_view word : Split(entry.labels, ' '))
-      if (word == label) keys.push_back(entry.key);
+    if (entry.HasLabel(label)) keys.push_back(entry.key);
   return keys;
 }
 

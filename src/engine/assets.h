@@ -168,6 +168,7 @@ class Assets : public Room {
   struct Entry {
     std::string key, kind, file, labels;
     std::function<std::shared_ptr<void>()> make;
+    bool HasLabel(std::string_view label) const;
   };
   struct Setting {
     std::function<std::shared_ptr<void>()> make;

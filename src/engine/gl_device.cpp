@@ -149,6 +149,7 @@ void GlDevice::Upload(const Texture& texture) {
     store.framebuffer = 0;
   }
   store.trash = trash_;
+  if (store.unpack) store.Fill(std::exchange(store.unpack, {})());
   const bool isLetters = store.bytesPerPixel == 1;
   // The fast path of the software driver knows one order of colours, but smooth edges need the ordinary one.
   const GLenum format = isLetters ? GL_RED : hasBgra_ && !store.isResolved ? GL_BGRA_EXT : GL_RGBA;

@@ -17,19 +17,52 @@ std::string_view TakeLine(std::string_view& text) {
   return line;
 }
 
-bool ReadRow(const char* line, size_t pages, PictureFile::Row& row) {
+/// Empty if they are damaged.
+std::vector<uint8_t> Unpack(std::string_view packed, size_t size) {
+  std::vector<uint8_t> pixels(size);
+  if (ZSTD_decompress(pixels.data(), size, packed.data(), packed.size()) != size) pixels.clear();
+  return pixels;
+}
+
+/// "page width height repeats length", whose packed colours are taken from the body.
+std::shared_ptr<Texture> ReadPage(const char* line, std::string_view& body, Unpacking unpacking) {
+  Pixels page;
+  int repeats = 0;
+  size_t length = 0;
+  if (std::sscanf(line, "page %d %d %d %zu", &page.width, &page.height, &repeats, &length) != 4) return {};
+  if (page.width <= 0 || page.height <= 0 || page.width > LargestPage || page.height > LargestPage) return {};
+  if (length > body.size()) return {};
+  page.repeats = repeats != 0;
+  const std::string_view packed = body.substr(0, length);
+  body.remove_prefix(length);
+
+  const size_t size = static_cast<size_t>(page.width) * static_cast<size_t>(page.height) * 4;
+  if (ZSTD_getFrameContentSize(packed.data(), packed.size()) != size) return {};
+  if (unpacking == Unpacking::WhenDrawn)
+    return Texture::Make(page.width, page.height, page.repeats,
+                         [packed = std::string(packed), size] { return Unpack(packed, size); });
+  if (unpacking == Unpacking::Now) page.rgba = Unpack(packed, size);
+  if (unpacking == Unpacking::Now && page.rgba.empty()) return {};
+  return Texture::Make(std::move(page));
+}
+
+/// "sprite name page overlay", then where it lies, its pivot, size and corners.
+bool ReadSprite(const char* line, SpriteAtlas& atlas) {
   char name[128];
-  int x = 0, y = 0, width = 0, height = 0;
-  Sprite& sprite = row.sprite;
+  int page = 0, overlay = -1, x = 0, y = 0, width = 0, height = 0;
+  Sprite sprite;
   auto& [left, bottom, right, top] = sprite.slice;
-  if (std::sscanf(line, "sprite %127s %d %d %d %d %d %d %f %f %f %f %f %f %f", name, &row.page, &row.overlay, &x, &y,
-                  &width, &height, &sprite.pivot.x, &sprite.pivot.y, &sprite.pixelsPerUnit, &left, &bottom, &right,
+  if (std::sscanf(line, "sprite %127s %d %d %d %d %d %d %f %f %f %f %f %f %f", name, &page, &overlay, &x, &y, &width,
+                  &height, &sprite.pivot.x, &sprite.pivot.y, &sprite.pixelsPerUnit, &left, &bottom, &right,
                   &top) != 14)
     return false;
-  row.name = name;
+  const auto count = static_cast<int>(atlas.textures.size());
+  if (page < 0 || page >= count || overlay >= count || sprite.pixelsPerUnit <= 0) return false;
   sprite.pixels = {Vec2(x, y), Vec2(width, height)};
-  const auto count = static_cast<int>(pages);
-  return row.page >= 0 && row.page < count && row.overlay < count && sprite.pixelsPerUnit > 0;
+  sprite.texture = atlas.textures[static_cast<size_t>(page)];
+  if (overlay >= 0) sprite.overlay = atlas.textures[static_cast<size_t>(overlay)];
+  atlas.sprites.emplace(name, std::move(sprite));
+  return true;
 }
 
 }  // namespace
@@ -39,45 +72,22 @@ const Sprite* SpriteAtlas::Find(std::string_view name) const {
   return found == sprites.end() ? nullptr : &found->second;
 }
 
-std::optional<PictureFile> ReadPictures(std::span<const uint8_t> file, bool withColors) {
+std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking unpacking) {
   std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
   const size_t headEnd = text.find("\n\n");
   if (headEnd == std::string_view::npos) return {};
   std::string_view head = text.substr(0, headEnd + 1), body = text.substr(headEnd + 2);
   if (TakeLine(head) != "treadline pictures 1") return {};
 
-  PictureFile picture;
+  auto atlas = std::make_shared<SpriteAtlas>();
   while (!head.empty()) {
     const std::string line(TakeLine(head));
-    int repeats = 0;
-    size_t size = 0;
-    Pixels page;
-    if (std::sscanf(line.c_str(), "page %d %d %d %zu", &page.width, &page.height, &repeats, &size) == 4) {
-      if (page.width <= 0 || page.height <= 0 || page.width > LargestPage || page.height > LargestPage) return {};
-      if (size > body.size()) return {};
-      page.repeats = repeats != 0;
-      if (withColors) {
-        page.rgba.resize(static_cast<size_t>(page.width) * static_cast<size_t>(page.height) * 4);
-        if (ZSTD_decompress(page.rgba.data(), page.rgba.size(), body.data(), size) != page.rgba.size()) return {};
-      }
-      body.remove_prefix(size);
-      picture.pages.push_back(std::move(page));
-    } else {
-      PictureFile::Row row;
-      if (!ReadRow(line.c_str(), picture.pages.size(), row)) return {};
-      picture.rows.push_back(std::move(row));
+    if (line.starts_with("page")) {
+      atlas->textures.push_back(ReadPage(line.c_str(), body, unpacking));
+      if (!atlas->textures.back()) return {};
+    } else if (!ReadSprite(line.c_str(), *atlas)) {
+      return {};
     }
-  }
-  return picture;
-}
-
-std::shared_ptr<SpriteAtlas> MakeAtlas(PictureFile file) {
-  auto atlas = std::make_shared<SpriteAtlas>();
-  for (Pixels& page : file.pages) atlas->textures.push_back(Texture::Make(std::move(page)));
-  for (PictureFile::Row& row : file.rows) {
-    row.sprite.texture = atlas->textures[static_cast<size_t>(row.page)];
-    if (row.overlay >= 0) row.sprite.overlay = atlas->textures[static_cast<size_t>(row.overlay)];
-    atlas->sprites.emplace(std::move(row.name), std::move(row.sprite));
   }
   return atlas;
 }

@@ -21,19 +21,10 @@ class SpriteAtlas {
   const Sprite* Find(std::string_view name) const;
 };
 
-/// What a baked picture file says, before it is on the graphics card.
-struct PictureFile {
-  struct Row {
-    std::string name;
-    int page = 0, overlay = -1;  // of the pages below; -1: none
-    Sprite sprite;
-  };
-  std::vector<Pixels> pages;
-  std::vector<Row> rows;
-};
+/// When the colours of a picture are unpacked. Without them there are sizes and places.
+enum class Unpacking : uint8_t { Never, Now, WhenDrawn };
 
-/// None if the file is damaged. Without colours only sizes and places are read.
-std::optional<PictureFile> ReadPictures(std::span<const uint8_t> file, bool withColors);
-std::shared_ptr<SpriteAtlas> MakeAtlas(PictureFile);
+/// None if the file is damaged.
+std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking);
 
 }  // namespace engine

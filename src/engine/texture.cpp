@@ -32,13 +32,20 @@ int MeasureBorder(const Pixels& pixels) {
   return border;
 }
 
+/// Room for the picture and its smaller copies.
+std::vector<Texture::Store::Level> EmptyLevels(int width, int height) {
+  std::vector<Texture::Store::Level> levels{{width, height, {}, 0}};
+  while (levels.size() < MostLevels && std::min(levels.back().width, levels.back().height) >= 2 * SmallestSide)
+    levels.push_back({levels.back().width / 2, levels.back().height / 2, {}, 0});
+  return levels;
+}
+
 /// Half as wide and high, each pixel the mean of four.
-Texture::Store::Level Halve(const Texture::Store::Level& large) {
-  Texture::Store::Level half{large.width / 2, large.height / 2, {}, 0};
-  const size_t width = static_cast<size_t>(half.width), stride = static_cast<size_t>(large.width) * 4;
-  half.pixels.resize(width * static_cast<size_t>(half.height) * 4);
-  uint8_t* to = half.pixels.data();
-  for (int y = 0; y < half.height; ++y) {
+std::vector<uint8_t> Halve(const Texture::Store::Level& large) {
+  const size_t width = static_cast<size_t>(large.width / 2), stride = static_cast<size_t>(large.width) * 4;
+  std::vector<uint8_t> half(width * static_cast<size_t>(large.height / 2) * 4);
+  uint8_t* to = half.data();
+  for (int y = 0; y < large.height / 2; ++y) {
     const uint8_t* from = large.pixels.data() + static_cast<size_t>(2 * y) * stride;
     for (size_t x = 0; x < width; ++x, from += 8) {
       for (size_t channel = 0; channel < 4; ++channel)
@@ -62,20 +69,32 @@ Texture::Store::~Store() {
 Texture::Texture() : store_(std::make_unique<Store>()) {}
 Texture::~Texture() = default;
 
+void Texture::Store::Fill(std::vector<uint8_t> rgba) {
+  rgba.resize(static_cast<size_t>(levels[0].width) * static_cast<size_t>(levels[0].height) * 4);  // damaged: clear
+  SwapRedAndBlue(rgba);
+  levels[0].pixels = std::move(rgba);
+  for (size_t i = 1; i < levels.size(); ++i) levels[i].pixels = Halve(levels[i - 1]);
+}
+
 std::shared_ptr<Texture> Texture::Make(Pixels pixels) {
-  auto texture = std::make_shared<Texture>();
-  texture->width = pixels.width;
-  texture->height = pixels.height;
-  Store& store = *texture->store_;
-  store.repeats = pixels.repeats;
   const size_t size = static_cast<size_t>(std::max(pixels.width, 0)) * static_cast<size_t>(std::max(pixels.height, 0));
-  if (size == 0 || pixels.rgba.size() != size * 4) return texture;  // headless: only the sizes matter
-  store.hollowBorder = MeasureBorder(pixels);
-  SwapRedAndBlue(pixels.rgba);
-  store.levels.push_back({pixels.width, pixels.height, std::move(pixels.rgba), 0});
-  while (store.levels.size() < MostLevels &&
-         std::min(store.levels.back().width, store.levels.back().height) >= 2 * SmallestSide)
-    store.levels.push_back(Halve(store.levels.back()));
+  const bool hasColors = size > 0 && pixels.rgba.size() == size * 4;
+  const std::shared_ptr<Texture> texture = Make(pixels.width, pixels.height, pixels.repeats, {});
+  if (!hasColors) return texture;  // headless: only the sizes matter
+  texture->store_->hollowBorder = MeasureBorder(pixels);
+  texture->store_->levels = EmptyLevels(pixels.width, pixels.height);
+  texture->store_->Fill(std::move(pixels.rgba));
+  return texture;
+}
+
+std::shared_ptr<Texture> Texture::Make(int width, int height, bool repeats,
+                                       std::function<std::vector<uint8_t>()> unpack) {
+  auto texture = std::make_shared<Texture>();
+  texture->width = width;
+  texture->height = height;
+  texture->store_->repeats = repeats;
+  if (unpack) texture->store_->levels = EmptyLevels(width, height);
+  texture->store_->unpack = std::move(unpack);
   return texture;
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -27,6 +28,9 @@ class Texture {
   virtual ~Texture();
   /// Prepares the smaller copies too, so let a worker call it.
   static std::shared_ptr<Texture> Make(Pixels);
+  /// The same, but the colours are asked for when the picture is first drawn.
+  static std::shared_ptr<Texture> Make(int width, int height, bool repeats,
+                                       std::function<std::vector<uint8_t>()> unpack);
   int width = 0, height = 0;
 
   /// What the graphics card has, or will get. Only the renderer looks inside.

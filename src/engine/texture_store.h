@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -24,6 +25,8 @@ struct Texture::Store {
     uint32_t name = 0;
   };
   std::vector<Level> levels;
+  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels, which nobody has needed yet
+  void Fill(std::vector<uint8_t> rgba);
   bool repeats = false, isTarget = false;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
