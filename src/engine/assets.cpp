@@ -82,9 +82,8 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (entry.kind == "sheet" || entry.kind == "texture") {
-      // A level may show any tank of its campaign and shows few: theirs are unpacked when they are drawn.
       const Unpacking unpacking = !withColors                ? Unpacking::Never
-                                  : entry.HasLabel("tank") ? Unpacking::WhenDrawn
+                                  : entry.HasLabel("late") ? Unpacking::WhenDrawn
                                                            : Unpacking::Now;
       decoded.pictures = ReadPictures(*bytes, unpacking);
       if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
@@ -106,7 +105,7 @@ void AssetLoad::MakeValue() {
   if (entry.make) {
     value = entry.make();
   } else if (decoded.pictures) {
-    if (!entry.HasLabel("tank"))
+    if (!entry.HasLabel("late"))
       for (const auto& texture : decoded.pictures->textures) Engine::Current().Get<Graphics>().Upload(*texture);
     value = std::move(decoded.pictures);
   } else if (entry.kind == "silence") {

@@ -61,8 +61,9 @@ void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey
   Object& film = AddBox(side, "tank", {Middle, {0, -178}, {960, 480}});
   result.TankImage = film.Add<Image>();
   result.TankImage->takesPointer = false;
-  Object& picture = AddPicture(side, "sign", {Middle, {0, 230}, {720, 420}}, sign).Owner();
-  AddText(picture, {Middle, {0, -122}, {480, 100}}, TitleStyle(88, 5), title);
+  Image& picture = AddPicture(side, "sign", {Middle, {0, 230}, {720, 420}}, "");
+  picture.sprite = AssetRef<Sprite>("results", sign).Wait();
+  AddText(picture.Owner(), {Middle, {0, -122}, {480, 100}}, TitleStyle(88, 5), title);
 }
 
 /// A line of the bill: what for, how many, and what it pays.

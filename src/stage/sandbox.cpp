@@ -232,7 +232,7 @@ void BuildCamera(Scene& scene, Object& target) {
 std::vector<std::string> Needs() {
   std::vector<std::string> needs = NeedsOfTankLook(Look);
   needs.insert(needs.end(),
-               {"scenery", "interface", "sky-ardennek-morning", "ground-ardennek", "camo-forest", MotorSound});
+               {"scenery", "interface", "screens", "sky-ardennek-morning", "ground-ardennek", "camo-forest", MotorSound});
   return needs;
 }
 

@@ -113,7 +113,9 @@ void AddCards(Scene& scene, Object& parent, Ref<Body> ball) {
   content.Add<RowLayout>().gap = Gap;
   for (int i = 0; i < Count; ++i) {
     Object& card = Panel(scene, content, "card", {{0, 0.5f}, {}, {Width, 170}}, "ui-button");
-    Panel(scene, card, "picture", {{0.5f, 0.5f}, {}, {210, 120}}, Cards[i % 4]).Find<Image>()->takesPointer = false;
+    Image& picture = Panel(scene, card, "picture", {{0.5f, 0.5f}, {}, {210, 120}}, nullptr).Add<Image>();
+    picture.sprite = AssetRef<Sprite>("screens", Cards[i % 4]).Wait();
+    picture.takesPointer = false;
     card.Add<Button>().clicked.Keep([ball] {
       if (ball) ball->AddImpulse({0, 4});
     });

@@ -100,7 +100,7 @@ void RegisterShell() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("MainCamera", {}, BuildMainCamera);
   RegisterRecord(GUIDConstants::CAMERA, {}, BuildMainCamera);
-  templates.Register("Canvas", {"interface", "stock"}, BuildCanvas);
+  templates.Register("Canvas", {"interface", "results", "stock"}, BuildCanvas);
   RegisterUnitSigns();
   RegisterLevelScreens();
   templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });

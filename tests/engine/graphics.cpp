@@ -184,6 +184,27 @@ TEST(Graphics, DrawsASpriteWhereItStands) {
   EXPECT_COLOR(stage, Vec2(1, 0), Rgb{0, 128, 0});
 }
 
+TEST(Graphics, UnpacksALatePictureWhenItIsFirstDrawn) {
+  Stage stage(true);
+  int unpacked = 0;
+  auto sprite = std::make_shared<Sprite>(*FourColors());
+  sprite->texture = Texture::Make(8, 8, false, [&] {
+    ++unpacked;
+    std::vector<uint8_t> green;
+    for (int i = 0; i < 64; ++i) green.insert(green.end(), {0, 255, 0, 255});
+    return green;
+  });
+  SpriteDrawable& drawable = stage.Add<SpriteDrawable>({0, 0, 0});
+  drawable.SetEnabled(false);
+  drawable.sprite = sprite;
+  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{0, 0, 0});
+  EXPECT_EQ(unpacked, 0);
+  drawable.SetEnabled(true);
+  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{0, 255, 0});
+  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{0, 255, 0});
+  EXPECT_EQ(unpacked, 1);
+}
+
 TEST(Graphics, PaintsATankWithPatternAndOverlay) {
   Stage stage(true);
   SpriteDrawable& drawable = stage.Add<SpriteDrawable>({0, 0, 0});

@@ -257,7 +257,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
     const std::string file = "pictures/tank-" + name;
     const auto add = [&](const std::string& look, const std::string& description) {
       output.Write("looks/" + look + ".txt", description);
-      output.Add("tank-" + look, "sheet", file, "tank");
+      output.Add("tank-" + look, "sheet", file, "late");
       output.Add("look-" + look, "text", "looks/" + look + ".txt");
     };
     try {
@@ -329,7 +329,10 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
     const std::string file = "pictures/" + name;
     uint64_t source = Version;
     for (const Order& order : orders) source = Hash(std::to_string(order.Source()), source);
-    output.Add(name, orders[0].repeats ? "texture" : "sheet", file, name == "interface" ? "preload" : "");
+    output.Add(name, orders[0].repeats ? "texture" : "sheet", file,
+               name == "interface" ? "preload"
+               : name == "results" ? "late"
+                                   : "");
     if (!output.IsStale(file, source)) continue;
     stale.push_back({file, jobs.size(), orders.size()});
     for (const Order& order : orders) jobs.push_back({&order, {}});
