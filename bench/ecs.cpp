@@ -1,9 +1,10 @@
 // What the heart costs: one row per case as "case, n, listeners, ns per entity", the median of ten runs. Processor
 // time, so that other programs disturb less.
-//   build/bench/ecs [part of a case's name]
+//   build/bench/ecs [part of a case's name [n]]
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <functional>
 #include <memory>
@@ -47,22 +48,22 @@ double Now() {
   return static_cast<double>(time.tv_sec) * 1e9 + static_cast<double>(time.tv_nsec);
 }
 
-/// Runs `prepare` unmeasured and `work` measured, ten times, and prints the median time for one of `n`.
+/// Runs `prepare` unmeasured and `work` measured, ten times, and prints the median time for one of `n`. What needs no
+/// preparation runs many times between two looks at the clock, which takes its time as well.
 void Row(const std::string& name, int n, int listeners, const std::function<void()>& prepare,
          const std::function<void()>& work) {
   if (name.find(wanted) == std::string::npos) return;
   std::vector<double> times;
   for (int run = 0; run < 11; ++run) {  // the first one warms up
-    prepare();
-    const int rounds = std::max(1, 20'000 / n);
+    const int looks = prepare ? std::max(1, 20'000 / n) : 1, rounds = prepare ? 1 : std::max(1, 500'000 / n);
     double spent = 0;
-    for (int round = 0; round < rounds; ++round) {
-      if (round) prepare();
+    for (int look = 0; look < looks; ++look) {
+      if (prepare) prepare();
       const double start = Now();
-      work();
+      for (int round = 0; round < rounds; ++round) work();
       spent += Now() - start;
     }
-    if (run) times.push_back(spent / rounds / n);
+    if (run) times.push_back(spent / looks / rounds / n);
   }
   std::ranges::sort(times);
   std::printf("%s, %d, %d, %.2f\n", name.c_str(), n, listeners, (times[4] + times[5]) / 2);
@@ -112,26 +113,20 @@ void Changing(int n, int listeners) {
     }
   });
   fresh(true, true)();
-  Row(
-      "set existing", n, listeners, [] {},
-      [&] {
-        for (const Entity entity : field->entities) entity.Set(PositionComponent{3, 4});
-      });
+  Row("set existing", n, listeners, nullptr, [&] {
+    for (const Entity entity : field->entities) entity.Set(PositionComponent{3, 4});
+  });
   fresh(true, false)();
-  Row(
-      "add then remove one component", n, listeners, [] {},
-      [&] {
-        for (const Entity entity : field->entities) entity.Set(VelocityComponent{3, 4});
-        for (const Entity entity : field->entities) entity.Remove<VelocityComponent>();
-      });
-  Row(
-      "add and at once remove one component", n, listeners, [] {},
-      [&] {
-        for (const Entity entity : field->entities) {
-          entity.Set(VelocityComponent{3, 4});
-          entity.Remove<VelocityComponent>();
-        }
-      });
+  Row("add then remove one component", n, listeners, nullptr, [&] {
+    for (const Entity entity : field->entities) entity.Set(VelocityComponent{3, 4});
+    for (const Entity entity : field->entities) entity.Remove<VelocityComponent>();
+  });
+  Row("add and at once remove one component", n, listeners, nullptr, [&] {
+    for (const Entity entity : field->entities) {
+      entity.Set(VelocityComponent{3, 4});
+      entity.Remove<VelocityComponent>();
+    }
+  });
   Row("iterate 1 while adding another", n, listeners, fresh(true, false), [&] {
     field->world.Each<PositionComponent>([](Entity entity, PositionComponent& position) {
       entity.Set(VelocityComponent{position.X, 4});
@@ -169,20 +164,22 @@ void Reading(int n) {
   for (const Entity entity : field.entities) entity.Set(HPComponent{1});
   std::vector<Entity> shuffled = field.entities;
   std::ranges::shuffle(shuffled, std::mt19937(5));
-  Row(
-      "has in random order", n, 0, [] {},
-      [&] {
-        int count = 0;
-        for (const Entity entity : shuffled) count += entity.Has<PositionComponent>();
-        sum += count;
-      });
-  Row(
-      "get in random order", n, 0, [] {},
-      [&] {
-        float total = 0;
-        for (const Entity entity : shuffled) total += entity.Get<PositionComponent>().X;
-        sum += total;
-      });
+  Row("has in random order", n, 0, nullptr, [&] {
+    int count = 0;
+    for (const Entity entity : shuffled) count += entity.Has<PositionComponent>();
+    sum += count;
+  });
+  Row("get in random order", n, 0, nullptr, [&] {
+    float total = 0;
+    for (const Entity entity : shuffled) total += entity.Get<PositionComponent>().X;
+    sum += total;
+  });
+  Row("get in random order, with the storage in hand", n, 0, nullptr, [&] {
+    const auto& positions = field.world.GetComponents<PositionComponent>();
+    float total = 0;
+    for (const Entity entity : shuffled) total += positions[entity].X;
+    sum += total;
+  });
   for (const int share : {1, 10}) {
     // With 1 in 10, the others hold something else.
     Field some;
@@ -196,38 +193,29 @@ void Reading(int n) {
       entity.Set(HPComponent{1});
     }
     const std::string tail = share == 1 ? ", all matching" : ", 1 in 10 matching";
-    Row(
-        "iterate 1 component" + tail, matching, 0, [] {},
+    Row("iterate 1 component" + tail, matching, 0, nullptr,
         [&] { some.world.Each<PositionComponent>([](PositionComponent& position) { position.X += 1; }); });
-    Row(
-        "iterate 2 components" + tail, matching, 0, [] {},
-        [&] {
-          some.world.Each<PositionComponent, VelocityComponent>(
-              [](PositionComponent& position, VelocityComponent& velocity) { position.X += velocity.X; });
-        });
-    Row(
-        "iterate 3 components" + tail, matching, 0, [] {},
-        [&] {
-          some.world.Each<PositionComponent, VelocityComponent, HPComponent>(
-              [](PositionComponent& position, VelocityComponent& velocity, HPComponent& hp) {
-                position.X += velocity.X;
-                hp.Value -= 1;
-              });
-        });
-    if (share > 1)
-      Row(
-          "iterate 2 components" + tail + ", one of them held by all", matching, 0, [] {},
-          [&] {
-            some.world.Each<PositionComponent, Shot>(
-                [](PositionComponent& position, Shot& shot) { position.X += static_cast<float>(shot.Damage); });
+    Row("iterate 2 components" + tail, matching, 0, nullptr, [&] {
+      some.world.Each<PositionComponent, VelocityComponent>(
+          [](PositionComponent& position, VelocityComponent& velocity) { position.X += velocity.X; });
+    });
+    Row("iterate 3 components" + tail, matching, 0, nullptr, [&] {
+      some.world.Each<PositionComponent, VelocityComponent, HPComponent>(
+          [](PositionComponent& position, VelocityComponent& velocity, HPComponent& hp) {
+            position.X += velocity.X;
+            hp.Value -= 1;
           });
+    });
+    if (share > 1)
+      Row("iterate 2 components" + tail + ", one of them held by all", matching, 0, nullptr, [&] {
+        some.world.Each<PositionComponent, Shot>(
+            [](PositionComponent& position, Shot& shot) { position.X += static_cast<float>(shot.Damage); });
+      });
   }
   EntitySet set = field.world.GetEntities().With<PositionComponent>().With<VelocityComponent>().AsSet();
-  Row(
-      "walk a set and get 2 components", n, 0, [] {},
-      [&] {
-        for (const Entity entity : set) entity.Get<PositionComponent>().X += entity.Get<VelocityComponent>().X;
-      });
+  Row("walk a set and get 2 components", n, 0, nullptr, [&] {
+    for (const Entity entity : set) entity.Get<PositionComponent>().X += entity.Get<VelocityComponent>().X;
+  });
 }
 
 void Publishing() {
@@ -237,11 +225,9 @@ void Publishing() {
     int total = 0;
     for (int i = 0; i < handlers; ++i)
       subscriptions.push_back(world.Subscribe<Shot>([&](const Shot& shot) { total += shot.Damage; }));
-    Row(
-        "publish", 64'000, handlers, [] {},
-        [&] {
-          for (int i = 0; i < 64'000; ++i) world.Publish(Shot{i & 1});
-        });
+    Row("publish", 64'000, handlers, nullptr, [&] {
+      for (int i = 0; i < 64'000; ++i) world.Publish(Shot{i & 1});
+    });
     sum += total;
   }
 }
@@ -272,8 +258,10 @@ int main(int count, char** arguments) {
   mallopt(M_MMAP_THRESHOLD, 1 << 28);
 #endif
   if (count > 1) wanted = arguments[1];
+  const int only = count > 2 ? std::atoi(arguments[2]) : 0;
   std::puts("case, n, listeners, ns per entity");
   for (const int n : {1'000, 64'000, 1'000'000}) {
+    if (only && n != only) continue;
     for (const int listeners : {0, 1, 20}) Changing(n, listeners);
     Reading(n);
   }
