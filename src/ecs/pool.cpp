@@ -204,6 +204,7 @@ void PoolBase::Grow(int32_t id) {
 }
 
 void PoolBase::ReleaseValue(int32_t id) {
+  ++world_.losses;
   if (isFlag_) {
     --holders_;
     return;
@@ -382,7 +383,6 @@ void PoolBase::Remove(int32_t id) {
   const bool isEnabled = row[word_] & bit_;
   if (!isEnabled && !std::erase(disabled_, id)) return;
   row[word_] &= ~bit_;
-  ++world_.losses;
   const PoolEvent event = id ? PoolEvent::Removed : PoolEvent::WorldRemoved;
   if (!keepsPrevious_) {
     ReleaseValue(id);

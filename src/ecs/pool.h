@@ -222,6 +222,8 @@ class PoolBase {
   /// Who holds the values from `start` on: in the order in which they came, except that the last fills the place of
   /// one that goes.
   void CopyOrder(int32_t start, int32_t count, int32_t* ids) const;
+  /// Whether any value belongs to several entities.
+  bool IsShared() const { return isShared_; }
   /// Nobody holds it disabled, and the world has none of its own.
   bool IsPlain() const { return disabled_.empty() && !isShared_ && !IsEnabled(0); }
   /// Whether all values of the first pool have their partners here, at the same places. Asked in every frame, so the

@@ -126,7 +126,7 @@ class World {
   /// The fast way through everybody who is enabled and has all these components, in no particular order:
   /// `world.Each<PositionComponent, VelocityComponent>([](PositionComponent& position, VelocityComponent& velocity)
   /// ...)`. The function may take the entity before them, and may change anything. Who joins meanwhile may be seen or
-  /// not.
+  /// not; when others than the one at hand go, some may be seen twice.
   template <class... T, class F>
   void Each(F function) const;
 
@@ -357,6 +357,15 @@ void World::Each(F function) const {
     if (!first || !(others && ... && true)) return;
     const Delivery delivery;  // pools outlive the walk
     const WorldState& world = *state_;
+    const auto visit = [&](int32_t id) {
+      if (id != 0 && (first->Row(id)[0] & bits::Enabled) && first->IsEnabled(id) &&
+          (others->IsEnabled(id) && ... && true))
+        call(id, first->At(id), others->At(id)...);
+    };
+    if (first->IsShared()) {  // a value may have several owners
+      for (int32_t id = 1; id < world.rowCount && world.index; ++id) visit(id);
+      return;
+    }
     const uint64_t lossesBefore = world.losses;
     const bool isAlike = (others->LiesLike(*first) && ... && true);
     constexpr int32_t size = 64;
@@ -380,12 +389,7 @@ void World::Each(F function) const {
         };
         run(first->Block(start), others->Block(start)...);
       }
-      for (; i < count && world.index; ++i) {
-        const int32_t id = ids[i];
-        if (id != 0 && (first->Row(id)[0] & bits::Enabled) && first->IsEnabled(id) &&
-            (others->IsEnabled(id) && ... && true))
-          call(id, first->At(id), others->At(id)...);
-      }
+      for (; i < count && world.index; ++i) visit(ids[i]);
     }
   };
   walk(PoolOrNone<T>()...);

@@ -94,6 +94,28 @@ TEST(Values, CanBeReadInTheOrderOfTheirOwners) {
   EXPECT_THROW(hp[world.CreateEntity()], InvalidOperation);
 }
 
+TEST(Values, CanBeWalkedWhileTheyChangeOwners) {
+  World world("Test");
+  std::vector<Entity> tanks;
+  for (int i = 0; i < 100; ++i) {
+    tanks.push_back(world.CreateEntity());
+    SetOwner(tanks.back(), {tanks.back(), Kind::Small, std::string(40, 'x')});
+  }
+  std::vector<int> seen(101);
+  const auto look = [&](Entity entity, const OwnerComponent& owner) {
+    EXPECT_EQ(owner.Name.size(), 40u);
+    ++seen[static_cast<size_t>(entity.EntityId)];
+  };
+  world.Each<OwnerComponent>([&](Entity entity, OwnerComponent& owner) {
+    look(entity, owner);
+    entity.SetSameAs<OwnerComponent>(tanks[99]);  // the last value fills the gap
+  });
+  EXPECT_EQ(seen[1], 1);
+  seen.assign(101, 0);
+  world.Each<OwnerComponent>(look);
+  EXPECT_EQ(std::ranges::count(seen, 1), 100);
+}
+
 struct Hit {
   Entity Who;
   float Damage;
