@@ -63,10 +63,9 @@ void EntityContainer::Start(HandlerList* rekeyFirst) {
                     .expected = first.expected,
                     .receiver = this,
                     .word = static_cast<uint8_t>(first.word),
-                    .reaction = reaction,
-                    .isSet = IsSet()};
-    handler.isExact =
-        (reaction == Reaction::CheckedAdd && filter_.IsSimple() && predicates_.empty()) || reaction == Reaction::Remove;
+                    .reaction = reaction};
+    handler.isExact = IsSet() && (reaction == Reaction::Remove ||
+                                  (reaction == Reaction::CheckedAdd && filter_.IsSimple() && predicates_.empty()));
     if (reaction == Reaction::CheckedRemove) handler.mask = handler.expected = 0;
     if (reaction == Reaction::Remove && first.word == changed.word) {  // members passed before this bit changed
       handler.mask &= ~changed.bit;

@@ -134,14 +134,14 @@ size_t HandlerList::PassSets(size_t next, size_t count, WorldState& world, int32
   const uint64_t* const row = world.Row(entityId);
   const uint64_t firstBits = *row;
   const Handler* const handlers = handlers_.data();
+  const auto fails = [&](const Handler& handler) { return (row[handler.word] ^ handler.expected) & handler.mask; };
   for (; next < count; ++next) {
     const Handler& handler = handlers[next];
-    if (handler.reaction == Reaction::Call) break;
-    if ((row[handler.word] & handler.mask) != handler.expected) {
+    if (fails(handler)) {
       if (inStep || handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove) continue;
       break;
     }
-    if (!handler.isExact || !handler.isSet) break;
+    if (!handler.isExact) break;
     auto& set = *static_cast<EntitySetMembers*>(static_cast<EntityContainer*>(handler.receiver));
     if (set.HasListeners()) break;
     if (handler.reaction == Reaction::CheckedAdd)

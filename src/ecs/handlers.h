@@ -45,17 +45,16 @@ enum class Reaction : uint8_t { Call, CheckedAdd, Remove, CheckedRemove, AddOrRe
 /// nothing to do with an event are passed without a look at them.
 struct Handler {
   using Function = void (*)(void* receiver, const void* notice);
+  uint64_t mask = 0;  // none for a call
   union {
     Function call = nullptr;
-    uint64_t mask;
+    uint64_t expected;
   };
-  uint64_t expected = 0;
   void* receiver = nullptr;
   uint32_t token = 0;
   uint8_t word = 0;
   Reaction reaction = Reaction::Call;
-  bool isSet = false;    // rather than a map
-  bool isExact = false;  // the first test says it all
+  bool isExact = false;  // a set for which the first test says it all
 };
 
 /// Somebody's function, kept by the list that calls it.

@@ -409,8 +409,7 @@ void PoolBase::NotifyChanged(int32_t id) {
   Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
 }
 
-void PoolBase::Forget(int32_t id, uint64_t held) {
-  if (!(held & bit_) && !std::erase(disabled_, id)) return;
+void PoolBase::Forget(int32_t id) {
   ReleaseValue(id);
   if (keepsPrevious_) ForgetPrevious(id);
 }

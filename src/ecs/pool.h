@@ -203,8 +203,11 @@ class PoolBase {
   void NotifyChanged(int32_t id);
   void SetSameAs(int32_t id, int32_t reference);
 
-  /// The entity is gone: what it held goes without a word. `held` is the word of its row that has our bit.
-  void Forget(int32_t id, uint64_t held);
+  /// The entity is gone: what it held goes without a word.
+  void Forget(int32_t id);
+  void ForgetDisabled(int32_t id) {
+    if (std::erase(disabled_, id)) Forget(id);
+  }
 
   HandlerList& Handlers(PoolEvent event) {
     HandlerList*& list = handlers_[static_cast<size_t>(event)];

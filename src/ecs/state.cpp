@@ -127,6 +127,10 @@ Entity WorldState::Create() {
   return entity;
 }
 
+void WorldState::ForgetAll(int32_t id, uint64_t held, int firstFlag) {
+  for (; held; held &= held - 1) poolByFlag[static_cast<size_t>(firstFlag + std::countr_zero(held))]->Forget(id);
+}
+
 void WorldState::Dispose(int32_t id) {
   Delivery delivery;
   *Row(id) |= bits::Disposing;
@@ -137,25 +141,16 @@ void WorldState::Dispose(int32_t id) {
     failure = std::current_exception();
   }
   if (index) {  // else a handler has disposed the world, and the entity with it
-    uint64_t held[MaxRowWords] = {};
-    const int words = 1 << shift;
-    std::copy_n(Row(id), words, held);
-    std::fill_n(Row(id), words, 0);
-    ++losses;
-    inactive -= !(held[0] & bits::Enabled);
-    *Row(id) = (held[0] & bits::VersionMask) + (1ull << bits::VersionShift);
-    // Values may go in any order and run code of their own, so the id is free only after the last.
-    if (held[0] & bits::HoldsDisabled) {
-      for (size_t i = 0; i < pools.size(); ++i) pools[i]->Forget(id, held[pools[i]->Bit().word]);
-    } else {
-      held[0] &= ~bits::VersionMask & ~((1ull << bits::FirstFlag) - 1);
-      for (int word = 0; word < words; ++word)
-        for (uint64_t left = held[word]; left; left &= left - 1) {
-          const int bit = std::countr_zero(left);
-          const int flag = word ? bits::VersionShift - bits::FirstFlag + (word - 1) * 64 + bit : bit - bits::FirstFlag;
-          poolByFlag[static_cast<size_t>(flag)]->Forget(id, held[word]);
-        }
-    }
+    const uint64_t before = *Row(id);
+    *Row(id) = (before & bits::VersionMask) + (1ull << bits::VersionShift);
+    inactive -= !(before & bits::Enabled);
+    // Values may run code of their own when they go, so the row is looked up anew and the id is free only after the
+    // last.
+    ForgetAll(id, before & ~bits::VersionMask & ~((1ull << bits::FirstFlag) - 1), -bits::FirstFlag);
+    for (int word = 1; word < 1 << shift; ++word)
+      ForgetAll(id, std::exchange(Row(id)[word], 0), bits::VersionShift - bits::FirstFlag + (word - 1) * 64);
+    if (before & bits::HoldsDisabled)
+      for (size_t i = 0; i < pools.size(); ++i) pools[i]->ForgetDisabled(id);
     if (index) freeIds.push_back(id);
   }
   if (failure) std::rethrow_exception(failure);

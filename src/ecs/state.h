@@ -99,6 +99,8 @@ struct WorldState {
   friend Deliveries;
   WorldState();
   void UpdatePools();
+  /// Drops the components of an entity that a word of its row names. The word's lowest bit belongs to `firstFlag`.
+  void ForgetAll(int32_t id, uint64_t held, int firstFlag);
   /// Frees what the world held, once nobody can be looking at it.
   void Clear();
 };
