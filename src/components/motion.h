@@ -1,5 +1,7 @@
 #pragma once
 
+#include <glm/ext/quaternion_float.hpp>
+
 #include "components/prelude.h"
 #include "engine/ref.h"
 

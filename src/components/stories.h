@@ -4,8 +4,7 @@
 #include <vector>
 
 #include "components/enums.h"
-#include "engine/assets.h"
-#include "engine/localization.h"
+#include "engine/localized_text.h"
 
 namespace treadline {
 
@@ -28,13 +27,6 @@ struct SingleStory {
   int AudioDialogue = 0;  // below 0 for none
   StoryLocationType LocationType{};
   CampaignTypeEnum Campaign{};
-};
-
-/// The commander of a campaign.
-struct StoryCharacter {
-  engine::TextKey Name;
-  CampaignTypeEnum CampaignType{};
-  engine::AssetRef<engine::Sprite> Sprite;
 };
 
 }  // namespace treadline

@@ -3,14 +3,14 @@
 #include <optional>
 #include <string_view>
 
-#include "engine/localization.h"
+#include "engine/localized_text.h"
 
 namespace treadline {
 
 /// The texts of the game by name: LocalizedText(LocalizationKeys::level).With("0", 7).Text()
 namespace LocalizationKeys {
 
-#define TEXT_KEY(Name, Entry) inline constexpr engine::TextKey Name{engine::Localization::GameTable, Entry};
+#define TEXT_KEY(Name, Entry) inline constexpr engine::TextKey Name{engine::TextKey::GameTable, Entry};
 #include "components/text_keys.inc"
 #undef TEXT_KEY
 

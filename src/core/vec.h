@@ -1,6 +1,6 @@
 #pragma once
 
-#include <glm/ext/quaternion_float.hpp>
+#include <glm/fwd.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
@@ -9,7 +9,7 @@ namespace core {
 /// World units: x to the right, y up, z away from the camera.
 using Vec2 = glm::vec2;
 using Vec3 = glm::vec3;
-using Quat = glm::quat;
+using Quat = glm::quat;  // whole in <glm/ext/quaternion_float.hpp>
 
 struct Rect {
   Vec2 min{}, size{};

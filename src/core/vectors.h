@@ -4,8 +4,11 @@
 #include <span>
 #include <vector>
 
+#include <glm/common.hpp>
+#include <glm/ext/quaternion_float.hpp>
 #include <glm/geometric.hpp>
 #include <glm/mat4x4.hpp>
+#include <glm/trigonometric.hpp>
 #include <glm/vec4.hpp>
 
 #include "core/random.h"

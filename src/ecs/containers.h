@@ -3,7 +3,6 @@
 #include <functional>
 #include <memory>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 #include "ecs/pool.h"
@@ -267,114 +266,6 @@ class EntitySet {
 
  private:
   std::unique_ptr<EntitySetMembers> members_;
-};
-
-/// Compares and hashes a key component by its fields; numbers, texts and the like as themselves.
-struct KeyHash {
-  template <class T>
-  size_t operator()(const T& key) const;
-};
-struct KeyEqual {
-  template <class T>
-  bool operator()(const T& a, const T& b) const;
-};
-
-template <class Key>
-class EntityMapMembers final : public EntityContainer {
- public:
-  explicit EntityMapMembers(Plan plan) : EntityContainer(std::move(plan)), pool_(Pool<Key>::In(*world_)) {
-    pool_.Use();
-    pool_.KeepPrevious();
-    Start(&pool_.Handlers(PoolEvent::Changed));
-    if (IsReactive()) return;
-    for (int32_t id = 1; id <= world_->lastId && id < world_->rowCount; ++id)
-      if (Accepts(id)) Add(id);
-  }
-
-  void Add(int32_t id) override {
-    if (keys.contains(id)) return;
-    const Key& key = pool_.At(id);
-    if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
-    keys.emplace(id, key);
-    TellAdded(id);
-  }
-  void Remove(int32_t id) override {
-    const auto filed = keys.find(id);
-    if (filed == keys.end()) return;
-    entities.erase(filed->second);
-    keys.erase(filed);
-    TellRemoved(id);
-  }
-  void Rekey(int32_t id) override {
-    const auto filed = keys.find(id);
-    if (filed == keys.end()) return;
-    const Key& key = pool_.At(id);
-    if (KeyEqual()(key, filed->second)) return;
-    if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
-    entities.erase(filed->second);
-    filed->second = key;
-  }
-  void Complete() {
-    if (!IsReactive()) return;
-    entities.clear();
-    keys.clear();
-  }
-  void TrimExcess() override {
-    entities.rehash(0);
-    keys.rehash(0);
-  }
-
-  std::unordered_map<Key, Entity, KeyHash, KeyEqual> entities;
-  std::unordered_map<int32_t, Key> keys;  // what each member is filed under
-
- private:
-  [[noreturn]] static void ThrowTaken() { throw DuplicateKey("An item with the same key has already been added."); }
-  Pool<Key>& pool_;
-};
-
-/// Finds the one entity of a query that holds a certain value of a component.
-template <class Key>
-class EntityMap {
- public:
-  EntityMap() = default;
-  explicit EntityMap(std::unique_ptr<EntityMapMembers<Key>> members) : members_(std::move(members)) {}
-
-  int Count() const { return static_cast<int>(members_->entities.size()); }
-  bool ContainsKey(const Key& key) const { return members_->entities.contains(key); }
-  /// The all-zero entity, which is dead, when there is none.
-  Entity Find(const Key& key) const {
-    const auto found = members_->entities.find(key);
-    return found == members_->entities.end() ? Entity{} : found->second;
-  }
-  bool TryGetEntity(const Key& key, Entity& entity) const {
-    entity = Find(key);
-    return entity.WorldId != 0;
-  }
-  Entity operator[](const Key& key) const {
-    const auto found = members_->entities.find(key);
-    if (found == members_->entities.end()) throw KeyNotFound("The given key was not present in the map.");
-    return found->second;
-  }
-  /// Keys with their entities, in no order.
-  auto begin() const { return members_->entities.cbegin(); }
-  auto end() const { return members_->entities.cend(); }
-  bool Contains(Entity entity) const { return members_->keys.contains(entity.EntityId); }
-  void Complete() { members_->Complete(); }
-
-  template <class F>
-  [[nodiscard]] Subscription OnEntityAdded(F handler) {
-    return Listen<EntityNotice>(
-        members_->Added(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
-  }
-  template <class F>
-  [[nodiscard]] Subscription OnEntityRemoved(F handler) {
-    return Listen<EntityNotice>(
-        members_->Removed(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
-  }
-  explicit operator bool() const { return members_ != nullptr; }
-
- private:
-  std::unique_ptr<EntityMapMembers<Key>> members_;
 };
 
 }  // namespace ecs

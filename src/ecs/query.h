@@ -9,6 +9,8 @@
 namespace ecs {
 
 class EitherBuilder;
+template <class Key>
+class EntityMap;
 
 /// A query as a plain test of an entity, or as a list of whoever passes it while you walk.
 class EntityPredicate {
@@ -87,11 +89,9 @@ class EntityQueryBuilder {
   EitherBuilder WhenRemovedEither();
 
   EntitySet AsSet() const;
+  /// For whoever includes "ecs/map.h".
   template <class Key>
-  EntityMap<Key> AsMap() {
-    With<Key>();
-    return EntityMap<Key>(std::make_unique<EntityMapMembers<Key>>(MakePlan()));
-  }
+  EntityMap<Key> AsMap();
   EntityPredicate AsPredicate() const { return EntityPredicate(MakePlan()); }
   EntityPredicate AsEnumerable() const { return AsPredicate(); }
   EntityQueryBuilder Copy() const { return *this; }

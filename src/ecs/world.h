@@ -615,28 +615,6 @@ void ForEachField(Record& record, Visitor&& visit) {
 }
 
 template <class T>
-size_t KeyHash::operator()(const T& key) const {
-  if constexpr (HasFields<T>) {
-    size_t hash = 0;
-    ForEachField(key, [&](std::string_view, const auto& field) {
-      hash = hash * 31 + std::hash<std::remove_cvref_t<decltype(field)>>()(field);
-    });
-    return hash;
-  } else {
-    return std::hash<T>()(key);
-  }
-}
-template <class T>
-bool KeyEqual::operator()(const T& a, const T& b) const {
-  if constexpr (HasFields<T>)
-    return WithComponentFields(a, [&](const auto&... left) {
-      return WithComponentFields(b, [&](const auto&... right) { return ((left == right) && ...); });
-    });
-  else
-    return a == b;
-}
-
-template <class T>
 ValueKind KindOf() {
   ValueKind kind{.Size = std::is_empty_v<T> ? 0 : sizeof(T), .Align = alignof(T)};
   if constexpr (!std::is_trivially_copyable_v<T>) {

@@ -177,7 +177,7 @@ void Localization::Select(std::string_view code) {
 
 std::string Localization::Text(TextKey key, const Locale* locale) const {
   const Tables& tables = Read();
-  const auto known = key.table == GameTable ? tables.byEntry.find(key.entry) : tables.byEntry.end();
+  const auto known = key.table == TextKey::GameTable ? tables.byEntry.find(key.entry) : tables.byEntry.end();
   if (known == tables.byEntry.end()) return {};
   if (!locale) locale = Selected();
   for (size_t i = 0; locale && i < tables.locales.size(); ++i)
@@ -191,7 +191,7 @@ std::optional<TextKey> Localization::FindKey(std::string_view name) const {
   const Tables& tables = Read();
   const auto known = tables.byName.find(std::string(name));
   if (known == tables.byName.end()) return {};
-  return TextKey{GameTable, tables.keys[known->second].entry};
+  return TextKey{TextKey::GameTable, tables.keys[known->second].entry};
 }
 
 std::string Localization::Number(double number, int maxDecimals, const Locale* locale) const {

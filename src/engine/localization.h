@@ -1,44 +1,20 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <utility>
-#include <variant>
-#include <vector>
 
+#include "engine/localized_text.h"
 #include "engine/scene.h"
 
 namespace engine {
 
-/// Names one text of the game, whatever the language.
-struct TextKey {
-  std::array<uint8_t, 16> table{};
-  int64_t entry = 0;
-  friend bool operator==(const TextKey&, const TextKey&) = default;
-};
-
 struct Locale {
   std::string code, nativeName;
   char decimalPoint = '.';
-};
-
-/// A text with its blanks filled in: "{0}" by the variable "0", "{coins}" by "coins".
-class LocalizedText {
- public:
-  using Value = std::variant<int64_t, double, std::string>;
-  LocalizedText() = default;
-  explicit LocalizedText(TextKey key) : key_(key) {}
-  LocalizedText& With(std::string name, Value);
-  std::string Text() const;
-
- private:
-  TextKey key_;
-  std::vector<std::pair<std::string, std::string>> values_;
 };
 
 /// Keeps the Label or WorldText beside it in the player's language.
@@ -60,9 +36,6 @@ class LocalizedLabel : public Component {
 /// The game's texts in every language it speaks. They are read when somebody first asks.
 class Localization {
  public:
-  /// The table that all keys of the game belong to.
-  static constexpr std::array<uint8_t, 16> GameTable{0x4c, 0xce, 0x8a, 0x7d, 0xf2, 0x6f, 0x6f, 0x64,
-                                                     0xab, 0xa0, 0xf4, 0xbd, 0xe0, 0x1d, 0x96, 0xfa};
   Localization();
   ~Localization();
   Task<> Ready();

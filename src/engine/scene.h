@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include <glm/ext/quaternion_float.hpp>
 #include <glm/mat3x3.hpp>
 
 #include "engine/ref.h"

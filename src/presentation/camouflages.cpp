@@ -6,6 +6,7 @@
 #include "components/level.h"
 #include "components/tanks.h"
 #include "data/database/reference_resolver.h"
+#include "ecs/map.h"
 #include "ecs/system.h"
 #include "engine/texture.h"
 #include "messages/purchases.h"

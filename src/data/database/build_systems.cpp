@@ -8,6 +8,7 @@
 #include "data/database/database_world.h"
 #include "data/database/upgrade_cache.h"
 #include "ecs/hierarchy.h"
+#include "ecs/map.h"
 
 namespace treadline {
 namespace {

@@ -3,12 +3,20 @@
 #include <vector>
 
 #include "components/stories.h"
+#include "engine/assets.h"
 
 namespace treadline {
 
 /// All stories that belong to levels. A story is known by its place in the list.
 struct StorySettings {
   std::vector<Story> Stories;
+};
+
+/// The commander of a campaign.
+struct StoryCharacter {
+  engine::TextKey Name;
+  CampaignTypeEnum CampaignType{};
+  engine::AssetRef<engine::Sprite> Sprite;
 };
 
 /// Who speaks in each campaign.

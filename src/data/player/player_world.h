@@ -7,6 +7,7 @@
 
 #include "components/enums.h"
 #include "components/prelude.h"
+#include "ecs/map.h"
 #include "ecs/system.h"
 
 namespace treadline {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "components/stories.h"
+#include "data/database/stories.h"
 #include "engine/text.h"
 #include "ui/kit/popup.h"
 

@@ -12,6 +12,7 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/task.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
 #include "messages/level.h"

@@ -8,6 +8,7 @@
 #include "core/numbers.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/localization.h"
 #include "game/common/level_difficulty.h"
 
 namespace treadline {

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <variant>
+#include <vector>
+
+namespace engine {
+
+/// Names one text of the game, whatever the language.
+struct TextKey {
+  /// The table that all keys of the game belong to.
+  static constexpr std::array<uint8_t, 16> GameTable{0x4c, 0xce, 0x8a, 0x7d, 0xf2, 0x6f, 0x6f, 0x64,
+                                                     0xab, 0xa0, 0xf4, 0xbd, 0xe0, 0x1d, 0x96, 0xfa};
+  std::array<uint8_t, 16> table{};
+  int64_t entry = 0;
+  friend bool operator==(const TextKey&, const TextKey&) = default;
+};
+
+/// A text with its blanks filled in: "{0}" by the variable "0", "{coins}" by "coins".
+class LocalizedText {
+ public:
+  using Value = std::variant<int64_t, double, std::string>;
+  LocalizedText() = default;
+  explicit LocalizedText(TextKey key) : key_(key) {}
+  LocalizedText& With(std::string name, Value);
+  std::string Text() const;
+
+ private:
+  TextKey key_;
+  std::vector<std::pair<std::string, std::string>> values_;
+};
+
+}  // namespace engine
