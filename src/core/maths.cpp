@@ -61,7 +61,7 @@ int MathHelper::Pow(int base, int exponent) {
 float MathHelper::Lerp(std::span<const float> table, float t) {
   if (table.size() < 2) throw std::out_of_range("a table needs two entries");
   const float place = std::clamp(t, 0.0f, 1.0f) * static_cast<float>(table.size() - 1);
-  const size_t i = std::min(static_cast<size_t>(std::max(place, 0.0f)), table.size() - 2);
+  const size_t i = std::min(static_cast<size_t>(std::max(0.0f, place)), table.size() - 2);  // no number counts as 0
   return LerpWithoutClamp(table[i], table[i + 1], place - static_cast<float>(i));
 }
 
@@ -71,7 +71,9 @@ int MathHelper::LerpUnClamped(int from, int to, float t) {
 }
 
 int64_t MathHelper::LerpUnClamped(int64_t from, int64_t to, float t) {
-  return from + static_cast<int64_t>(static_cast<double>(to - from) * t);
+  constexpr long double Limit = 0x1p63L;  // the way may be twice as long as any number
+  const long double place = static_cast<long double>(from) + std::trunc((static_cast<long double>(to) - from) * t);
+  return place >= Limit ? std::numeric_limits<int64_t>::max() : static_cast<int64_t>(std::max(-Limit, place));
 }
 
 int ArithmeticProgression::ApproximateNFromSum(float first, float last, float sum, int startN) {

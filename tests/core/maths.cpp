@@ -40,6 +40,9 @@ TEST(Maths, RoundsTiesToEven) {
   EXPECT_EQ(MathHelper::Lerp(int64_t{0}, int64_t{5}, 0.5f), 2);
   EXPECT_EQ(MathHelper::Lerp(int64_t{0}, int64_t{-5}, 0.5f), -2);
   EXPECT_EQ(MathHelper::Lerp(int64_t{0}, int64_t{123456789}, 2), 123456789);
+  using Long = std::numeric_limits<int64_t>;
+  EXPECT_EQ(MathHelper::Lerp(Long::min(), Long::max(), 1), Long::max());
+  EXPECT_EQ(MathHelper::LerpUnClamped(Long::max(), Long::min(), 3), Long::min());
   EXPECT_EQ(MathHelper::Pow(2, 10), 1024);
   EXPECT_EQ(MathHelper::Pow(7, 0), 1);
   EXPECT_EQ(MathHelper::Pow(7, -3), 1);
