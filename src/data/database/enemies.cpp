@@ -123,7 +123,9 @@ constexpr Gun guns[] = {
     {JAPAN_TANK_TYPE_97, {3.536141f, 4.243368f, 4.950596f}, 3, -19, 25, 2.799438f},
     {JAPAN_TANK_TYPE_100, 4.950596f, 3, -18, 25, 5.063354f},
 };
-static_assert(std::size(tanks) == 31 && std::size(guns) == 31);
+static_assert(std::size(tanks) == 31 &&
+              std::ranges::equal(
+                  tanks, guns, {}, [](const Tank& tank) { return tank.Records[0]; }, &Gun::Model));
 
 struct Cannon {
   int32_t Record;

@@ -18,7 +18,14 @@ void EntityAuthoringBehavior::OnCreate(World simulationWorld) {
   if (GUID == 0 && EntityListeners.empty()) return;
   Entity = world.CreateEntity();
   Entity.Set<EntityAuthoringBehavior>(*this);
-  if (GUID != 0) EntityUtility::CopyRecord(DatabaseWorld::GetEntityByGUID(GUID), Entity);
+  if (GUID != 0) {
+    const ecs::Entity record = DatabaseWorld::GetEntityByGUID(GUID);
+    if (record == ecs::Entity::Dummy)
+      ecs::Log("EntityAuthoringBehavior",
+               Owner().Path() + " wants record " + std::to_string(GUID) + ", which is not there",
+               ecs::LogKind::AlwaysError);
+    EntityUtility::CopyRecord(record, Entity);
+  }
   for (const Ref<Component>& listener : EntityListeners) {
     if (auto* listens = dynamic_cast<IEntityListener*>(listener.Get())) listens->OnLinkEntity(Entity);
   }

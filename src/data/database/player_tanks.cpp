@@ -207,8 +207,11 @@ constexpr Buddy buddies[] = {
     {PLAYER_SHERMAN_PACIFIC_BUDDY, PLAYER_SHERMAN_PACIFIC},
 };
 
-static_assert(std::size(offers) == 23 && std::size(fights) == 23 && std::size(boxes) == 23 && std::size(models) == 23 &&
-              std::size(buddies) == 23);
+// Each table has a row for each tank, in the same order.
+static_assert(std::size(offers) == 23 && std::size(buddies) == 23 &&
+              std::ranges::equal(offers, fights, {}, &Offer::Tank, &Fight::Tank) &&
+              std::ranges::equal(offers, boxes, {}, &Offer::Tank, &Box::Tank) &&
+              std::ranges::equal(offers, models, {}, &Offer::Tank, &Models::Tank));
 
 template <class Row, size_t Count>
 const Row& RowOf(const Row (&rows)[Count], int32_t tank) {

@@ -137,8 +137,10 @@ constexpr Loadout loadouts[] = {
     {PLAYER_M6A1, M6A1_NORMAL, M6A1_ARMORPIERCER, M6A1_SMOKE},
 };
 
-static_assert(std::size(hitPoints) == 23 && std::size(speeds) == 23 && std::size(guns) == 23 &&
-              std::size(loadouts) == 23);
+// Each table has a row for each tank, in the same order.
+static_assert(std::size(hitPoints) == 23 && std::ranges::equal(hitPoints, speeds, {}, &Ladder::Tank, &Ladder::Tank) &&
+              std::ranges::equal(hitPoints, guns, {}, &Ladder::Tank, &GunLadder::Tank) &&
+              std::ranges::equal(hitPoints, loadouts, {}, &Ladder::Tank, &Loadout::Tank));
 
 Entity AddStep(World& world, int32_t tank, int32_t record, UpgradeTypeEnum kind, int level, int price) {
   const Entity step = AddRecord(world, record);
