@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <cinttypes>
 #include <cstdio>
 #include <exception>
@@ -115,7 +117,7 @@ int Play(const Options& options) {
     StartScene(options.scene == "menu" ? std::string(MainMenuScene) : options.scene);
   }
   const double start = WallClock::Steady();
-  const int code = engine.Run([&] {
+  int code = engine.Run([&] {
     AfterFrame(options);
     if (soak) soak->Watch();
     if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
@@ -128,6 +130,11 @@ int Play(const Options& options) {
     std::fprintf(stderr, "%" PRId64 " frames, %.0f a second\n", engine.Now().frame,
                  static_cast<double>(engine.Now().frame) / seconds);
     std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
+  }
+  for (const Options::Screenshot& screenshot : options.screenshots) {
+    if (screenshot.frame <= engine.Now().frame && screenshot.frame > 0) continue;
+    Complain(fmt::format("there was no frame {} to write to {}", screenshot.frame, screenshot.file.string()));
+    code = 1;
   }
   if (soak) std::puts(soak->ToString().c_str());
   if (autoplay) std::puts(autoplay->Result() ? autoplay->Result()->ToString().c_str() : "the run is not over yet");
