@@ -424,10 +424,11 @@ void Assets::Forget(const std::shared_ptr<AssetLoad>& load) {
 }
 
 Task<> Assets::ReleaseUnused() {
-  std::erase_if(loads_, [](const auto& held) {
+  const auto isUnused = [](const auto& held) {
     const AssetLoad& load = *held.second;
     return load.state == AssetLoad::State::Done && load.claims.empty() && load.value.use_count() <= 1;
-  });
+  };
+  while (std::erase_if(loads_, isUnused) > 0) continue;  // the end of one may free what it was made of
   co_await NextFrame();
 }
 

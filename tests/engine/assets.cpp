@@ -107,6 +107,16 @@ TEST_F(AssetsTest, OneAssetInMemoryUntilNobodyHoldsIt) {
   text.reset();
   Detach(assets.ReleaseUnused(), "release");
   EXPECT_EQ(assets.Count(), 0);
+
+  // What is made of another asset takes it along, whatever their names.
+  struct Play {
+    std::shared_ptr<TextFile> text;
+  };
+  assets.Provide<Play>("play", [] { return std::make_shared<Play>(AssetRef<TextFile>("story").Wait()); });
+  EXPECT_EQ(AssetRef<Play>("play").Wait()->text->text, "Once");
+  EXPECT_EQ(assets.Count(), 2);
+  Detach(assets.ReleaseUnused(), "release");
+  EXPECT_EQ(assets.Count(), 0);
 }
 
 TEST_F(AssetsTest, LabelsKeepTheOrderOfTheManifestAndListenersMayDoAnything) {
