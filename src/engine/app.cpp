@@ -47,6 +47,7 @@ void App::ReadEvents() {
   }
   if (quit_ == Quit::Asked) {
     quit_ = Quit::Saved;
+    if (IsInterrupted()) CloseOverlay();  // the last full frame is the game's; nobody hears of an end that never came
     paused_ = true;
     appPaused(true);
   } else if (quit_ == Quit::Saved && !over_) {
@@ -91,16 +92,31 @@ void App::BeginInterruption() {
   ReportPause(true);
   overlay_ = std::move(next.overlay);
   overlayDone_ = next.done;
-  overlay_->Build(Engine::Current().Get<Scenes>().OpenAlone("overlay"));
+  try {
+    overlay_->Build(Engine::Current().Get<Scenes>().OpenAlone("overlay"));
+  } catch (...) {
+    Engine::LogFailure(nullptr, "overlay");
+    EndInterruption();
+  }
 }
 
 void App::TickInterruption(float seconds) {
-  if (!overlay_->Tick(seconds)) EndInterruption();
+  bool goesOn = false;
+  try {
+    goesOn = overlay_->Tick(seconds);
+  } catch (...) {
+    Engine::LogFailure(nullptr, "overlay");
+  }
+  if (!goesOn) EndInterruption();
+}
+
+void App::CloseOverlay() {
+  overlay_.reset();
+  Engine::Current().Get<Scenes>().CloseAlone();
 }
 
 void App::EndInterruption() {
-  overlay_.reset();
-  Engine::Current().Get<Scenes>().CloseAlone();
+  CloseOverlay();
   overlayDone_.Set(true);
   ReportFocus(true);
   ReportPause(false);

@@ -62,6 +62,7 @@ class App : public Room {
   void BeginInterruption();
   void TickInterruption(float seconds);
   void EndInterruption();
+  void CloseOverlay();
 
   bool hasFocus_ = true, paused_ = false, over_ = false;
   enum class Quit : uint8_t { No, Asked, Saved } quit_ = Quit::No;

@@ -116,11 +116,13 @@ void Life::RunCreated(Component& component) {
 
 void Life::Refresh(Component& component) {
   const bool runs = component.IsActive() && !component.doomed_;
-  if (!component.created_ || component.running_ == runs) return;
-  component.running_ = runs;
   if (!runs) {
     Slots::Shared().Leave(component.activeTicket_);
     component.activeTicket_ = {};
+  }
+  if (!component.created_ || component.running_ == runs) return;
+  component.running_ = runs;
+  if (!runs) {
     Guard(component, "Disabled", [&] { component.Disabled(); });
     Guard(component, "LeaveRoom", [&] { component.LeaveRoom(); });
     return;
@@ -206,6 +208,7 @@ void Life::CallFixed() {
   StartWaiting();
   fixed_.Settle(Engine::Current().tasks_->Round());
   fixed_.Call<&Component::OnFixedStep>("OnFixedStep");
+  StartWaiting();  // what was made just now may touch something in this step
 }
 
 void Life::CallFrame() {
@@ -228,15 +231,21 @@ void Life::CallBeforeDraw() {
 
 // ---- the end
 
+void Life::Clear(Scene& scene) {
+  while (!scene.roots_.empty()) {
+    for (Object* root : scene.roots_) Doom(*root, 0);
+    Bury();
+  }
+}
+
 void Life::End() {
   Scenes& scenes = Engine::Current().Get<Scenes>();
-  const auto end = [this](Scene& scene) {
-    for (Object* root : std::vector<Object*>(scene.roots_)) Doom(*root, 0);
-    Bury();
-    scene.needs_.reset();
-  };
-  for (int i = 0; i < scenes.Count(); ++i) end(scenes.At(i));
-  end(scenes.Persistent());
+  if (scenes.Alone()) scenes.CloseAlone();
+  for (int i = 0; i < scenes.Count(); ++i) {
+    Clear(scenes.At(i));
+    scenes.At(i).needs_.reset();
+  }
+  Clear(scenes.Persistent());
 }
 
 void Life::Doom(Object& object, float afterGameSeconds) {

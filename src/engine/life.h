@@ -67,6 +67,8 @@ class Life {
   void Discard(Object& object);
   /// Destroys what was doomed in this frame.
   void Bury();
+  /// Destroys what is in a scene, and what is created there on the way.
+  void Clear(Scene& scene);
   /// Destroys every scene, then the persistent objects.
   void End();
 

@@ -82,6 +82,7 @@ Task<> Scenes::Unload(Ref<Scene> scene) {
 }
 
 void Scenes::Close(Scene& scene) {
+  if (std::find(closing_.begin(), closing_.end(), &scene) != closing_.end()) return;
   const std::vector<Object*> roots = scene.roots_;
   for (Object* root : roots) {
     root->SetActive(false);
@@ -96,10 +97,10 @@ void Scenes::Abandon(Scene& scene) {
 }
 
 void Scenes::RemoveClosed() {
-  for (Scene* closed : closing_) {
+  for (Scene* closed : std::exchange(closing_, {})) {
+    Engine::Current().Get<Life>().Clear(*closed);  // somebody may have created more there since it was closed
     std::erase_if(scenes_, [&](const auto& scene) { return scene.get() == closed; });
   }
-  closing_.clear();
 }
 
 Scene& Scenes::OpenAlone(std::string_view name) {
@@ -109,8 +110,7 @@ Scene& Scenes::OpenAlone(std::string_view name) {
 }
 
 void Scenes::CloseAlone() {
-  for (Object* root : alone_->roots_) Destroy(*root);
-  Engine::Current().Get<Life>().Bury();
+  Engine::Current().Get<Life>().Clear(*alone_);
   alone_.reset();
 }
 

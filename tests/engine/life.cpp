@@ -395,3 +395,22 @@ TEST(Slots, RetireWhenTheirGenerationsRunOut) {
     for (size_t k = 0; k < i; ++k) EXPECT_FALSE(all[i].slot == all[k].slot && all[i].generation == all[k].generation);
   }
 }
+
+TEST_F(LifeTest, ASceneTakesWithItWhatIsCreatedThereWhileItEnds) {
+  const auto create = [&](Tracer&) {
+    engine.Get<Scenes>().Active()->Create("late").Add<Quiet>(trace, 'l');
+  };
+  Scenes& scenes = engine.Get<Scenes>();
+  scene.Create("old").Add<Tracer>(trace, "old", "destroyed", create);
+  Object& other = scene.Create("other");
+  scenes.Persist(other);
+  other.Add<Tracer>(trace, "other", "late", create);
+  const size_t before = life.ObjectCount();
+  Detach(scenes.Unload(scene), "unload");
+  Detach(scenes.Unload(scene), "again");
+  Take();
+  engine.RunFrame();
+  EXPECT_EQ(Take(), "other.started other.frame other.late +lelother.draw old.destroyed +leldl-ldl-l");
+  EXPECT_EQ(scenes.Count(), 0);
+  EXPECT_EQ(life.ObjectCount(), before - 1);
+}

@@ -159,6 +159,47 @@ TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
   EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
 }
 
+TEST(Engine, MayEndWhileSomebodyElseHasTheScreen) {
+  struct Card : Overlay {
+    std::string& heard;
+    explicit Card(std::string& to) : heard(to) {}
+    ~Card() override { heard += "card-gone "; }
+    void Build(Scene& own) override {
+      struct Part : Component {
+        std::string& heard;
+        explicit Part(std::string& to) : heard(to) {}
+        void Destroyed() override { heard += "destroyed "; }
+      };
+      own.Create("card").Add<Part>(heard);
+    }
+    bool Tick(float) override { return true; }
+  };
+  for (const bool asksFirst : {true, false}) {
+    std::string heard;
+    {
+      Engine engine({.headless = true});
+      App& app = engine.Get<App>();
+      app.quitting.Keep([&] { heard += "quit "; });
+      const auto watch = [&]() -> Task<> {
+        co_await app.Interrupt(std::make_unique<Card>(heard));
+        heard += "watched ";
+      };
+      const auto save = [&]() -> Task<> {
+        co_await Until([&] { return engine.Now().frame > 1; });
+        heard += "saved ";
+      };
+      engine.RunFrame();
+      Detach(watch(), "watch");
+      Detach(save(), "save");
+      engine.RunFrame();
+      EXPECT_TRUE(app.IsInterrupted());
+      if (asksFirst) app.RequestQuit();
+      if (asksFirst) engine.Run();
+    }
+    EXPECT_EQ(heard, asksFirst ? "card-gone destroyed saved quit " : "destroyed card-gone ");
+  }
+}
+
 TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
   const auto residentPages = [] {
     long all = 0, resident = 0;

@@ -239,6 +239,22 @@ TEST_F(PhysicsTest, ShellThatDiesInItsFirstHitReportsNoSecond) {
   EXPECT_EQ(log, "wall+ shell+ wall- ");
 }
 
+TEST_F(PhysicsTest, WhatIsMadeInAStepHasStartedBeforeItsFirstTouch) {
+  struct Starter : Witness {
+    explicit Starter(std::string& to) : Witness("ball", to), log(to) {}
+    void Started() override { log += "started "; }
+    std::string& log;
+  };
+  struct Maker : Component {
+    std::function<void()> make;
+    void OnFixedStep() override { std::exchange(make, [] {})(); }
+  };
+  Ground({{-10, 0}, {10, 0}});
+  scene.Create("maker").Add<Maker>().make = [&] { Ball(EnemyHull, {0, .5f}).Owner().Add<Starter>(log); };
+  Step(1);
+  EXPECT_EQ(log, "started ball+ ");
+}
+
 TEST_F(PhysicsTest, ManyPiecesAreOneCollider) {
   Object& anvil = Make("anvil", GroundLayer, {});
   anvil.Add<Collider>().SetPolygon({{-3, 0}, {3, 0}, {3, 2}, {1, 2}, {1, 1}, {-1, 1}, {-1, 2}, {-3, 2}});
