@@ -4,6 +4,7 @@
 #include "app/schedule.h"
 #include "app/simulation_world.h"
 #include "data/database/database_world.h"
+#include "data/database/reference_resolver.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "stage/stage.h"
@@ -16,6 +17,7 @@ namespace {
 struct Worlds {
   Worlds() {
     RegisterStage();
+    ReferenceResolver::Instance().LoadMaterials();
     universe.DatabaseWorld = DatabaseWorld::GetWorld();
     universe.AppWorld = World("AppWorld");
     player.CreateWorld();

@@ -7,7 +7,6 @@
 #include "components/app.h"
 #include "components/saving.h"
 #include "data/database/database_world.h"
-#include "data/database/medals.h"
 #include "data/database/reference_resolver.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -33,8 +32,6 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   engine.Get<App>().KeepAwake(true);
   engine.SetTargetFrameRate(GetDisplayFrameRate());
 
-  RegisterMedals();
-  RegisterTankPaints();
   ReferenceResolver::Instance().LoadMaterials();
   DatabaseWorld::Initialize();
   universe_.DatabaseWorld = DatabaseWorld::GetWorld();

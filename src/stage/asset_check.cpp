@@ -94,7 +94,6 @@ class Check {
   }
 
   void Medals() {
-    RegisterMedals();
     const auto settings = AssetRef<MedalSettings>(MedalSettingsKey).Wait();
     for (const MedalGroup& group : settings->MedalGroups)
       for (const auto& medal : group.Medals) AssetRef<Sprite>(medal->MedalImage).Wait();

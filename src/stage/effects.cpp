@@ -4,6 +4,8 @@
 
 #include <glm/gtc/quaternion.hpp>
 
+#include "components/motion.h"
+#include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "engine/assets.h"
@@ -494,6 +496,7 @@ void BuildSnowBurst(Object& root) {
 }  // namespace
 
 void RegisterEffects() {
+  constexpr float UntilItsSmokeIsGone = 10;  // for an effect whose record doesn't say
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("Snowfall", {"effects"}, BuildSnowfall);
   templates.Register("SnowHitEffect", {"effects"}, BuildSnowBurst);
@@ -502,7 +505,9 @@ void RegisterEffects() {
                        [terrain](Object& root) { BuildTerrainEffect(root, terrain); });
   for (const Effect& effect : effects) {
     RegisterRecord(effect.record, {"effects"}, [effect](Object& root) {
-      root.Add<EntityAuthoringBehavior>(effect.record);
+      auto& unit = root.Add<EntityAuthoringBehavior>(effect.record);
+      if (!HasLifetime(DatabaseWorld::GetEntityByGUID(effect.record)))
+        unit.Listen<Gives<LifetimeComponent>>(LifetimeComponent{UntilItsSmokeIsGone});
       if (!effect.goesAhead) root.SetRotation({1, 0, 0, 0});
       effect.build(root);
     });

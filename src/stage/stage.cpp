@@ -1,6 +1,8 @@
 #include "stage/stage.h"
 
 #include "data/database/database_world.h"
+#include "data/database/medals.h"
+#include "data/database/reference_resolver.h"
 #include "data/database/stories.h"
 #include "stage/bunkers.h"
 #include "stage/cannons.h"
@@ -26,6 +28,8 @@ namespace treadline {
 void RegisterStage() {
   DatabaseWorld::Initialize();
   RegisterStories();
+  RegisterMedals();
+  RegisterTankPaints();
   RegisterShell();
   RegisterNotices();
   RegisterEffects();

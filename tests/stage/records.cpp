@@ -1,0 +1,30 @@
+#include <gtest/gtest.h>
+
+#include "components/motion.h"
+#include "components/records.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "data/database/records.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "paths.h"
+#include "stage/stage.h"
+
+using namespace treadline;
+
+TEST(Records, ComeToLifeAsThemselves) {
+  engine::Engine engine{{.headless = true, .shippedDir = DataDir()}};
+  RegisterStage();
+  const auto& templates = engine.Get<engine::Templates>();
+  const engine::AssetSet needs = templates.Load(templates.Keys());
+  needs.Wait();
+  const World world("SimulationWorld");
+  for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<AssetReferenceGUIDComponent>().AsSet()) {
+    const int64_t guid = GetGUID(record).Value;
+    const Entity made = EntityUtility::Instantiate(world, guid, {}).first;
+    EXPECT_EQ(GetGUID(made).Value, guid) << NameOfRecord(guid);
+    // Its record gives the explosion of a plane's bomb no end.
+    EXPECT_TRUE(HasLifetime(made) || guid != GUIDConstants::ARTILLERYEXPLOSION_EFFECT);
+  }
+}
