@@ -47,10 +47,12 @@ class Descriptor {
   int file_;
 };
 
+/// Makes a change of names last. Some file systems, such as those of other computers, don't know this request.
 FileResult FlushFolder(const Files::Path& file) {
   const Files::Path folder = file.has_parent_path() ? file.parent_path() : ".";
   const Descriptor open(folder, O_RDONLY | O_DIRECTORY);
-  return open && fsync(open.Get()) == 0 ? FileResult{} : Problem(errno);
+  if (!open || fsync(open.Get()) == 0 || errno == EINVAL || errno == ENOTSUP) return {};
+  return Problem(errno);
 }
 
 Files::Path PlayersDir(const std::string& productName) {

@@ -107,18 +107,24 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
   }
 }
 
-TEST_F(Merge, ACopyThatTheGameStumblesOverIsLeftAlone) {
-  const std::string cloud = SaveWith(3, 3);
-  Begin();
-  const SaveMergeResult result =
-      SaveMerge::Resolve(progress->universe, PlayerWorld::PersistentDataPath(), {},
-                         {Loaded, {cloud.begin(), cloud.end()}, {}}, [this](World& world) {
-                           constexpr size_t BeforeValidation = 4;
-                           return BuildSystems(PlayerSchedule().first(BeforeValidation), progress->universe, world);
-                         });
-  EXPECT_EQ(result.CloudProbe.Attempt, SaveLoadAttemptEnum::Threw);
-  EXPECT_EQ(result.Source, NewPlayer);
-  EXPECT_TRUE(result.CloudUploadBlocked);
+TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
+  const std::string cloud = SaveWith(3, 3), local = SaveWith(4, 4);
+  for (const bool isAtHome : {false, true}) {
+    Begin();
+    const fs::path path = PlayerWorld::PersistentDataPath();
+    if (isAtHome) std::ofstream(path) << local;
+    const SaveMergeResult result =
+        SaveMerge::Resolve(progress->universe, path, LocalSaveFile::Load(path),
+                           {Loaded, {cloud.begin(), cloud.end()}, {}}, [this](World& world) {
+                             constexpr size_t BeforeValidation = 4;
+                             return BuildSystems(PlayerSchedule().first(BeforeValidation), progress->universe, world);
+                           });
+    EXPECT_EQ(result.CloudProbe.Attempt, SaveLoadAttemptEnum::Threw);
+    EXPECT_EQ(result.Source, isAtHome ? Local : NewPlayer);
+    EXPECT_EQ(result.LocalMapCompletion, isAtHome ? 4 : 0);
+    EXPECT_EQ(fs::exists(path.string() + ".before_error"), isAtHome);
+    EXPECT_TRUE(result.CloudUploadBlocked);
+  }
 }
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {

@@ -128,7 +128,8 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
     const bool isEarly = round % 8 == 7;  // while it still loads
     const bool hasStarted = !isEarly && hear(found);
     if (hasStarted && round % 4 < 2)  // and else during the first save
-      while (hear(saved) && saved <= found) {}
+      while (hear(saved) && saved <= found) {
+      }
     usleep(static_cast<useconds_t>(dice() % (isEarly ? 12000 : 4000)));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
@@ -184,6 +185,8 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   } cases[] = {
       {"nothing", [](auto&) {}, Last},
       {"no main file", [](auto& dir) { fs::remove(dir.Main); }, BeforeLast},
+      {"an end just before the new save took its place",
+       [](auto& dir) { fs::rename(dir.Main, dir.Main.string() + ".tmp"); }, Last},
       {"no backup", [](auto& dir) { fs::remove(dir.Backup); }, Last},
       {"no seals", [](auto& dir) { fs::remove(dir.Seals); }, Last},
       {"seals of noise", [&](auto& dir) { WriteAll(dir.Seals, noise); }, Last},

@@ -43,7 +43,7 @@ size_t RecordCount(std::span<const uint8_t> bytes) {
 
 // The text of a save has no end mark: cut between two records it still reads well. The seals of the last saves tell.
 
-constexpr size_t SealsKept = 3;
+constexpr size_t SealsKept = 8;
 
 std::vector<SaveSeal> ReadSeals(const Path& path) {
   std::vector<uint8_t> text;
@@ -117,7 +117,12 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
   using enum LocalSaveStateEnum;
   const Path backupPath = With(path, ".bak");
   const std::vector<SaveSeal> seals = ReadSeals(path);
-  const Examined main = Examine(path, seals);
+  Examined main = Examine(path, seals);
+  // The game ended between putting the old save away and the new one in its place.
+  if (const Path next = With(path, ".tmp"); main.condition == Condition::Missing &&
+                                            Examine(next, seals).condition == Condition::Sealed &&
+                                            Disk().Replace(next, path))
+    main = Examine(path, seals);
   if (main.condition == Condition::Sealed) return {Main, main.bytes};
   const Examined backup = Examine(backupPath, seals);
   if (main.condition == Condition::Unknown && !HasLostRecords(main, backup)) return {Main, main.bytes};
@@ -154,8 +159,13 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
 void LocalSaveFile::KeepStranger(const Path& path, std::span<const uint8_t> bytes) {
   const SaveSeal seal = SaveSeal::Of(bytes);
   const std::vector<SaveSeal> mine = ReadSeals(path);
-  const Path copy = With(path, fmt::format(".cloud_{:016x}", seal.Hash));
-  if (std::ranges::find(mine, seal) == mine.end() && !Disk().Exists(copy)) Disk().Write(copy, bytes);
+  if (std::ranges::find(mine, seal) == mine.end()) KeepCopy(path, fmt::format(".cloud_{:016x}", seal.Hash), bytes);
+}
+
+void LocalSaveFile::KeepCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes) {
+  const Path copy = With(path, why);
+  if (!Disk().Exists(copy) && !Disk().Write(copy, bytes))
+    ecs::Log("LocalSaveFile", "Could not keep " + copy.string(), ecs::LogKind::AlwaysError);
 }
 
 void LocalSaveFile::MoveAside(const Path& path, std::string_view why) {

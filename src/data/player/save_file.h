@@ -44,6 +44,9 @@ class LocalSaveFile {
   /// Keeps a save from elsewhere that is not played here, unless this device has written it.
   static void KeepStranger(const Path& path, std::span<const uint8_t> bytes);
 
+  /// Keeps these bytes beside the save, under its name and the reason. The first copy of a name stays.
+  static void KeepCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes);
+
   /// Gives a file another name that says why, when, and if need be how often.
   static void MoveAside(const Path& path, std::string_view why = ".unreadable_");
 };

@@ -32,6 +32,7 @@ LocalSaveLoadResult FindPlayable(const LocalSaveFile::Path& file, LocalSaveLoadR
     result.LocalProbe =
         SaveMerge::Probe(local.Data, SaveFileOriginEnum::LocalStorage, createLoadSystems, result.LocalMapCompletion);
     // An error of the game's own is no fault of the save, which is played as well as can be.
+    if (result.LocalProbe.Attempt == Threw) LocalSaveFile::KeepCopy(file, ".before_error", *local.Data);
     if (result.LocalProbe.Attempt != DeserializeFailed) return local;
     LocalSaveFile::Path failed = file;
     LocalSaveFile::MoveAside(local.State == LocalSaveStateEnum::Backup ? failed += ".bak" : failed);
@@ -74,8 +75,8 @@ SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum orig
     bool isValid = false;
     const ecs::Subscription heard = probe.OwnWorld.Subscribe<PlayerLoaded>([&](const auto&) { isValid = true; });
     if (RunAndDetectDeserializeFailure(probe.OwnWorld, *probe.Systems)) return {DeserializeFailed, {}};
-    if (!isValid) return {Threw, "ValidatePlayerDataSystem"};
     mapCompletion = PlayerLevelUtility::GetMapCompletition(probe.OwnWorld);
+    if (!isValid) return {Threw, "ValidatePlayerDataSystem"};
     return {SaveLoadAttemptEnum::Loaded, {}};
   } catch (const std::exception& failure) {
     return {Threw, failure.what()};

@@ -7,9 +7,8 @@
 #include "data/player/migrations.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
+#include "data/player/save_file.h"
 #include "ecs/system.h"
-#include "engine/engine.h"
-#include "engine/files.h"
 #include "messages/saving.h"
 
 namespace treadline {
@@ -54,10 +53,8 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
     LogAlways(fmt::format("Loaded serialized version is: {}", version));
     if (version == SaveVersion::Current || !HasLoadPlayerFromFileSystem(request) || !HasSaveFile(request)) return;
     if (!HasSaveFileOrigin(request) || GetSaveFileOrigin(request).Value != SaveFileOriginEnum::LocalStorage) return;
-    Files& files = Engine::Current().Get<Files>();
-    const std::string copy = fmt::format("{}_backup_{}", GetLoadPlayerFromFileSystem(request).Value.View(), version);
-    if (!files.Exists(copy) && !files.Write(copy, *GetSaveFile(request).Value))
-      LogErrorAlways("Could not keep the save as it was: " + copy);
+    LocalSaveFile::KeepCopy(GetLoadPlayerFromFileSystem(request).Value.String(), fmt::format("_backup_{}", version),
+                            *GetSaveFile(request).Value);
   }
 
   ecs::EntitySet requests_;
