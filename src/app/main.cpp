@@ -15,6 +15,7 @@
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
+#include "engine/file_tools.h"
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
@@ -76,9 +77,14 @@ int Play(const Options& options) {
     Complain("the game's files are gone: there is no " + manifest.string());
     return 1;
   }
+  std::optional<FolderClaim> claim;  // outlives the last save
   Engine engine(options.engine);
   SystemLogger::Connect();
   App::ListenToSignals();
+  if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
+    Complain("the game is running already; with a --save-dir of its own it can run twice");
+    return 1;
+  }
   if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   RegisterStage();

@@ -35,8 +35,7 @@ App::~App() = default;
 
 void App::ListenToSignals() {
   toldToEnd = 0;
-  std::signal(SIGINT, [](int) { toldToEnd = 1; });
-  std::signal(SIGTERM, [](int) { toldToEnd = 1; });
+  for (const int request : {SIGINT, SIGTERM, SIGHUP}) std::signal(request, [](int) { toldToEnd = 1; });
 }
 
 void App::ReadEvents() {

@@ -1,11 +1,15 @@
 #include "engine/file_tools.h"
 
+#include <fcntl.h>
 #include <fnmatch.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <functional>
 #include <stdexcept>
 #include <system_error>
+#include <thread>
 
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -115,6 +119,20 @@ Path PathHelper::Documents() {
   const Path documents = Disk().SaveDir() / "Documents";
   DirectoryHelper::CreateIfNotExists(documents);
   return documents;
+}
+
+FolderClaim::FolderClaim(const Path& folder, std::chrono::milliseconds patience) {
+  constexpr std::chrono::milliseconds Pause{50};
+  std::error_code ignored;  // where nothing can be written, nothing has to be claimed
+  std::filesystem::create_directories(folder, ignored);
+  file_ = open((folder / "in_use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+  const auto isTaken = [this] { return flock(file_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
+  for (; file_ >= 0 && (isRefused_ = isTaken()) && patience > Pause; patience -= Pause)
+    std::this_thread::sleep_for(Pause);
+}
+
+FolderClaim::~FolderClaim() {
+  if (file_ >= 0) close(file_);
 }
 
 bool DirectoryHelper::CreateIfNotExists(const Path& folder) { return std::filesystem::create_directories(folder); }

@@ -89,3 +89,12 @@ TEST_F(FileTools, SettingsComeFromTheBestCopy) {
     EXPECT_FALSE(engine.Get<Files>().Exists(persistent));
   }
 }
+
+TEST_F(FileTools, OneRunAtATimeHasAFolder) {
+  {
+    const FolderClaim first(own, {});
+    EXPECT_FALSE(first.IsRefused());
+    EXPECT_TRUE(FolderClaim(own, {}).IsRefused());
+  }
+  EXPECT_FALSE(FolderClaim(own, {}).IsRefused());
+}
