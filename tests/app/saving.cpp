@@ -134,7 +134,7 @@ TEST_F(OldSave, EveryVersionIsBroughtUpToDateAndKept) {
 }
 
 TEST_F(OldSave, WithoutAVersionIsTheFirst) {
-  Start(R"({"GUID":{"Value":0},"Player":true})");
+  Start(R"({"Player":true})");
   EXPECT_EQ(GetSerializedVersion(Player()).Value, 23);
   EXPECT_EQ(GetInstallVersion(Player()).Value, -994);
 }

@@ -28,7 +28,7 @@ Entity PlayerLevelUtility::UnlockMap(Entity player, CampaignTypeEnum campaign, i
   SetLevel(record, {level});
   SetCampaignType(record, {campaign});
   SetStarCount(record, {0});
-  SetParentGUID(record, {HasGUID(player) ? GetGUID(player).Value : 0});
+  SetParentGUID(record, {GetGUID(player).Value});
   return record;
 }
 

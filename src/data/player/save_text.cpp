@@ -61,6 +61,7 @@ void Repair(const World& world) {
       NoteRepair("the player");
       SetPlayer(record, false);
     }
+    if (HasPlayer(record) && !HasGUID(record)) SetGUID(record, {0});
     if (HasTank(record) && HasSelected(record) && HasCampaignType(record) &&
         !campaigns.insert(GetCampaignType(record).Value).second) {
       NoteRepair("the chosen tank of a campaign");
