@@ -22,52 +22,43 @@ InputAction& Find(std::string_view map, std::string_view action) {
   return Engine::Current().Get<Input>().Map(map).Find(action);
 }
 
-/// Keys, pictures and words side by side.
+/// Keys, pictures and words side by side; as wide as the words are in the player's language.
 class Row {
  public:
-  Row(ControlHint& hint, Ref<Object>& look, Vec2 corner) : object_(AddBox(hint.Owner(), "row", {corner})) {
+  Row(ControlHint& hint, Ref<Object>& look, Vec2 corner)
+      : object_(AddBox(hint.Owner(), "row", {corner, {}, {0, Height}})) {
     look = object_;
-    RowLayout& layout = object_.Add<RowLayout>();
-    layout.gap = Gap;
-    object_.Find<UiRect>()->sizeDelta = {0, Height};
+    object_.Add<RowLayout>().gap = Gap;
   }
   Row& Picture(std::string_view sprite) {
     AddPicture(object_, sprite, {Middle, {}, {Height, Height}}, sprite);
-    width_ += Height + Gap;
-    return Fit();
+    return *this;
   }
   Row& Key(std::string_view name, std::string_view plate = "hint-key") {
     Image& key = AddPicture(object_, "key", {}, plate);
     TextStyle style = TitleStyle(34);
     style.color = Ink;
     Label& letters = AddText(key.Owner(), {Middle, {0, 1}, {200, Height}}, style, name);
-    const float width = std::max(Height, letters.text.Preferred().x + 28);
-    key.Owner().Find<UiRect>()->sizeDelta = {width, Height};
-    width_ += width + Gap;
-    return Fit();
+    key.Owner().Find<UiRect>()->sizeDelta = {std::max(Height, letters.text.Preferred().x + 28), Height};
+    return *this;
   }
   /// Without a text: how the gun fires.
   Row& Words(std::optional<TextKey> key) {
-    constexpr float Space = 12;
-    Label& words = AddText(object_, {Middle, {}, {0, Height}}, TitleStyle(40, 4, Align::Right));
-    LocalizedLabel& text = words.Owner().Add<LocalizedLabel>();
+    constexpr float Space = 10;
+    AddBox(object_, "space", {Middle, {}, {Space, Height}});
+    TextStyle style = TitleStyle(40, 4);
+    style.wrap = false;
+    Object& words = AddText(object_, {Middle, {}, {0, Height}}, style).Owner();
+    LocalizedLabel& text = words.Add<LocalizedLabel>();
     if (key)
       text.Bind(LocalizedText(*key));
     else
-      words.Owner().Add<FireModeLabel>();
-    const float width = words.text.Preferred().x + Space;
-    words.Owner().Find<UiRect>()->SetWidth(width);
-    width_ += width + Gap;
-    return Fit();
+      words.Add<FireModeLabel>();
+    return *this;
   }
 
  private:
-  Row& Fit() {
-    object_.Find<UiRect>()->sizeDelta = {width_, Height};
-    return *this;
-  }
   Object& object_;
-  float width_ = 0;
 };
 
 ControlHint& AddHint(Object& parent, const Spot& spot, std::function<bool(Entity)> isDone) {

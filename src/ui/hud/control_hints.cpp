@@ -6,7 +6,6 @@
 #include "components/unit.h"
 #include "engine/engine.h"
 #include "engine/localization.h"
-#include "engine/text.h"
 #include "game/common/aim_mode.h"
 
 namespace treadline {
@@ -48,13 +47,7 @@ void FireModeLabel::OnCreate(Universe& worlds) {
   const TextKey key = mode == PlayerAimModeEnum::Instant     ? LocalizationKeys::fire_mode_instant
                       : mode == PlayerAimModeEnum::ButtonAim ? LocalizationKeys::fire_mode_button_aim
                                                              : LocalizationKeys::fire_mode_aim_and_release;
-  TextBlock& text = Owner().Find<Label>()->text;
-  text.Set(LocalizedText(key).Text());  // to be measured; hidden labels are written when they appear
   Owner().Find<LocalizedLabel>()->Bind(LocalizedText(key));
-  UiRect &rect = *Owner().Find<UiRect>(), &row = *Owner().Parent()->Find<UiRect>();
-  const float wider = text.Preferred().x;
-  rect.sizeDelta.x += wider;
-  row.sizeDelta.x += wider;
 }
 
 }  // namespace treadline

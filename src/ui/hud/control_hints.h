@@ -28,7 +28,7 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   bool isLearned_ = false;
 };
 
-/// Says how the gun fires in the player's aim mode. The row that it stands in grows with it.
+/// Says how the gun fires in the player's aim mode.
 class FireModeLabel final : public UniverseAuthoringBehaviour {
  public:
   void OnCreate(Universe& worlds) override;
