@@ -14,6 +14,7 @@
 #include "data/serialization/json_reader.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "stage/stage.h"
 
 using namespace treadline;
 
@@ -32,7 +33,26 @@ void FindRecord(benchmark::State& state) {
 }
 BENCHMARK(FindRecord);
 
-/// Makes and destroys a hundred enemy tanks in each turn; the time is that of one.
+/// Makes and destroys a hundred in each turn; the time is that of one.
+void MakeMany(benchmark::State& state, Engine& engine, int64_t record) {
+  constexpr int Count = 100, Apart = 20;
+  World world("SimulationWorld");
+  for (auto _ : state) {
+    std::vector<EntityUtility::Made> made;
+    for (int i = 0; i < Count; ++i) made.push_back(EntityUtility::Instantiate(world, record, {Apart * i, 0, 0}));
+    state.PauseTiming();
+    for (const auto& [entity, object] : made) {
+      entity.Dispose();
+      Destroy(*object.Get());
+    }
+    engine.RunFrame();
+    state.ResumeTiming();
+  }
+  state.counters["per unit"] = benchmark::Counter(static_cast<double>(state.iterations()) * Count,
+                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+}
+
+/// An enemy tank without a body and a picture.
 void MakeUnit(benchmark::State& state) {
   DatabaseWorld::Initialize();
   Engine engine({.headless = true});
@@ -42,23 +62,22 @@ void MakeUnit(benchmark::State& state) {
     auto& unit = root.Add<EntityAuthoringBehavior>(tank);
     unit.Listen<SpeedAuthoringBehaviour>();
   });
-  World world("SimulationWorld");
-  for (auto _ : state) {
-    std::vector<EntityUtility::Made> made;
-    for (int i = 0; i < 100; ++i) made.push_back(EntityUtility::Instantiate(world, tank, {}));
-    state.PauseTiming();
-    for (const auto& [entity, object] : made) {
-      entity.Dispose();
-      Destroy(*object.Get());
-    }
-    engine.RunFrame();
-    state.ResumeTiming();
-  }
-  state.SetItemsProcessed(state.iterations() * 100);
-  state.counters["per unit"] = benchmark::Counter(static_cast<double>(state.iterations()) * 100,
-                                                  benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+  MakeMany(state, engine, tank);
 }
 BENCHMARK(MakeUnit)->Unit(benchmark::kMicrosecond);
+
+/// With all that belongs to it in a level.
+void MakeWhole(benchmark::State& state, int64_t record) {
+  Engine engine({.headless = true, .shippedDir = DATA_DIR});
+  RegisterStage();
+  const auto& templates = engine.Get<Templates>();
+  const AssetSet needs = templates.Load(templates.Keys());
+  needs.Wait();
+  MakeMany(state, engine, record);
+}
+BENCHMARK_CAPTURE(MakeWhole, Shell, GUIDConstants::CANNON_BULLET)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(MakeWhole, Explosion, GUIDConstants::EXPLOSION_EFFECT)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(MakeWhole, Wreck, GUIDConstants::GERMAN_PKW_4_DESTROYED)->Unit(benchmark::kMicrosecond);
 
 Entity MakePlayer(World& world) {
   const Entity player = world.CreateEntity();
