@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <numbers>
 
@@ -29,7 +30,14 @@ void Particles::JoinRoom() {
 }
 
 float Particles::Roll() {
-  if (dice_ == 0) dice_ = 0x9E3779B9u;
+  if (dice_ == 0) {  // by place and kind: no two bursts look alike, and the same run shows the same ones
+    const Vec3 place = Owner().Position();
+    for (const float value : {place.x, place.y, lifetime, size}) {
+      dice_ = (dice_ ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B1u;
+      dice_ ^= dice_ >> 15;
+    }
+    dice_ |= 1;
+  }
   dice_ ^= dice_ << 13;
   dice_ ^= dice_ >> 17;
   dice_ ^= dice_ << 5;
