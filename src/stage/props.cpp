@@ -1,5 +1,6 @@
 #include "stage/props.h"
 
+#include <cmath>
 #include <string>
 
 #include "components/effects.h"
@@ -9,6 +10,7 @@
 #include "engine/animation.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
+#include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/play/level_end.h"
 #include "game/play/pickup.h"
@@ -39,6 +41,21 @@ Body& AddBody(Object& root, int layer, float mass, Vec2 size) {
   return body;
 }
 
+/// Tumbles through the air, but comes to lie on its foot.
+class FindsItsFeet final : public Component {
+ public:
+  explicit FindsItsFeet(Body& body) : body_(body) {}
+
+ private:
+  void OnFixedStep() override {
+    constexpr float Steepest = 35, Pull = 70, Calm = .9f;  // degrees of a slope to lie on; degrees/s² for each more
+    const float angle = std::remainder(Owner().Angle(), 360.0f), over = std::abs(angle) - Steepest;
+    if (over <= 0 || !body_) return;
+    body_->SetSpin(body_->Spin() * Calm - std::copysign(over + Steepest, angle) * Pull * Engine::Current().Now().delta);
+  }
+  Ref<Body> body_;
+};
+
 struct Box {
   int32_t record;
   const char* picture;
@@ -56,6 +73,7 @@ constexpr Box boxes[] = {
 void BuildBox(Object& root, const Box& row) {
   constexpr float Mass = 5;
   Body& body = AddBody(root, PickupLayer, Mass, {1.7f, 1.6f});
+  root.Add<FindsItsFeet>(body);
   AddPicture(root, "scenery", row.picture, 10);
   Object& reach = root.Home()->Create("reach", &root);
   reach.SetLayer(PlayerTriggerLayer);

@@ -71,7 +71,10 @@ void BuildWreck(Object& root, const WreckRow& row) {
   picture.model.order = -11;
   picture.model.color = BurntColor;
   picture.turret.SetLayer(DebrisLayer);
-  AddShape(picture.turret, {{-1, 0}, {1, 0}, {.8f, .8f}, {-.8f, .8f}});
+  // Pointed at both ends and with a gun that sticks out, so that it comes to lie and never stands on its end.
+  AddShape(picture.turret, {{-.8f, 0}, {.8f, 0}, {1.05f, .35f}, {.7f, .8f}, {-.7f, .8f}, {-1.05f, .35f}});
+  const Vec2 gun = look.gun - look.ring, muzzle = look.muzzle - look.ring, thickness{0, .09f};
+  AddShape(picture.turret, {gun - thickness, muzzle - thickness, muzzle + thickness, gun + thickness});
   picture.turret.Add<Body>().SetMass(TurretMass);
   AddWreckFire(root, look.ring);
 
