@@ -349,7 +349,7 @@ void AddUndergrowth(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   AddRibbon(scene, Corners(plan.Heights), layer, *sprite, -Below, top, Drawn("Sprite")).order = UndergrowthOrder;
 }
 
-/// The road: its far edge lies a little above the line on which things stand, and only there is it grass with gaps.
+/// The road: its far edge lies a little above the line on which things stand, and only there has it gaps.
 void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const std::string& piece = plan.Ground.empty() ? layer.pieces[0] : plan.Ground;
   const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
@@ -357,8 +357,9 @@ void AddGround(Scene& scene, const LevelPlan& plan, const Layer& layer) {
   const Vec2 size = sprite->Size();
   const float rim = (1 - sprite->pivot.y) * size.y;
   const std::vector<Vec2> line = Corners(plan.Heights);
-  AddRibbon(scene, line, layer, *sprite, rim - size.y, 0, Drawn("Opaque"));
-  AddRibbon(scene, line, layer, *sprite, 0, rim, Drawn("Sprite"));
+  constexpr float Edge = -0.1f;  // below it no drawing has gaps
+  AddRibbon(scene, line, layer, *sprite, rim - size.y, Edge, Drawn("Opaque"));
+  AddRibbon(scene, line, layer, *sprite, Edge, rim, Drawn("Sprite"));
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();

@@ -233,6 +233,18 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   return picture;
 }
 
+void AddShadow(Object& model, const TankLook& look, int order) {
+  constexpr float Beyond = 0.9f, Height = 0.42f;  // world units past the outer wheels; of the whole shadow
+  const TankLook::Circle &back = look.wheels.front(), &front = look.wheels.back();
+  Object& object = model.Home()->Create("shadow", &model);
+  SpriteDrawable& shadow = object.Add<SpriteDrawable>();
+  shadow.sprite = Part("effects", "fx-shadow");
+  shadow.order = order;
+  const Vec2 size = shadow.sprite->Size();
+  object.SetLocalPosition({(back.place.x + front.place.x) / 2, back.place.y - back.radius - BeltThickness, 0});
+  object.SetLocalScale({(front.place.x - back.place.x + 2 * (back.radius + Beyond)) / size.x, Height / size.y, 1});
+}
+
 void AddSign(const TankPicture& picture, const TankLook& look, const std::string& sign) {
   Object& place = picture.turret.Home()->Create("sign", &picture.turret);
   place.SetLocalPosition({look.mark - look.ring, 0});

@@ -66,6 +66,9 @@ struct TankPicture {
 TankPicture AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
                            const std::vector<engine::Object*>& wheels);
 
+/// The soft shadow on the ground between and under the tracks.
+void AddShadow(engine::Object& model, const TankLook&, int order);
+
 /// Paints a sign on the turret: "sign-elite".
 void AddSign(const TankPicture&, const TankLook&, const std::string& sign);
 

@@ -161,6 +161,7 @@ void BuildTank(Object& root, const TankRow& row) {
   model.SetLocalScale({frame.side, 1, 1});
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -7;  // passes before burning wrecks
+  AddShadow(model, look, picture.model.order - 1);
   if (row.sign != "-") AddSign(picture, look, row.sign);
   const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
   if (HasTank(record)) ShareCampaignPaint(picture.model, record);
