@@ -151,7 +151,7 @@ void RegisterLogo() {
         SpriteDrawable& picture = name.Add<SpriteDrawable>();
         picture.sprite = AssetRef<Sprite>("logo", "logo").Wait();
         constexpr float Width = 20;
-        name.SetPosition({0, 4.2f, 0});
+        name.SetPosition({0, 5.3f, 0});
         if (picture.sprite) name.SetLocalScale(Vec3(Width / picture.sprite->Size().x));
         Object& roller = Engine::Current().Get<Templates>().Make(tank);
         roller.SetPosition({0, -8, 0});

@@ -40,7 +40,7 @@ void CameraAspectRatioFixer::Created() {
 
 void CameraAspectRatioFixer::Fit() {
   const float aspect = camera_ ? camera_->Aspect() : 0;
-  if (aspect > 0) camera_->fieldOfView = authoredView_ * ReferenceAspect / aspect;
+  if (aspect > 0) camera_->fieldOfView = authoredView_ * ReferenceAspect / std::min(aspect, widest_);
 }
 
 /// A run lets the camera follow, the garage lets it stand.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "components/prelude.h"
 #include "engine/animation.h"
 #include "engine/camera.h"
@@ -17,16 +19,18 @@ class CameraSpawnPoint final : public Component {
   Ref<Object> cameraRoot_;
 };
 
-/// Shows the same width of the world on every screen.
+/// Shows the same width of the world on every screen; one that is wider than the widest shows more instead of less
+/// height.
 class CameraAspectRatioFixer final : public Component {
  public:
   static constexpr float ReferenceAspect = 2;  // width by height for which the field of view was chosen
+  explicit CameraAspectRatioFixer(float widest = std::numeric_limits<float>::infinity()) : widest_(widest) {}
 
  private:
   void Created() override;
   void Fit();
   Ref<Camera> camera_;
-  float authoredView_ = 0;
+  float authoredView_ = 0, widest_;
   Signal<Vec2>::Connection resized_;
 };
 

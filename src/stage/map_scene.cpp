@@ -46,7 +46,8 @@ std::vector<Vec3> PlacesOf(CampaignTypeEnum campaign) {
 /// Higher screens show more of the sky, not of what lies below the board.
 float EyeHeightOver(float boardFoot) {
   const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
-  return std::max(EyeHeight, boardFoot + ViewWidth * screen.y / std::max(1.0f, screen.x) / 2);
+  const float shape = std::min(WidestStillView, screen.x / std::max(1.0f, screen.y));
+  return std::max(EyeHeight, boardFoot + ViewWidth / std::max(0.1f, shape) / 2);
 }
 
 /// Hides the line where the board meets the hills behind it.
@@ -106,7 +107,7 @@ MainMenuLevelButton& AddSign(Object& canvas, Vec3 place) {
   level.SelectedBackground = sprite("map-sign-chosen");
   level.EarnedStar = sprite("map-star");
   level.EmptyStar = sprite("map-star-empty");
-  level.Text = AddText(sign, {Middle, {0, 12}, {140, 80}}, TitleStyle(64));
+  level.Text = AddText(sign, {Middle, {0, 3}, {140, 90}}, TitleStyle(74));
   for (int i = -1; i <= 1; ++i) {
     Object& star = AddBox(sign, "star", {Middle, {static_cast<float>(i) * 42, i == 0 ? -50.0f : -44.0f}, {42, 40}});
     Image& image = star.Add<Image>();
@@ -130,7 +131,7 @@ void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorControlle
   const Ref<MapOverlayCanvas> way = overlay;
   back.clicked.Keep([way] { way->OnBackButton(); });
   PlateButton& play = AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action);
-  AddText(*play.Face, {Middle, {0, 4}, {400, 100}}, TitleStyle(84, 9))
+  AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(84, 9))
       .Owner()
       .Add<LocalizedLabel>()
       .Bind(LocalizedText(LocalizationKeys::play));

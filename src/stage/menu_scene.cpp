@@ -60,8 +60,8 @@ CampaignTitleGUI& AddTitle(Object& canvas, const CampaignLook& campaign, MainMen
   PlateButton& play = AddButton(panel, "play", {Bottom, {0, 372}, {420, 128}, Middle}, Plate::Action, menu);
   Object& face = *play.Face.Get();
   title.PlayButton = play;
-  title.PlayText = AddLocalized(face, {Middle, {0, 2}, {400, 100}}, TitleStyle(84, 9), LocalizationKeys::play);
-  title.AdditionalText = AddText(face, {Middle, {34, 2}, {330, 90}}, TitleStyle(60, 7));
+  title.PlayText = AddLocalized(face, {Middle, {0, -4}, {400, 100}}, TitleStyle(84, 9), LocalizationKeys::play);
+  title.AdditionalText = AddText(face, {Middle, {34, -3}, {330, 90}}, TitleStyle(60, 7));
   title.LockImage = AddPicture(face, "lock", {Left, {34, 2}, {76, 76}}, "icon-lock").Owner();
   title.Pulsing = play.Owner().Add<UIPulsing>();
   title.Pulsing->Amp = 0.02f;

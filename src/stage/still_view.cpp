@@ -44,7 +44,7 @@ Object& AddStillCamera(Scene& scene, float width) {
   eye.SetPosition({0, 0, Depth});
   const float height = width / CameraAspectRatioFixer::ReferenceAspect;
   eye.Add<Camera>().fieldOfView = glm::degrees(2 * std::atan(height / 2 / -Depth));
-  eye.Add<CameraAspectRatioFixer>();
+  eye.Add<CameraAspectRatioFixer>(WidestStillView);
   Object& ear = scene.Create("ear", &eye);
   ear.SetLocalPosition({0, 0, -Depth - 5});
   ear.Add<SoundListener>();

@@ -7,8 +7,11 @@
 
 namespace treadline {
 
-/// For scenes without a level: looks at the point 0, 0 and hears what is there. It shows this width of the world on
-/// every screen.
+/// Screens that are wider by height than this show more of the world at their sides.
+constexpr float WidestStillView = 16.0f / 9;
+
+/// For scenes without a level: looks at the point 0, 0 and hears what is there. It shows at least this width of the
+/// world.
 Object& AddStillCamera(Scene& scene, float width = 37);
 
 /// Fills the view with a picture, whatever its shape. `foot`: this share of the picture's height, counted from below,
