@@ -9,34 +9,19 @@
 namespace treadline {
 namespace {
 
-void ReadMembers(const ecs::ComponentInfo& info, void* value, JsonReader& json) {
-  if (json.TryTakeNull()) return json.Fail("typecode is null, struct not supported");
-  json.Take('{');
-  if (json.TryTake('}')) return;
-  do {
-    const std::string_view name = json.TakeName();
+void ReadFields(const ecs::ComponentInfo& info, void* value, JsonReader& json) {
+  json.TakeMembers([&](std::string_view name) {
     const auto field = std::ranges::find(info.Fields, name, &ecs::Field::Name);
-    if (field == info.Fields.end())
-      json.Skip();
-    else
-      FormOf(*field->Type).Read(json, static_cast<char*>(value) + field->Offset);
-  } while (json.TryTake(','));
-  json.Take('}');
+    if (field == info.Fields.end()) return false;
+    FormOf(*field->Type).Read(json, static_cast<char*>(value) + field->Offset);
+    return true;
+  });
 }
 
-/// Makes an empty value, fills it from the text and hands it to `use` when the text was sound.
+/// Hands a new value of this type to `use`.
 template <class Use>
-void WithValueFrom(JsonReader& json, const ecs::ComponentInfo& info, Use use) {
-  struct Context {
-    JsonReader& json;
-    const ecs::ComponentInfo& info;
-    Use& use;
-  } context{json, info, use};
-  info.WithNew(&context, [](void* opaque, void* value) {
-    auto& [reader, type, then] = *static_cast<Context*>(opaque);
-    ReadMembers(type, value, reader);
-    if (!reader.HasFailed()) then(value);
-  });
+void WithNew(const ecs::ComponentInfo& info, Use use) {
+  info.WithNew(&use, [](void* opaque, void* value) { (*static_cast<Use*>(opaque))(value); });
 }
 
 void ReadComponent(Entity entity, JsonReader& json) {
@@ -46,17 +31,15 @@ void ReadComponent(Entity entity, JsonReader& json) {
   if (!info) {
     if (json.Peek() == '{') return json.Skip();
     if (json.Peek() != 't' || !json.TakeBool()) json.Fail("Not possible");
-  } else if (info->IsFlag) {
-    json.TakeBool();  // "false" sets the flag too: it would not stand here otherwise
-    if (json.HasFailed()) return;
-    std::pair flag(info, entity);
-    info->WithNew(&flag, [](void* opaque, void* value) {
-      const auto& [type, owner] = *static_cast<decltype(flag)*>(opaque);
-      type->Set(owner, value);
-    });
-  } else {
-    WithValueFrom(json, *info, [&](void* value) { info->Set(entity, value); });
+    return;
   }
+  WithNew(*info, [&](void* value) {
+    if (info->IsFlag)
+      json.TakeBool();  // "false" sets the flag too: it would not stand here otherwise
+    else
+      ReadFields(*info, value, json);
+    if (!json.HasFailed()) info->Set(entity, value);
+  });
 }
 
 }  // namespace
@@ -119,15 +102,17 @@ void Deserialize(Entity entity, JsonReader& json) {
 bool CheckTextForms() {
   return std::ranges::all_of(SavedTypes(), [](const ecs::ComponentInfo* info) {
     if (info->IsFlag) return true;
-    std::string first, second;
-    const auto write = [&](std::string& text) {
-      return [&text, info](void* value) { text = ComponentJson(*info, value); };
+    const auto readAndWrite = [info](std::string_view text) {
+      std::string written;
+      JsonReader json(text);
+      WithNew(*info, [&](void* value) {
+        ReadFields(*info, value, json);
+        if (!json.HasFailed()) written = ComponentJson(*info, value);
+      });
+      return written;
     };
-    JsonReader empty("{}");
-    WithValueFrom(empty, *info, write(first));
-    JsonReader json(first);
-    WithValueFrom(json, *info, write(second));
-    return !first.empty() && first == second;
+    const std::string empty = readAndWrite("{}");
+    return !empty.empty() && readAndWrite(empty) == empty;
   });
 }
 

@@ -32,6 +32,19 @@ class JsonReader {
   std::string TakeText();
   bool TryTakeNull();
 
+  /// An object, whose members may come in any order. `read` takes the value behind a name that it knows; behind any
+  /// other it takes nothing and returns false.
+  template <class Read>
+  void TakeMembers(Read read) {
+    if (TryTakeNull()) return Fail("typecode is null, struct not supported");
+    Take('{');
+    if (TryTake('}')) return;
+    do {
+      if (!read(TakeName())) Skip();
+    } while (TryTake(','));
+    Take('}');
+  }
+
   /// Passes over a value, however deep it is nested.
   void Skip();
 

@@ -101,22 +101,10 @@ void Read(JsonReader& json, DateTime& value) {
 }
 int32_t HashOf(const DateTime& value) { return HashOf(value.ticks) ^ static_cast<int32_t>(value.kind); }
 
-/// Reads an object whose members may come in any order; `read` takes the value of a member that it knows.
-template <class ReadMember>
-void ReadObject(JsonReader& json, ReadMember read) {
-  if (json.TryTakeNull()) return json.Fail("typecode is null, struct not supported");
-  json.Take('{');
-  if (json.TryTake('}')) return;
-  do {
-    if (!read(json.TakeName())) json.Skip();
-  } while (json.TryTake(','));
-  json.Take('}');
-}
-
 template <class Vector>
 void ReadVector(JsonReader& json, Vector& value) {
   value = {};
-  ReadObject(json, [&](std::string_view name) {
+  json.TakeMembers([&](std::string_view name) {
     const int axis = name.size() == 1 ? name[0] - 'x' : -1;
     if (axis < 0 || axis >= Vector::length()) return false;
     Read(json, value[axis]);
@@ -165,7 +153,7 @@ void Read(JsonReader& json, FileReference& value) {
   value = {};
   if (json.TryTakeNull()) return;
   EditorFileReference file{};
-  ReadObject(json, [&](std::string_view name) {
+  json.TakeMembers([&](std::string_view name) {
     if (name == "Name") return Read(json, file.Name), true;
     if (name == "Path") return Read(json, file.Path), true;
     if (name == "GUID") return Read(json, file.GUID), true;
