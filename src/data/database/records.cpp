@@ -4,24 +4,9 @@
 #include <stdexcept>
 #include <string>
 
-#include "components/aiming.h"
-#include "components/audio.h"
-#include "components/camera.h"
-#include "components/combat.h"
-#include "components/driving.h"
 #include "components/economy.h"
-#include "components/enemies.h"
-#include "components/health.h"
-#include "components/level.h"
-#include "components/motion.h"
-#include "components/player.h"
-#include "components/purchases.h"
 #include "components/records.h"
-#include "components/shop.h"
-#include "components/tanks.h"
-#include "components/ui.h"
 #include "components/unit.h"
-#include "components/visibility.h"
 #include "data/database/asset_keys.h"
 #include "data/database/guids.h"
 #include "data/database/tables.h"
@@ -59,10 +44,12 @@ constexpr int CountNames() {
 }
 static_assert(CountNames() == 990);
 
-/// No type takes more values than it has now: the records are complete.
-template <class... Component>
+/// The records are complete: nobody else in their world gets a value of a type that they have.
 void Close(const World& world) {
-  (world.SetMaxCapacity<Component>(world.GetComponentPool<Component>().Count()), ...);
+  world.ReadAllComponentTypes([&](const ecs::ComponentInfo& type, int32_t) {
+    ecs::PoolBase& pool = type.PoolIn(world.State());
+    if (type.IsSaved && !type.IsFlag && pool.Count() > 0) pool.SetMaxCapacity(pool.Count());
+  });
 }
 
 }  // namespace
@@ -107,24 +94,7 @@ void CreateRecords(World& world) {
   AddCurrencies(world);
   AddShop(world);
   AddRewards(world);
-  Close<AdRefillShotsComponent, AimPrecisionComponent, AimSpeedComponent, AmmoCostComponent, AmountComponent,
-        AssetReferenceGUIDComponent, AttackEffectComponent, AttackObjectComponent, AudioDistanceComponent,
-        AudioLocationComponent, AudioRandomPitchComponent, AudioSettingComponent, AudioSourceIndexComponent,
-        AudioVolumeComponent, BoundsComponent, BulletImageAddressComponent, BulletRewardComponent, BulletTypeComponent,
-        CameraComponent, CamouflageAddrSpriteLocationComponent, CamouflageAddrTextureLocationComponent,
-        CamouflageIdComponent, CampaignTypeComponent, CannonRotationLimitComponent, CaterpillarRepairDurationComponent,
-        ConversionRateComponent, CurrencyRewardComponent, CurrencyTypeComponent, DamageComponent,
-        DamageMultiplierComponent, DamageReductionComponent, DeathEffectComponent, DeathObjectComponent,
-        DisplayNameComponent, DisplayNameKeyComponent, EnemyTypeComponent, ExplosionAccelerationSpeedComponent,
-        FogComponent, FollowComponent, FuelCostComponent, GUIDComponent, HPBarPositionComponent, HealComponent,
-        HullFrontComponent, InGamePlacementNameComponent, KillRewardComponent, LevelComponent, LifetimeComponent,
-        LoginRewardComponent, MaxAmmoComponent, MaxHPComponent, MaxRangeComponent, MaxSpeedComponent,
-        NationalityComponent, ParentGUIDComponent, PickupAmountComponent, PremiumCostComponent, ReloadTimeComponent,
-        RewardPricePredictionComponent, ShootBackForceComponent, ShootForceComponent, ShopOrderComponent,
-        ShopPriceComponent, ShopRewardComponent, SpeedComponent, SpriteAddressComponent, SupplyDropWeightComponent,
-        TankTowerExplosionSettingsComponent, TankTypeComponent, UIRenderDeathTemplateLocationComponent,
-        UIRenderLockedTemplateLocationComponent, UIRenderTemplateLocationComponent, UnlockLevelComponent,
-        UpgradeTypeComponent, VideoPlacementNameComponent, VisibilityOffsetPositionComponent>(world);
+  Close(world);
 }
 
 }  // namespace treadline
