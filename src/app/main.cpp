@@ -74,7 +74,7 @@ void AfterFrame(const Options& options) {
 
 int Play(const Options& options) {
   if (const auto manifest = options.engine.shippedDir / "manifest.txt"; !std::filesystem::exists(manifest)) {
-    Complain("the game's files are gone: there is no " + manifest.string());
+    Complain("the game's files are gone: there is no " + manifest.string() + "; ./play makes it again");
     return 1;
   }
   std::optional<FolderClaim> claim;  // outlives the last save

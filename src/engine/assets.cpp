@@ -273,8 +273,14 @@ Assets::Assets() {
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
   source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
   Provide<SoundMixer>("GameAudioMixer", [] { return std::make_shared<SoundMixer>(); });
+  const std::filesystem::path manifest = folder / "manifest.txt";
   std::error_code ignored;
-  if (std::filesystem::exists(folder / "manifest.txt", ignored)) LoadManifest(folder / "manifest.txt");
+  if (!std::filesystem::exists(manifest, ignored)) return;
+  const Log& log = Engine::Current().Get<Log>();
+  const int before = log.Count(LogLevel::Error);
+  LoadManifest(manifest);
+  if (log.Count(LogLevel::Error) == before) return;
+  throw std::runtime_error("the game's files are damaged: delete " + manifest.string() + " and start ./play again");
 }
 
 Assets::~Assets() {
@@ -298,9 +304,7 @@ void Assets::LoadManifest(const std::filesystem::path& path) {
     entries_.push_back(
         {std::string(fields[0]), std::string(fields[1]), std::string(fields[2]), std::string(fields[3]), {}});
   }
-  if (damaged > 0)
-    log.Write(LogLevel::Error,
-              path.string() + ": " + std::to_string(damaged) + " damaged lines; bake the content again");
+  if (damaged > 0) log.Write(LogLevel::Error, path.string() + ": " + std::to_string(damaged) + " damaged lines");
 }
 
 bool Assets::Entry::HasLabel(std::string_view label) const {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/app.h"
+#include "engine/files.h"
 #include "engine/sound_device.h"
 
 namespace engine {
@@ -48,7 +49,10 @@ void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().list
 // ---- the room
 
 Audio::Audio() {
-  if (!Engine::Current().Config().HasOwnClock()) device_ = SoundDevice::Open();
+  if (!Engine::Current().Config().HasOwnClock()) {
+    device_ = SoundDevice::Open();
+    if (!device_) Engine::Current().Get<Log>().Write(LogLevel::Warning, "there is no sound card: nothing will be heard");
+  }
   Engine::Current().Get<App>().appPaused.Keep([this](bool paused) { Suspend(paused); });
 }
 

@@ -152,13 +152,20 @@ TEST_F(AssetsTest, SettingsAreMadeOnceAndAgainAfterAReset) {
 }
 
 TEST(TextsUnderWork, AreReadAgainWhenTheyAreLoadedAgain) {
-  Engine engine({.headless = true, .devBuild = true, .shippedDir = testing::TempDir()});
-  std::ofstream(testing::TempDir() + "level.txt") << "hill";
-  std::ofstream(testing::TempDir() + "levels-manifest.txt") << "level\ttext\tlevel.txt\t\n";
-  engine.Get<Assets>().LoadManifest(testing::TempDir() + "levels-manifest.txt");
-  EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "hill");
-  std::ofstream(testing::TempDir() + "level.txt") << "valley";
-  EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "valley");
+  const std::filesystem::path folder = testing::TempDir() + "texts-under-work";
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder / "level.txt") << "hill";
+  std::ofstream(folder / "manifest.txt") << "level\ttext\tlevel.txt\t\n";
+  const EngineConfig config{.headless = true, .devBuild = true, .shippedDir = folder};
+  {
+    Engine engine(config);
+    EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "hill");
+    std::ofstream(folder / "level.txt") << "valley";
+    EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "valley");
+  }
+  std::ofstream(folder / "manifest.txt") << "level\tte";
+  EXPECT_THROW(Engine{config}, std::runtime_error) << "nobody knows what else is missing";
+  EXPECT_FALSE(Engine::Exists());
 }
 
 TEST(ShippedAssets, EveryOneOfThemLoads) {
