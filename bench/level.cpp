@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <string>
 
 #include "app/app_controller.h"
 #include "app/start.h"
@@ -22,9 +23,11 @@
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/physics.h"
+#include "engine/templates.h"
 #include "engine/ui.h"
 #include "game/common/levels.h"
 #include "game/common/projectile_layer.h"
+#include "stage/records.h"
 #include "stage/stage.h"
 
 namespace treadline {
@@ -73,6 +76,10 @@ class Fight {
     }
     using namespace GUIDConstants;
     constexpr int32_t Enemies[] = {GERMAN_PKW_2, GERMAN_PKW_3, GERMAN_PKW_4, GERMAN_CANNON};
+    std::vector<std::string> needs;
+    for (const int32_t enemy : Enemies) needs.push_back(TemplateOf(enemy));
+    const AssetSet loaded = engine.Get<Templates>().Load(needs);  // as a level does for those that it names
+    loaded.Wait();
     for (int i = 0; i < 8; ++i)
       EntityUtility::Instantiate(world_, Enemies[i % 4], {14 + 8 * static_cast<float>(i), 1, 0});
     for (int i = 0; i < 200; ++i) Frame();
