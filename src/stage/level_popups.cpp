@@ -114,7 +114,7 @@ void BuildMedal(Object& canvas) {
 void BuildStory(Object& canvas) {
   Object& screen = AddCover(canvas, "story");
   AddDarkness(screen, .4f);
-  Object& panel = AddPicture(screen, "panel", {Bottom, {0, 44}, {1560, 300}}, "ui-panel").Owner();
+  Object& panel = AddPicture(screen, "panel", {Bottom, {0, 44}, {1720, 300}}, "ui-panel").Owner();
   panel.Find<Image>()->takesPointer = true;
   panel.Add<HerpElement>().Direction = ShowDirection::Down;
   StoryGUI& story = screen.Add<StoryGUI>();
@@ -122,7 +122,7 @@ void BuildStory(Object& canvas) {
   story.HeadImage->keepsShape = true;
   story.NameText = AddText(panel, {TopLeft, {390, -22}, {900, 70}}, TitleStyle(52, 0, Align::Left));
   story.NameText->text.style.color = Amber;
-  story.Text = AddText(panel, {BottomLeft, {390, 28}, {930, 180}}, TextStyleOf(38, 0, Align::Left));
+  story.Text = AddText(panel, {BottomLeft, {390, 28}, {1090, 180}}, TextStyleOf(38, 0, Align::Left));
   PlateButton& button = AddPlateButton(panel, "next", {Right, {-34, 0}, {148, 148}}, Plate::Action);
   story.NextSign = AddPicture(*button.Face, "more", {Middle, {0, 5}, {80, 80}}, "glyph-next").Owner();
   story.CloseSign = AddPicture(*button.Face, "end", {Middle, {0, 5}, {80, 80}}, "glyph-check").Owner();
