@@ -15,6 +15,7 @@
 #include "presentation/language.h"
 #include "services/consent.h"
 #include "services/version_gate.h"
+#include "stage/update_screen.h"
 
 namespace treadline {
 
@@ -103,6 +104,7 @@ void RegisterFirstScene() {
         loader.Controller = scene.Create("AppController").Add<AppController>();
         loader.Controller->DisableAutoLoad = true;  // the logo reads the save, and asks the cloud as well
         loader.loading = Engine::Current().Get<Templates>().Make("LoadingGUI").FindBelow<LoadingGUI>();
+        AddUpdateScreen(scene);
       });
 }
 

@@ -86,9 +86,17 @@ struct SavedGames : Service {
   virtual Task<std::optional<std::vector<uint8_t>>> Load(std::string name) = 0;
   virtual Task<MaybeText> Store(SaveInfo, std::vector<uint8_t>) = 0;
 };
+enum class UpdateState : uint8_t { Unknown, NotAvailable, Available, InProgress };
+struct UpdateInfo {
+  UpdateState state = UpdateState::Unknown;
+  bool mayStartNow = false;  // in front of the game, not beside it
+};
+enum class UpdateAnswer : uint8_t { Started, Declined, Failed };
+/// The store that the game came from.
 struct Updates : Service {
-  virtual Task<std::optional<bool>> IsAvailable() = 0;
-  virtual Task<MaybeText> StartNow() = 0;
+  virtual Task<std::optional<UpdateInfo>> Info() = 0;
+  virtual Task<UpdateAnswer> StartNow() = 0;
+  virtual void ShowStorePage() = 0;
 };
 struct Notifications : Service {
   virtual void Channel(std::string_view id, std::string_view name, std::string_view description) = 0;

@@ -98,11 +98,15 @@ struct SavedGamesOff final : SavedGames {
 };
 
 struct UpdatesOff final : Updates {
-  Task<std::optional<bool>> IsAvailable() override {
+  Task<std::optional<UpdateInfo>> Info() override {
     co_await NextFrame();
     co_return std::nullopt;
   }
-  Task<MaybeText> StartNow() override { return Refuse(); }
+  Task<UpdateAnswer> StartNow() override {
+    co_await NextFrame();
+    co_return UpdateAnswer::Failed;
+  }
+  void ShowStorePage() override {}
 };
 
 struct NotificationsOff final : Notifications {

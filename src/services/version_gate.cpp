@@ -7,6 +7,7 @@
 #include "components/prelude.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/scene.h"
 #include "engine/services.h"
 
 namespace treadline {
@@ -35,6 +36,59 @@ int64_t InstalledVersionCode() {
   return ReadNumber({reinterpret_cast<const char*>(text.data()), text.size()});
 }
 
+enum class AppUpdateOutcome : uint8_t {
+  UpdateStarted,
+  InfoUnavailable,
+  NoUpdateAvailable,
+  NotAllowed,
+  UserDeclined,
+  TechnicalFailure
+};
+
+/// Offers the new version in front of the game.
+Task<AppUpdateOutcome> TryImmediateUpdateAsync() {
+  using enum AppUpdateOutcome;
+  constexpr std::chrono::seconds InfoTimeout{15}, RequestTimeout{300};
+  Updates& updates = Engine::Current().Get<Services>().Get<Updates>();
+  const std::optional<std::optional<UpdateInfo>> info = co_await WithTimeout(updates.Info(), InfoTimeout);
+  if (!info || !*info) {
+    Note(LogLevel::Warning, info ? "[AppUpdate] GetAppUpdateInfo failed." : "[AppUpdate] GetAppUpdateInfo timed out.");
+    co_return InfoUnavailable;
+  }
+  if (const UpdateState state = (*info)->state; state != UpdateState::Available && state != UpdateState::InProgress) {
+    Note(LogLevel::Info, "[AppUpdate] No update available on Play");
+    co_return NoUpdateAvailable;
+  }
+  if (!(*info)->mayStartNow) {
+    Note(LogLevel::Warning, "[AppUpdate] Immediate update type is not allowed for this update.");
+    co_return NotAllowed;
+  }
+  const std::optional<UpdateAnswer> answer = co_await WithTimeout(updates.StartNow(), RequestTimeout);
+  if (answer == UpdateAnswer::Started) co_return UpdateStarted;
+  if (answer == UpdateAnswer::Declined) {
+    Note(LogLevel::Warning, "[AppUpdate] Player declined the required update");
+    co_return UserDeclined;
+  }
+  Note(LogLevel::Warning,
+       answer ? "[AppUpdate] Immediate update did not complete" : "[AppUpdate] Immediate update request timed out.");
+  co_return TechnicalFailure;
+}
+
+/// Offers the update until the player accepts it or it can't go on.
+Task<> Enforce() {
+  for (;;) {
+    const AppUpdateOutcome outcome = co_await TryImmediateUpdateAsync();
+    if (outcome != AppUpdateOutcome::UserDeclined) co_return;
+    const auto screens = Engine::Current().Get<Scenes>().FindActive<IUpdateRequiredScreen>();
+    if (screens.empty()) {
+      Note(LogLevel::Error,
+           "[VersionGate] No IUpdateRequiredScreen registered — cannot block after a declined update, failing open.");
+      co_return;
+    }
+    co_await screens.front()->ShowAndWaitForTapAsync();
+  }
+}
+
 Task<> Evaluate() {
   constexpr std::chrono::minutes CacheWindow{15};
   constexpr std::chrono::seconds Patience{5};
@@ -50,8 +104,7 @@ Task<> Evaluate() {
   if (installed < 0 || installed >= required) co_return;
   Note(LogLevel::Info, fmt::format("[VersionGate] Installed versionCode {} is below required {} — forcing update.",
                                    installed, required));
-  const MaybeText problem = co_await services.Get<Updates>().StartNow();
-  if (problem) Note(LogLevel::Warning, "[AppUpdate] Immediate update did not complete: " + *problem);
+  co_await Enforce();
 }
 
 }  // namespace

@@ -4,6 +4,14 @@
 
 namespace treadline {
 
+/// Stands before the game while it is too old to go on. Whoever declines the update sees it.
+class IUpdateRequiredScreen {
+ public:
+  virtual ~IUpdateRequiredScreen() = default;
+  /// Ends when the player has pressed its button, or when the screen is gone.
+  virtual engine::Task<> ShowAndWaitForTapAsync() = 0;
+};
+
 /// Holds players back from a version that is too old to go on with. When anything is missing or fails, the game starts.
 class VersionGateController {
  public:

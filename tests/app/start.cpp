@@ -15,6 +15,7 @@
 #include "messages/screens.h"
 #include "paths.h"
 #include "stage/stage.h"
+#include "ui/kit/plate_button.h"
 
 using namespace treadline;
 
@@ -76,6 +77,31 @@ struct GoodAnalytics : Analytics {
   int64_t RunId() const override { return 1; }
 };
 
+/// Wants a version that nobody has.
+struct StrictConfig final : BadConfig {
+  StrictConfig() : BadConfig(Mood::Off) {}
+  Task<MaybeText> Fetch(std::chrono::seconds) override {
+    co_await NextFrame();
+    co_return std::nullopt;
+  }
+  MaybeText Value(std::string_view key) const override {
+    return key == "min_version_number_android" ? "999999" : "true";
+  }
+};
+/// A store whose offer is declined twice before it is taken.
+struct OfferedUpdate final : Updates {
+  Task<std::optional<UpdateInfo>> Info() override {
+    co_await NextFrame();
+    co_return UpdateInfo{UpdateState::Available, true};
+  }
+  Task<UpdateAnswer> StartNow() override {
+    co_await NextFrame();
+    co_return ++offers > 2 ? UpdateAnswer::Started : UpdateAnswer::Declined;
+  }
+  void ShowStorePage() override { ++visits; }
+  int offers = 0, visits = 0;
+};
+
 class Start : public testing::Test {
  protected:
   Start() {
@@ -119,6 +145,26 @@ TEST_P(StartWithServices, ReachesTheMenuWhateverTheServicesDo) {
   EXPECT_GT(GetConsentState(worlds().AppWorld).LastError.View().size(), 0u);
 }
 INSTANTIATE_TEST_SUITE_P(Moods, StartWithServices, testing::Values(Mood::Off, Mood::Failing, Mood::Silent));
+
+TEST_F(Start, ATooOldGameWaitsForItsUpdate) {
+  Services& services = engine.Get<Services>();
+  services.Provide<Analytics>(std::make_unique<GoodAnalytics>(), "firebase");
+  services.Provide<RemoteConfig>(std::make_unique<StrictConfig>());
+  auto offered = std::make_unique<OfferedUpdate>();
+  const OfferedUpdate& store = *offered;
+  services.Provide<Updates>(std::move(offered));
+  for (int declined = 1; declined <= 2; ++declined) {
+    for (int i = 0; i < 600; ++i) engine.RunFrame();
+    EXPECT_EQ(store.offers, declined);
+    EXPECT_FALSE(worlds().AppWorld);
+    const auto buttons = engine.Get<Scenes>().FindActive<PlateButton>();
+    ASSERT_EQ(buttons.size(), 1u);
+    buttons.front()->clicked();
+  }
+  EXPECT_TRUE(ReachMenu(3600));
+  EXPECT_EQ(store.offers, 3);
+  EXPECT_EQ(store.visits, 2);
+}
 
 TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {
   const auto isHeard = [&](SoundGroup group) {
