@@ -11,6 +11,7 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "presentation/canvases.h"
 
 namespace treadline {
 
@@ -34,6 +35,7 @@ class CoversParent final : public Component {
 void BuildLoadingGUI(Object& root) {
   root.SetLayer(5);
   root.Add<Canvas>().order = 1000;
+  root.Add<CanvasScaleUpdater>();
   UiGroup& group = root.Add<UiGroup>();
   group.alpha = 0;
   group.SetBlocksPointer(false);

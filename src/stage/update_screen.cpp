@@ -3,6 +3,7 @@
 #include "components/text_keys.h"
 #include "engine/engine.h"
 #include "engine/services.h"
+#include "presentation/canvases.h"
 #include "services/version_gate.h"
 #include "stage/screen_parts.h"
 #include "ui/kit/screen.h"
@@ -41,6 +42,7 @@ void AddUpdateScreen(Scene& scene) {
   Object& canvas = scene.Create("update required");
   canvas.SetLayer(5);
   canvas.Add<Canvas>().order = OverLoadingScreen;
+  canvas.Add<CanvasScaleUpdater>();
   Object& backdrop = AddCover(canvas, "darkness");
   backdrop.Add<Image>().color = {.05f, .055f, .04f, .72f};
   backdrop.SetActive(false);
