@@ -61,11 +61,11 @@ Choice AddChoice(Object& panel, int line, TextKey name, OptionsGUI& options, voi
   return {AddText(room, {Middle, {}, {2 * Half - 190, 90}}, TextStyleOf(34)), left, right};
 }
 
-PlateButton& AddAction(Object& panel, float x, const char* glyph, OptionsGUI& options, void (OptionsGUI::*action)()) {
-  PlateButton& button = AddPlateButton(panel, glyph, {Bottom, {x, -76}, {116, 116}, Middle}, Plate::Steel);
+Object& AddAction(Object& panel, const char* glyph, OptionsGUI& options, void (OptionsGUI::*action)()) {
+  PlateButton& button = AddPlateButton(panel, glyph, {Bottom, {0, -76}, {116, 116}, Middle}, Plate::Steel);
   AddPicture(*button.Face, "sign", {Middle, {0, 3}, {72, 72}}, glyph);
   button.clicked.Keep([&options, action] { (options.*action)(); });
-  return button;
+  return button.Owner();
 }
 
 }  // namespace
@@ -93,10 +93,10 @@ void BuildOptions(Object& canvas) {
   options.GraphicsQualityStringEvent =
       localized(AddChoice(panel, 4, LocalizationKeys::graphics_quality, options, &OptionsGUI::StepGraphicsQuality));
 
-  options.CreditsButton = AddAction(panel, -150, "glyph-info", options, &OptionsGUI::OnCreditsClick).Owner();
-  options.AchievementsButton = AddAction(panel, 0, "glyph-trophy", options, &OptionsGUI::OnAchievementsClick).Owner();
-  options.PrivacyOptionsButton =
-      AddAction(panel, 150, "glyph-lock", options, &OptionsGUI::OnPrivacyOptionsClick).Owner();
+  options.CreditsButton = AddAction(panel, "glyph-info", options, &OptionsGUI::OnCreditsClick);
+  options.AchievementsButton = AddAction(panel, "glyph-trophy", options, &OptionsGUI::OnAchievementsClick);
+  options.PrivacyOptionsButton = AddAction(panel, "glyph-lock", options, &OptionsGUI::OnPrivacyOptionsClick);
+  options.ContactButton = AddAction(panel, "glyph-letter", options, &OptionsGUI::OnReportIssue);
   PlateButton& close = AddPlateButton(panel, "close", {TopRight, {10, 10}, {100, 100}, Middle}, Plate::Danger);
   AddPicture(*close.Face, "sign", {Middle, {0, 3}, {60, 60}}, "glyph-close");
   close.clicked.Keep([&options] { options.Hide(); });

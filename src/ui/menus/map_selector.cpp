@@ -81,6 +81,7 @@ void MapSelectorController::SelectButton(int levelIndex) {
   MainMenuLevelButton& chosen = *Buttons[static_cast<size_t>(levelIndex)].Get();
   chosen.SetState(Selected);
   chosen.SetDifficulty(LevelDifficultyUtility::TryGetDifficulty(universe_.PlayerWorld, CampaignType, levelIndex));
+  PlayButton->SetInteractable(IsBuilt(levelIndex));
   if (!IsBuilt(levelIndex)) {
     chosen.DifficultyText->Owner().SetActive(true);
     chosen.DifficultyText->text.style.color = {};

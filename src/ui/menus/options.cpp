@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <sstream>
 
 #include "components/audio.h"
 #include "components/effects.h"
@@ -10,6 +11,8 @@
 #include "components/text_keys.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "engine/services.h"
@@ -19,6 +22,30 @@
 #include "presentation/screen_fade.h"
 
 namespace treadline {
+
+namespace {
+
+/// Where players can tell us what went wrong. Without an address in content/links/contact.txt there is no such page.
+std::string ContactPage() {
+  const auto page = AssetRef<TextFile>("links/contact").Wait();
+  std::string address;
+  if (page) std::istringstream(page->text) >> address;
+  return address;
+}
+
+/// Those that are shown lie in a row around the middle.
+void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
+  constexpr float Step = 150;
+  const auto isShown = [](const Ref<Object>& button) { return button->ActiveSelf(); };
+  float x = -Step / 2 * static_cast<float>(std::ranges::count_if(buttons, isShown) - 1);
+  for (const Ref<Object>& button : buttons) {
+    if (!isShown(button)) continue;
+    button->Find<UiRect>()->position.x = x;
+    x += Step;
+  }
+}
+
+}  // namespace
 
 void OptionsGUI::Created() {
   ScreenGUI::Created();
@@ -68,6 +95,8 @@ void OptionsGUI::OnBeforeShow() {
   CreditsButton->SetActive(HasInGarage(universe.SimulationWorld));
   PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());
   AchievementsButton->SetActive(services.Get<GameService>().IsSignedIn());
+  ContactButton->SetActive(!ContactPage().empty());
+  SetSideBySide({CreditsButton, AchievementsButton, PrivacyOptionsButton, ContactButton});
   const Entity player = Player();
   if (HasLanguage(player)) OnLanguageChanged(GetLanguage(player).Value);
   if (HasPlayerAimMode(player)) OnFireModeChanged(GetPlayerAimMode(player).Value);
@@ -121,6 +150,8 @@ void OptionsGUI::OnCreditsClick() {
 
 void OptionsGUI::OnPrivacyOptionsClick() { universe.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
 void OptionsGUI::OnAchievementsClick() { Engine::Current().Get<Services>().Get<GameService>().ShowAchievements(); }
+
+void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(ContactPage()); }
 
 void OptionsButton::Created() {
   Owner().Find<Button>()->clicked.Keep([this] {

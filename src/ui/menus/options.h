@@ -11,7 +11,7 @@ namespace treadline {
 class OptionsGUI final : public ScreenGUI, public IUniverseInitializationCompletedListener {
  public:
   Ref<Slider> MusicSlider, SoundSlider;
-  Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton;
+  Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton, ContactButton;
   Ref<Label> LanguageText;
   Ref<LocalizedLabel> FireModeStringEvent, GraphicsQualityStringEvent;
 
@@ -31,6 +31,7 @@ class OptionsGUI final : public ScreenGUI, public IUniverseInitializationComplet
   void OnCreditsClick();
   void OnPrivacyOptionsClick();
   void OnAchievementsClick();
+  void OnReportIssue();
 
  private:
   void OnBeforeShow();
