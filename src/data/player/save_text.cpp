@@ -25,6 +25,8 @@ bool ReadRecords(World& world, std::span<const uint8_t> bytes) {
     Deserialize(world.CreateEntity(), json);
     json.Take('}');
   } while (!json.HasFailed() && !json.IsAtEnd());
+  if (json.HasFailed())
+    ecs::Log("DeserializeSaveFileSystem", "A save can't be read: " + json.Error(), ecs::LogKind::AlwaysError);
   return !json.HasFailed();
 }
 

@@ -78,7 +78,11 @@ void JsonReader::Fail(std::string_view reason) {
 }
 
 void JsonReader::FailExpecting(std::string_view what) {
-  const std::string found = at_ < text_.size() ? "'" + std::string(1, text_[at_]) + "'" : "the end";
+  const bool isEnd = at_ >= text_.size();
+  const char c = isEnd ? '\0' : text_[at_];
+  const std::string found = isEnd                 ? "the end"
+                            : c > ' ' && c <= '~' ? std::string{'\'', c, '\''}
+                                                  : "character " + std::to_string(static_cast<uint8_t>(c));
   Fail("Expected " + std::string(what) + ", found " + found);
 }
 

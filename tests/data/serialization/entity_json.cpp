@@ -111,6 +111,7 @@ TEST(EntityJson, DamagedTextIsRefusedWithThePlace) {
            {R"({"No":3})", "Not possible at byte 6"},
            {R"({"Player":1})", "Expected true or false, found '1' at byte 10"},
            {R"({"Player" true})", "Expected ':', found 't' at byte 10"},
+           {"{\"Player\"\x80", "Expected ':', found character 128 at byte 9"},
            {R"({"Amount":null})", "typecode is null, struct not supported at byte 14"},
            {R"({"Amount":{"Value":1,}})", "Expected a text, found '}' at byte 21"},
            {R"({"Amount":{"Value":2147483648}})", "Not a whole number that fits at byte 19"},
