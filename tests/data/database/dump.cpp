@@ -8,7 +8,8 @@
 
 using namespace treadline;
 
-// The yardstick names every value of every record; whoever tunes the balance changes it there as well.
+// The yardstick names every value of every record, so that a change of the balance shows what it changes:
+//   build/treadline --dump-database > tests/data/database/records.tsv && git diff tests/data/database
 TEST(Database, HoldsEveryRecordAsWritten) {
   DatabaseWorld::Initialize();
   std::ifstream file(ContentDir() / "../tests/data/database/records.tsv");
