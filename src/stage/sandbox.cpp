@@ -10,10 +10,12 @@
 #include "engine/camera.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
+#include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/physics.h"
 #include "engine/scene.h"
 #include "engine/templates.h"
+#include "engine/ui.h"
 #include "presentation/tank_materials.h"
 #include "stage/sandbox_page.h"
 #include "stage/tank_look.h"
@@ -45,9 +47,11 @@ class Driver : public Component {
   std::vector<Ref<Body>> wheels;
   Ref<SoundSource> motor;
 
+  void Created() override { Engine::Current().Get<Input>().Map("Game").Enable(); }
+
   void OnFrame() override {
     const double now = Engine::Current().Now().gameTime;
-    const float wanted = Engine::Current().Get<Input>().Map("Game").Find("Move").Value().x;
+    const float wanted = Wanted();
     if (wanted != 0) touchedAt_ = now;
     const float x = Owner().Position().x;
     if (std::abs(x) > WorldEnd / 2) patrol_ = x > 0 ? -1.0f : 1.0f;
@@ -66,6 +70,18 @@ class Driver : public Component {
  private:
   static constexpr float TopSpin = 700, Grip = 2e-3f, Push = 0.2f;
   static constexpr double PatienceSeconds = 4;
+
+  /// Keys and sticks push it; a finger beside the buttons calls it.
+  float Wanted() const {
+    Engine& engine = Engine::Current();
+    Input& input = engine.Get<Input>();
+    const float pushed = input.Map("Game").Find("Move").Value().x;
+    const Camera* camera = engine.Get<Graphics>().MainCamera();
+    if (pushed != 0 || input.Touches().empty() || !camera || engine.Get<Ui>().PointerOverUi()) return pushed;
+    const float way = input.Touches()[0].pixel.x - camera->ToScreen(Owner().DrawnPosition()).x;
+    return std::clamp(way * 8 / camera->PixelSize().x, -1.0f, 1.0f);
+  }
+
   float throttle_ = 0, patrol_ = 1;
   double touchedAt_ = -1;
 };
@@ -231,8 +247,8 @@ void BuildCamera(Scene& scene, Object& target) {
 
 std::vector<std::string> Needs() {
   std::vector<std::string> needs = NeedsOfTankLook(Look);
-  needs.insert(needs.end(),
-               {"scenery", "interface", "screens", "sky-ardennek-morning", "ground-ardennek", "camo-forest", MotorSound});
+  needs.insert(needs.end(), {"scenery", "interface", "screens", "sky-ardennek-morning", "ground-ardennek",
+                             "camo-forest", MotorSound});
   return needs;
 }
 

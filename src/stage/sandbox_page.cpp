@@ -90,7 +90,6 @@ void AddSlider(Scene& scene, Object& parent, Ref<SoundSource> motor) {
   rect.sizeDelta = {-8, -8};
   Image& image = bar.Add<Image>();
   image.sprite = AssetRef<Sprite>("interface", "ui-bar-amber").Wait();
-  image.fill = Fill::Horizontal;
   image.takesPointer = false;
   Slider& slider = track.Add<Slider>();
   slider.display = bar;

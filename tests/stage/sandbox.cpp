@@ -1,11 +1,14 @@
 #include "stage/sandbox.h"
 
+#include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
 
 #include "allocations.h"
 #include "engine/engine.h"
+#include "engine/input.h"
 #include "engine/scene.h"
 #include "paths.h"
 
@@ -23,6 +26,12 @@ struct Sandbox {
     Detach(Load(), "sandbox");
     engine.RunUntil([&] { return scene != nullptr; }, 10);
   }
+  const Object& Find(std::string_view name) const {
+    for (const Object* root : scene->Roots()) {
+      if (root->name == name) return *root;
+    }
+    throw std::runtime_error("no " + std::string(name));
+  }
   Task<> Load() { scene = (co_await engine.Get<Scenes>().Load("sandbox")).Get(); }
   void Run(int frames) {
     for (int frame = 0; frame < frames; ++frame) engine.RunFrame();
@@ -34,16 +43,29 @@ struct Sandbox {
 TEST(Sandbox, ATankRollsOverTheHills) {
   Sandbox sandbox;
   ASSERT_TRUE(sandbox.scene);
-  const auto find = [&](std::string_view name) -> const Object& {
-    for (const Object* root : sandbox.scene->Roots()) {
-      if (root->name == name) return *root;
-    }
-    throw std::runtime_error("no " + std::string(name));
-  };
-  const Object& tank = find("sandbox tank");
+  const Object& tank = sandbox.Find("sandbox tank");
   sandbox.Run(10 * 60);
   EXPECT_GT(tank.Position().x, 10);
   EXPECT_GT(tank.Up().y, 0.7f);
+}
+
+TEST(Sandbox, TheTankGoesWhereThePlayerWants) {
+  const std::pair<const char*, std::function<void(Input&)>> hands[] = {
+      {"key", [](Input& input) { input.FeedKey(SDL_SCANCODE_A, true); }},
+      {"stick",
+       [](Input& input) {
+         input.FeedStick({-1, 0});
+       }},
+      {"finger", [](Input& input) {
+         input.FeedTouch({1, {300, 400}, Phase::Began});
+       }}};
+  for (const auto& [name, push] : hands) {
+    Sandbox sandbox;
+    ASSERT_TRUE(sandbox.scene);
+    push(sandbox.engine.Get<Input>());
+    sandbox.Run(3 * 60);
+    EXPECT_LT(sandbox.Find("sandbox tank").Position().x, -2) << name;
+  }
 }
 
 TEST(Sandbox, TheSameFramesGoTheSameWay) {
