@@ -57,13 +57,23 @@ void App::ReadEvents() {
 }
 
 void App::ReportFocus(bool focus) {
-  if (hasFocus_ == focus || IsInterrupted()) return;
+  systemGivesFocus_ = focus;
+  if (!IsInterrupted()) TellFocus(focus);
+}
+
+void App::ReportPause(bool pause) {
+  systemPauses_ = pause;
+  if (!IsInterrupted()) TellPause(pause);
+}
+
+void App::TellFocus(bool focus) {
+  if (hasFocus_ == focus) return;
   hasFocus_ = focus;
   focused(focus);
 }
 
-void App::ReportPause(bool pause) {
-  if (paused_ == pause || IsInterrupted()) return;
+void App::TellPause(bool pause) {
+  if (paused_ == pause) return;
   paused_ = pause;
   appPaused(pause);
 }
@@ -87,8 +97,8 @@ Task<> App::Interrupt(std::unique_ptr<Overlay> overlay) {
 void App::BeginInterruption() {
   Waiting next = std::move(waiting_.front());
   waiting_.erase(waiting_.begin());
-  ReportFocus(false);
-  ReportPause(true);
+  TellFocus(false);
+  TellPause(true);
   overlay_ = std::move(next.overlay);
   overlayDone_ = next.done;
   try {
@@ -117,8 +127,8 @@ void App::CloseOverlay() {
 void App::EndInterruption() {
   CloseOverlay();
   overlayDone_.Set(true);
-  ReportFocus(true);
-  ReportPause(false);
+  TellFocus(systemGivesFocus_);
+  TellPause(systemPauses_);
 }
 
 // ---- the desktop

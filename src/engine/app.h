@@ -63,8 +63,11 @@ class App : public Room {
   void TickInterruption(float seconds);
   void EndInterruption();
   void CloseOverlay();
+  void TellFocus(bool);
+  void TellPause(bool);
 
   bool hasFocus_ = true, paused_ = false, over_ = false;
+  bool systemGivesFocus_ = true, systemPauses_ = false;  // said last, also while an overlay has the screen
   enum class Quit : uint8_t { No, Asked, Saved } quit_ = Quit::No;
   int exitCode_ = 0;
   CancelSource exit_;

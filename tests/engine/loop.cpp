@@ -157,6 +157,17 @@ TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
   EXPECT_TRUE(shown.IsDone());
   EXPECT_FLOAT_EQ(engine.Now().delta, 1.0f / 60);  // the time away does not count
   EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
+
+  // Who minimises the window meanwhile finds the game waiting until it is back.
+  heard.clear();
+  ticks = 0;
+  shown = app.Interrupt(std::make_unique<Card>(ticks));
+  engine.RunFrame();
+  app.ReportPause(true);
+  ASSERT_TRUE(engine.RunUntil([&] { return shown.IsDone(); }, 20));
+  EXPECT_EQ(heard, "lost pause focus ");
+  app.ReportPause(false);
+  EXPECT_EQ(heard, "lost pause focus back ");
 }
 
 TEST(Engine, MayEndWhileSomebodyElseHasTheScreen) {
