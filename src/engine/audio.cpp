@@ -151,8 +151,14 @@ void Audio::Advance(SoundSource& source, double seconds) {
   if (source.loop && length > 0) {
     source.second_ = std::fmod(source.second_, length);
   } else {
-    source.Stop();
+    End(source);
   }
+}
+
+/// Its time is over. The device, which may have begun late in a slow frame, still plays the rest.
+void Audio::End(SoundSource& source) {
+  if (source.voice_ >= 0) device_->Leave(std::exchange(source.voice_, -1));
+  source.playing_.reset();
 }
 
 }  // namespace engine

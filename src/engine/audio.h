@@ -104,6 +104,7 @@ class Audio : public Room {
  private:
   friend class SoundSource;
   friend class SoundListener;
+  void End(SoundSource&);
   void Place(SoundSource&, const Object* ears) const;
   void Advance(SoundSource&, double seconds);
   void ShareVoices();

@@ -249,6 +249,7 @@ void SoundDevice::Stop(int index) {
   alSourcei(voice.source, AL_LOOPING, AL_FALSE);
   voice.stream.reset();
   voice.clip.reset();
+  voice.left = false;
 }
 
 void SoundDevice::Set(int index, float gain, float pan, float pitch) {
@@ -264,7 +265,15 @@ void SoundDevice::Set(int index, float gain, float pan, float pitch) {
   rests ? alSourcePause(voice.source) : alSourcePlay(voice.source);
 }
 
-void SoundDevice::BeginChanges() { alDeferUpdatesSOFT(); }
+void SoundDevice::BeginChanges() {
+  for (size_t i = 0; i < voices_.size(); ++i) {
+    if (!voices_[i].left) continue;
+    ALint state = 0;
+    alGetSourcei(voices_[i].source, AL_SOURCE_STATE, &state);
+    if (state != AL_PLAYING) Stop(static_cast<int>(i));
+  }
+  alDeferUpdatesSOFT();
+}
 void SoundDevice::EndChanges() { alProcessUpdatesSOFT(); }
 
 void SoundDevice::Suspend(bool suspend) {

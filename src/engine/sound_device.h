@@ -25,6 +25,8 @@ class SoundDevice {
   /// Returns the voice, or -1 when all are taken.
   int Start(const std::shared_ptr<SoundClip>&, double second, bool loop);
   void Stop(int voice);
+  /// Nobody asks for this voice any more: it plays its clip to the end and is free again.
+  void Leave(int voice) { voices_[static_cast<size_t>(voice)].left = true; }
   void Set(int voice, float gain, float pan, float pitch);
   /// What is set between these two is heard at once.
   void BeginChanges();
@@ -41,6 +43,7 @@ class SoundDevice {
     std::shared_ptr<SoundClip> clip;
     std::unique_ptr<Stream> stream;
     bool resting = false;  // at pitch 0
+    bool left = false;
   };
   explicit SoundDevice(ALCdevice_struct* device, bool records);
   void FeedStreams();

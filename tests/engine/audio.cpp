@@ -121,6 +121,17 @@ TEST_F(AudioTest, TheRecordedSoundHasThePlaceAndLoudnessOfItsSources) {
   EXPECT_LT(Peaks(.1).x, .01f);
 }
 
+TEST_F(AudioTest, ASlowFrameCutsOffNoEnd) {
+  audio.Record();  // gives at most half a second for a frame, like a card that begins late
+  SoundSource& shot = Source("shot-cannon");
+  shot.Play();
+  engine.RunFrame(1.2);
+  EXPECT_FALSE(shot.IsPlaying());
+  EXPECT_GT(Peaks(.3).x, .01f);
+  Peaks(.6);
+  EXPECT_LT(Peaks(.1).x, .001f);
+}
+
 TEST_F(AudioTest, LongMusicIsDecodedWhileItPlaysAndGoesRound) {
   audio.Record();
   SoundSource& music = Source("main-menu-and-map-loop");
