@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/app.h"
 #include "engine/input.h"
 
 namespace engine {
@@ -20,26 +21,20 @@ int Input::FingerNumber(int64_t finger, bool ends) {
 }
 
 void Input::Feed(const SDL_Event& event) {
-  // The system counts from the upper left in its own units; we count pixels from the lower left.
-  const auto toPixel = [](uint32_t windowId, Vec2 at, bool isShare) {
-    SDL_Window* window = SDL_GetWindowFromID(windowId);
-    int width = 1, height = 1, pixelsWide = 1, pixelsHigh = 1;
-    if (window != nullptr) {
-      SDL_GetWindowSize(window, &width, &height);
-      SDL_GetWindowSizeInPixels(window, &pixelsWide, &pixelsHigh);
-    }
-    const Vec2 pixels(pixelsWide, pixelsHigh);
-    const Vec2 share = isShare ? at : at / Vec2(std::max(width, 1), std::max(height, 1));
-    return Vec2(share.x * pixels.x, (1 - share.y) * pixels.y);
-  };
+  // The system counts from the upper left, as a share of the window; we count pixels from the lower left.
+  const auto toPixel = [](float x, float y) { return Vec2(x, 1 - y) * Engine::Current().Get<App>().ScreenSize(); };
   const auto finger = [&](Phase phase) {
     const SDL_TouchFingerEvent& touch = event.tfinger;
-    FeedTouch({FingerNumber(touch.fingerId, phase == Phase::Ended), toPixel(touch.windowID, {touch.x, touch.y}, true),
-               phase});
+    FeedTouch({FingerNumber(touch.fingerId, phase == Phase::Ended), toPixel(touch.x, touch.y), phase});
   };
-  const auto mouse = [&](uint32_t window, uint32_t which, int x, int y, bool down) {
+  const auto mouse = [&](uint32_t windowId, uint32_t which, int x, int y, bool down) {
+    SDL_Window* window = SDL_GetWindowFromID(windowId);
     // Fingers come as fingers; their imitation of a mouse is not wanted.
-    if (which != SDL_TOUCH_MOUSEID) FeedMouse(toPixel(window, Vec2(x, y), false), down);
+    if (which == SDL_TOUCH_MOUSEID || window == nullptr) return;
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window, &width, &height);
+    const Vec2 share = Vec2(x, y) / Vec2(std::max(width, 1), std::max(height, 1));
+    FeedMouse(toPixel(share.x, share.y), down);
   };
   switch (event.type) {
     case SDL_KEYDOWN:

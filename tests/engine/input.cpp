@@ -1,6 +1,6 @@
 #include "engine/input.h"
 
-#include <SDL_scancode.h>
+#include <SDL_events.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -104,6 +104,17 @@ TEST_F(InputTest, MouseIsTouchZeroBesideTheFingers) {
   Frame();
   EXPECT_EQ(Touches(), "0h 1e ");
   EXPECT_FALSE(started.ReleasedNow());
+}
+
+TEST_F(InputTest, FingersLandInPixelsAlsoWithoutAWindow) {
+  SDL_Event event{};
+  event.type = SDL_FINGERDOWN;
+  event.tfinger.fingerId = 77;
+  event.tfinger.x = event.tfinger.y = .25f;  // from the upper left
+  input.Feed(event);
+  Frame();
+  EXPECT_EQ(Touches(), "1b ");
+  EXPECT_EQ(input.Touches()[0].pixel, Vec2(320, 540));
 }
 
 TEST_F(InputTest, BackIsTrueOncePerPress) {
