@@ -294,7 +294,6 @@ Rect TextBlock::InkBounds() const {
   Refresh();
   const Vec2 whole = Preferred();
   BreakLines(0);
-  laid_ = false;
   const float share = style.align == Align::Left ? 0 : style.align == Align::Center ? 0.5f : 1;
   Vec2 low(1e30f), high(-1e30f);
   float baseline = whole.y / 2 - Ascent();

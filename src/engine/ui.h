@@ -312,7 +312,7 @@ class RowLayout : public Component, public Layout {
   bool column = false;
   void Arrange(int axis) override;
   float Preferred(int axis) const override;
-  float Settings() const override { return gap + 3 * padding[0] + 7 * padding[2] + (column ? .5f : 0); }
+  float Settings() const override;
 
  protected:
   void JoinRoom() override;

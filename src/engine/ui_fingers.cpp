@@ -1,5 +1,6 @@
 #include "engine/ui_fingers.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/app.h"
@@ -18,11 +19,14 @@ bool Handles(const PointerTarget& target, UiEvent kind) {
   return (target.Handles() & static_cast<uint16_t>(kind)) != 0;
 }
 
-/// Hidden, destroyed, or a button that was switched off.
+/// Hidden, destroyed, or switched off.
 bool IsLost(const Ref<Object>& object) {
   if (!object || !object->ActiveInHierarchy()) return true;
-  const Selectable* selectable = object->Find<Selectable>();
-  return selectable != nullptr && !selectable->CanInteract();
+  if (const Selectable* selectable = object->Find<Selectable>()) return !selectable->CanInteract();
+  const auto& components = object->Components();
+  return std::none_of(components.begin(), components.end(), [](const auto& component) {
+    return component->IsEnabled() && dynamic_cast<const PointerTarget*>(component.get()) != nullptr;
+  });
 }
 
 }  // namespace

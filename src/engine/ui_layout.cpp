@@ -25,6 +25,11 @@ float Ui::Preferred(const UiRect& rect, int axis) {
 void RowLayout::JoinRoom() { UiRect::NoticeBeside(*this, false); }
 void RowLayout::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
 
+float RowLayout::Settings() const {
+  // Uneven weights, so that two changes at once hardly ever give the old sum.
+  return gap + 1.37f * padding[0] + 2.71f * padding[1] + 4.19f * padding[2] + 7.43f * padding[3] + (column ? .53f : 0);
+}
+
 /// What it takes in a layout: its own measure or, without one, what it would like.
 float UiRect::Extent(int axis) const {
   const float own = size_[axis];

@@ -59,7 +59,8 @@ void Ui::Fingers::Navigate() {
 bool Ui::Fingers::MoveSelection(Vec2 direction) {
   Selectable* from = selected && !IsCovered(*selected) ? selected->Find<Selectable>() : nullptr;
   if (from != nullptr && from->CanInteract() && from->OnMove(direction)) return true;
-  const Selectable* to = from != nullptr ? Neighbour(*from, direction) : Next(nullptr, 1);
+  const Selectable* to = from != nullptr ? Neighbour(*from, direction) : nullptr;
+  if (to == nullptr && (from == nullptr || !from->CanInteract())) to = Next(nullptr, 1);  // it was hidden meanwhile
   if (to == nullptr) return false;
   Show(*to);
   return true;

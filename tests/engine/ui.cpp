@@ -243,6 +243,12 @@ INSTANTIATE_TEST_SUITE_P(
                     Loss{"Destroyed", [](Object& button) { Destroy(button); }, ""},
                     Loss{"SwitchedOff", [](Object& button) { button.Find<Button>()->SetInteractable(false); },
                          "button.up"},
+                    Loss{"WithoutItsPart",
+                         [](Object& button) {
+                           Destroy(*button.Find<Button>());
+                           button.Find<Witness>()->SetEnabled(false);
+                         },
+                         "button.up"},
                     Loss{"FocusLost", [](Object&) { Engine::Current().Get<Input>().LetGo(); }, "button.up"},
                     Loss{"Nothing", [](Object&) {}, "button.up button.click clicked"}),
     [](const auto& loss) { return loss.param.name; });
@@ -296,6 +302,8 @@ TEST_F(UiTest, KeysReachEverySelectable) {
   press(SDL_SCANCODE_RETURN);
   EXPECT_EQ(log, "clicked");
   EXPECT_EQ(buttons[5]->Shown(), Selectable::State::Selected);
+  buttons[5]->Owner().SetActive(false);
+  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "nothing lies to the right of what was hidden";
   Tap({10, 10});
   EXPECT_EQ(ui.Selected(), nullptr);
 }
