@@ -20,6 +20,7 @@ void Ui::Send(PointerEvent event) { fingers_->Send(event); }
 void Ui::Select(Object* object) { fingers_->Select(object); }
 Object* Ui::Selected() const { return fingers_->selected.Get(); }
 bool Ui::IsSelecting() const { return fingers_->selecting; }
+bool Ui::ShowsSelection() const { return fingers_->selectionShown; }
 
 std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
   std::vector<Object*> hits;

@@ -124,6 +124,7 @@ void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.down = pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
   Hover(pointer, top);
+  ShowSelection(false);
   if (selected && HandlerOf(top, UiEvent::Select) != selected.Get()) Select(nullptr);
 
   Object* const pressed = HandlerOf(top, UiEvent::Down);

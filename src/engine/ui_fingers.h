@@ -31,7 +31,7 @@ struct Ui::Fingers {
 
   Ui& ui;
   Ref<Object> selected;
-  bool selecting = false;
+  bool selecting = false, selectionShown = true;
 
  private:
   Pointer& Find(int id);
@@ -42,6 +42,7 @@ struct Ui::Fingers {
   void Release(Pointer&, bool cancelled);
   void Hover(Pointer&, Object* top);
   void Navigate();
+  void ShowSelection(bool shown);
   bool MoveSelection(Vec2 direction);
   bool IsCovered(const Object&);
   void Show(const Selectable&);

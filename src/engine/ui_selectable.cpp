@@ -62,11 +62,11 @@ void Selectable::OnPointer(PointerEvent& event) {
 }
 
 void Selectable::ShowState() {
-  const State state = !CanInteract()     ? State::Disabled
-                      : down_ && inside_ ? State::Pressed
-                      : selected_        ? State::Selected
-                      : inside_          ? State::Highlighted
-                                         : State::Normal;
+  const State state = !CanInteract()                                              ? State::Disabled
+                      : down_ && inside_                                          ? State::Pressed
+                      : selected_ && Engine::Current().Get<Ui>().ShowsSelection() ? State::Selected
+                      : inside_                                                   ? State::Highlighted
+                                                                                  : State::Normal;
   if (state == shown_) return;
   shown_ = state;
   StateChanged(state);

@@ -34,13 +34,21 @@ void Ui::Fingers::Select(Object* object) {
   selecting = false;
 }
 
+void Ui::Fingers::ShowSelection(bool shown) {
+  if (selectionShown == shown) return;
+  selectionShown = shown;
+  if (Selectable* selectable = selected ? selected->Find<Selectable>() : nullptr) selectable->ShowState();
+}
+
 void Ui::Fingers::Navigate() {
   Input& input = Engine::Current().Get<Input>();
   ActionMap& actions = input.Map("Ui");
   const Vec2 direction = StepOf(actions.Find("Move").Pushed());
   const double now = Engine::Current().Now().unscaledTime;
+  const bool tab = input.PressedNow(SDL_SCANCODE_TAB);
+  if (tab || direction != Vec2{} || actions.Find("Submit").PressedNow()) ShowSelection(true);
   bool used = false;
-  if (input.PressedNow(SDL_SCANCODE_TAB)) {
+  if (tab) {
     const bool back = input.IsHeld(SDL_SCANCODE_LSHIFT) || input.IsHeld(SDL_SCANCODE_RSHIFT);
     const Selectable* from = selected ? selected->Find<Selectable>() : nullptr;
     if (const Selectable* next = Next(from, back ? -1 : 1)) Show(*next);

@@ -304,6 +304,11 @@ TEST_F(UiTest, KeysReachEverySelectable) {
   EXPECT_EQ(buttons[5]->Shown(), Selectable::State::Selected);
   buttons[5]->Owner().SetActive(false);
   EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "nothing lies to the right of what was hidden";
+  Tap({1160, 540});
+  EXPECT_EQ(ui.Selected(), &buttons[1]->Owner());
+  EXPECT_EQ(buttons[1]->Shown(), Selectable::State::Normal) << "a finger needs no sign of where it is";
+  EXPECT_EQ(hold(SDL_SCANCODE_LEFT), "0");
+  EXPECT_EQ(buttons[0]->Shown(), Selectable::State::Selected);
   Tap({10, 10});
   EXPECT_EQ(ui.Selected(), nullptr);
 }
