@@ -428,6 +428,52 @@ void AddOnScreen(Scene& scene, const std::string& sprite, Vec2 share, float heig
   picture->Owner().Add<StandsStill>(share, height);
 }
 
+/// Birds that cross the sky now and then, slowly, as far things do.
+void AddBirds(Scene& scene, const LevelPlan& plan, const Layer& layer) {
+  Random dice(plan.Seed + 2);  // of their own: the scenery stands as it did without them
+  constexpr int Count = 9, Order = FirstStripOrder + 100;
+  class Flock final : public Component {
+   public:
+    struct Bird {
+      Ref<Object> object;
+      Vec2 place;
+      float size, beat;
+    };
+    Flock(std::vector<Bird> birds, float scroll, float height, float start)
+        : birds_(std::move(birds)), scroll_(scroll), height_(height), time_(start) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      constexpr float Speed = 1.1f, Away = 26;
+      time_ += Engine::Current().Now().delta;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float whole = ScrollingStrip::ViewWidth(*camera, eye.z) + Away, way = time_ * Speed + eye.x * scroll_;
+      Owner().SetPosition({eye.x + whole / 2 - (way - std::floor(way / whole) * whole), eye.y + height_, 0});
+      for (const Bird& bird : birds_) {
+        const float beat = std::sin(time_ * bird.beat), drift = std::sin(time_ * .35f + bird.beat * 9);
+        bird.object->SetLocalPosition({bird.place.x + drift * .5f, bird.place.y + drift * .2f + beat * .03f, 0});
+        bird.object->SetLocalScale({bird.size, bird.size * (.75f + .5f * beat), 1});
+      }
+    }
+
+   private:
+    std::vector<Bird> birds_;
+    float scroll_, height_, time_;
+  };
+  Object& flock = scene.Create("birds");
+  std::vector<Flock::Bird> birds;
+  for (int i = 0; i < Count; ++i) {
+    auto* picture = Place(scene, "effects", layer.pieces[0], {}, 1, Order, layer.color);
+    if (!picture) return;
+    picture->Owner().SetParent(&flock);
+    birds.push_back({picture->Owner(),
+                     {static_cast<float>(i) * .9f + dice.Range(-.5f, .5f), dice.Range(-1.1f, 1.1f)},
+                     dice.Range(.3f, .46f),
+                     dice.Range(6, 9)});
+  }
+  flock.Add<Flock>(std::move(birds), layer.scroll, layer.height, dice.Range(0, 30));
+}
+
 /// Leaves, rain or sand, born at the edge of the view. Snow belongs to the winter itself.
 void AddWeather(Scene& scene, const Layer& layer) {
   struct Kind {
@@ -502,6 +548,8 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
       AddOnScreen(scene, layer.pieces[0], {0.45f, 0}, layer.height - 3.1f, false, -300, layer.color);
     } else if (layer.name == "weather") {
       AddWeather(scene, layer);
+    } else if (layer.name == "birds") {
+      AddBirds(scene, plan, layer);
     } else if (layer.name != "mist") {
       AddStrip(scene, layer, order++, dice.Range(0, 100), roadHeight, land);
     }
@@ -532,7 +580,8 @@ std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
   if (SheetOf(plan) != needs[0]) needs.push_back(SheetOf(plan));
   for (const Layer& layer : LayersOf(plan)) {
     const bool inSheet = layer.name == "yard" || layer.name == "frame" || layer.name == "front" ||
-                         layer.name == "mist" || layer.name == "light" || layer.name == "weather";
+                         layer.name == "mist" || layer.name == "light" || layer.name == "weather" ||
+                         layer.name == "birds";
     if (layer.name == "ground")
       needs.push_back(plan.Ground.empty() ? layer.pieces[0] : plan.Ground);
     else if (!inSheet)
