@@ -32,7 +32,7 @@ namespace treadline {
 namespace {
 
 constexpr int PlayerShellLayer = 20;
-constexpr float SecondsPerThought = 0.3f, Hesitation = 0.7f, Misjudgement = 6;  // degrees
+constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
 constexpr float HurtShare = 0.75f, PatienceSeconds = 60, LongestRun = 600;

@@ -92,6 +92,7 @@ std::shared_ptr<AnimationClip> RecoilClip() {
 void BuildCannon(Object& root, const Cannon& row) {
   Body& body = AddBody(root, EnemyLayer);
   const TankPicture picture = AddPicture(root, row);
+  RaiseGun(picture);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
   auto& zones = unit.Listen<CannonHitZoneBehaviour>();
   if (row.hasSandbags) zones.SandbagCollider = AddShape(root, {{.85f, 0}, {2.35f, 0}, {2, 1.1f}, {.85f, 1.1f}});

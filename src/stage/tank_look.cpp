@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include <glm/geometric.hpp>
+#include <glm/gtc/quaternion.hpp>
 
 #include "engine/assets.h"
 #include "engine/engine.h"
@@ -243,6 +244,11 @@ void AddShadow(Object& model, const TankLook& look, int order) {
   const Vec2 size = shadow.sprite->Size();
   object.SetLocalPosition({(back.place.x + front.place.x) / 2, back.place.y - back.radius - BeltThickness, 0});
   object.SetLocalScale({(front.place.x - back.place.x + 2 * (back.radius + Beyond)) / size.x, Height / size.y, 1});
+}
+
+void RaiseGun(const TankPicture& picture) {
+  constexpr float Degrees = 20;
+  picture.gun.SetLocalRotation(glm::angleAxis(glm::radians(Degrees), Vec3(0, 0, 1)));
 }
 
 void AddSign(const TankPicture& picture, const TankLook& look, const std::string& sign) {

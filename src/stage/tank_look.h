@@ -66,6 +66,9 @@ struct TankPicture {
 TankPicture AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
                            const std::vector<engine::Object*>& wheels);
 
+/// How an enemy waits. The barrel comes down on the player as he is aimed at, so the first shell from afar flies over him.
+void RaiseGun(const TankPicture&);
+
 /// The soft shadow on the ground between and under the tracks.
 void AddShadow(engine::Object& model, const TankLook&, int order);
 

@@ -162,6 +162,7 @@ void BuildTank(Object& root, const TankRow& row) {
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -7;  // passes before burning wrecks
   AddShadow(model, look, picture.model.order - 1);
+  if (row.isEnemy) RaiseGun(picture);
   if (row.sign != "-") AddSign(picture, look, row.sign);
   const Entity record = DatabaseWorld::GetEntityByGUID(row.guid);
   if (HasTank(record)) ShareCampaignPaint(picture.model, record);
