@@ -6,6 +6,7 @@
 #include "authoring/entity_initializer.h"
 #include "components/app.h"
 #include "components/saving.h"
+#include "components/widgets.h"
 #include "data/database/database_world.h"
 #include "data/database/reference_resolver.h"
 #include "engine/engine.h"
@@ -75,6 +76,8 @@ Task<> AppController::LoadOverlay(std::string key, Universe universe) {
   if (!screen) co_return;
   Engine::Current().Get<Scenes>().Persist(*screen.Get());
   for (UniverseAuthoringBehaviour* part : screen->FindAllBelow<UniverseAuthoringBehaviour>()) part->OnCreate(universe);
+  if (IBackDialog* dialog = screen->FindBelow<IBackDialog>())
+    universe.AppWorld.CreateEntity().Set<IBackDialog>(Ref<IBackDialog>(dialog));
 }
 
 Task<> AppController::LoadLoadingGUI() {

@@ -80,7 +80,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     } else if (name == "--dump-schedule") {
       options.dumpSchedule = true;
     } else if (name == "--check-assets") {
-      options.checkAssets = true;
+      options.checkAssets = options.engine.headless = true;
     } else if (name == "--autoplay") {
       options.autoplay = true;
     } else if (name == "--developer") {

@@ -127,7 +127,8 @@ Task<bool> AppController::TryToEnter(std::string key, World nextWorld) {
 Task<> AppController::EnterSomeScene(std::string key, World nextWorld) {
   bool isOpen = co_await TryToEnter(key, nextWorld);
   if (!isOpen && key != MainMenuScene) {
-    const World menuWorld = SimulationWorld::CreateWorld();
+    // The world that was announced, unless it has gone with the scene that failed.
+    const World menuWorld = nextWorld ? nextWorld : SimulationWorld::CreateWorld();
     isOpen = co_await TryToEnter(std::string(MainMenuScene), menuWorld);
   }
   if (isOpen) co_return;

@@ -52,6 +52,13 @@ class ITransition {
   virtual void OnTransitionFinished(float percentage) = 0;
 };
 
+/// Asks whether the player wants to leave the game.
+class IBackDialog {
+ public:
+  virtual ~IBackDialog() = default;
+  virtual void Show() = 0;
+};
+
 /// Shows the shells of one ammunition slot.
 class IIngameBulletDrawer {
  public:

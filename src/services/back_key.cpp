@@ -1,22 +1,34 @@
+#include "components/app.h"
 #include "components/level.h"
+#include "components/widgets.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/scene_request.h"
 #include "messages/level.h"
 
 namespace treadline {
 
-/// Escape, and the back key of a phone, pause a running level.
+/// Escape, and the back key of a phone: they pause a running level; in the main menu they ask whether to leave the
+/// game. Screens that are open, and maps, take the key for themselves.
 class AndroidBackInputSystem final : public ecs::ExecuteSystem {
  public:
-  explicit AndroidBackInputSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {}
+  explicit AndroidBackInputSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), appWorld_(universe.AppWorld) {}
 
  private:
   void OnUpdate() override {
     Engine& engine = Engine::Current();
-    if (!HasInGame(world) || HasGameplayStatReward(world) || engine.Now().paused) return;
-    if (engine.Get<Input>().TakeBack()) world.Publish(PauseCommand{});
+    Input& input = engine.Get<Input>();
+    if (HasInGame(world)) {
+      const bool isRunning = !HasGameplayStatReward(world) && !engine.Now().paused;
+      if (isRunning && input.TakeBack()) world.Publish(PauseCommand{});
+    } else if (GetCurrentScene(world).Value == MainMenuScene && appWorld_.HasSingleton<IBackDialog>()) {
+      const bool isLeaving = world.HasSingleton<WorldDisposingComponent>();
+      if (!isLeaving && input.TakeBack()) appWorld_.GetSingleton<IBackDialog>()->Show();
+    }
   }
+  World appWorld_;
 };
 SYSTEM(AndroidBackInputSystem)
 

@@ -1,11 +1,13 @@
 #include "stage/notices.h"
 
+#include "components/text_keys.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/canvases.h"
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
 #include "stage/screen_parts.h"
+#include "ui/kit/back_gui.h"
 #include "ui/kit/notification_gui.h"
 
 namespace treadline {
@@ -32,6 +34,25 @@ void BuildNotice(Object& root) {
   close.clicked.Keep([self = Ref<NotificationGUI>(notice)] { self->Hide(); });
 }
 
+void BuildBackDialog(Object& root) {
+  constexpr int AboveNotices = 6;
+  root.SetLayer(5);
+  root.Add<Canvas>().order = AboveNotices;
+  root.Add<CanvasScaleUpdater>();
+  Object& shade = AddCover(root, "shade");
+  shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
+  shade.Add<HerpElement>().Direction = ShowDirection::Fade;
+  Object& panel = AddPicture(shade, "panel", {Middle, {}, {860, 340}}, "ui-panel").Owner();
+  AddText(panel, {Middle, {0, 70}, {780, 120}}, TitleStyle(76), LocalizationKeys::tank_you_for_playing);
+  PlateButton& quit = AddPlateButton(panel, "quit", {Bottom, {-240, 44}, {180, 124}}, Plate::Danger, "glyph-quit");
+  PlateButton& play = AddPlateButton(panel, "play", {Bottom, {110, 44}, {460, 124}}, Plate::Action);
+  AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(76, 9), LocalizationKeys::play);
+
+  AndroidBackGUI& dialog = root.Add<AndroidBackGUI>();
+  dialog.MainButton = play;
+  dialog.QuitButton = quit;
+}
+
 void BuildScreenFade(Object& root) {
   constexpr int AboveAll = 900;  // but for the loading screen
   root.SetLayer(5);
@@ -51,6 +72,7 @@ void BuildScreenFade(Object& root) {
 void RegisterNotices() {
   Engine::Current().Get<Templates>().Register("GlobalScreenFade", {}, BuildScreenFade);
   Engine::Current().Get<Templates>().Register("NotificationGUI", {"interface", "text-icons"}, BuildNotice);
+  Engine::Current().Get<Templates>().Register("AndroidBackGUI", {"interface"}, BuildBackDialog);
 }
 
 }  // namespace treadline

@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include "app/app_controller.h"
@@ -8,6 +9,7 @@
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/input.h"
 #include "engine/localization.h"
 #include "engine/services.h"
 #include "engine/text.h"
@@ -15,6 +17,7 @@
 #include "messages/screens.h"
 #include "paths.h"
 #include "stage/stage.h"
+#include "ui/kit/back_gui.h"
 #include "ui/kit/plate_button.h"
 
 using namespace treadline;
@@ -179,6 +182,26 @@ TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {
   EXPECT_TRUE(isHeard(SoundGroup::Sfx));
   ASSERT_TRUE(ReachMenu(3600));
   EXPECT_TRUE(isHeard(SoundGroup::Music));
+}
+
+TEST_F(Start, EscapeInTheMenuAsksBeforeTheGameEnds) {
+  ASSERT_TRUE(ReachMenu(3600));
+  const auto press = [&] {
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
+    for (int i = 0; i < 60; ++i) engine.RunFrame();
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, false);
+    engine.RunFrame();
+  };
+  const auto dialog = worlds().AppWorld.GetSingleton<IBackDialog>();
+  const auto& popup = dynamic_cast<const AndroidBackGUI&>(*dialog.Get());
+  press();
+  EXPECT_TRUE(popup.QuitButton->Owner().ActiveInHierarchy());
+  press();
+  EXPECT_FALSE(popup.QuitButton->Owner().ActiveInHierarchy());
+  press();
+  popup.QuitButton->clicked();
+  engine.Run();
+  EXPECT_EQ(engine.Get<App>().ExitCode(), 0);
 }
 
 TEST_F(Start, TextsFollowTheLanguageOfThePlayer) {
