@@ -1,0 +1,124 @@
+// Hooks that do anything to anybody, at every moment of a life.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/life.h"
+#include "engine/scene.h"
+#include "engine/templates.h"
+
+namespace engine {
+namespace {
+
+class Storm {
+ public:
+  explicit Storm(int seed) { dice_.Seed(static_cast<uint64_t>(seed)); }
+
+  /// Something happens to somebody, now and then.
+  void Strike();
+  int depth = 0, hooks = 0;
+  std::vector<Ref<Object>> all;
+
+ private:
+  Object* Pick() { return all.empty() ? nullptr : all[static_cast<size_t>(dice_.Index(0, static_cast<int>(all.size())))].Get(); }
+  void Do(Object& victim, Object* other);
+  Random dice_;
+};
+
+struct Wild : Component {
+  explicit Wild(Storm& all) : storm(all) {}
+  void Created() override { Hear(live = 1); }
+  void Enabled() override { Hear(live); }
+  void Started() override { Hear(live); }
+  void Disabled() override { Hear(live); }
+  void Destroyed() override { Hear(std::exchange(live, 0)); }
+  void OnFixedStep() override { Hear(live && IsActive()); }
+  void OnFrame() override { Hear(live && IsActive()); }
+  void OnLate() override { Hear(live && IsActive()); }
+  void BeforeDraw() override { Hear(live && IsActive()); }
+  void Hear(int isRight) {
+    EXPECT_TRUE(isRight);
+    ++storm.hooks;
+    storm.Strike();
+  }
+  Storm& storm;
+  int live = 0;
+};
+
+void Storm::Strike() {
+  if (depth > 3 || dice_.Index(0, 12) > 0) return;
+  ++depth;
+  if (Object* victim = Pick()) Do(*victim, Pick());
+  --depth;
+}
+
+void Storm::Do(Object& victim, Object* other) {
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  switch (dice_.Index(0, 14)) {
+    case 0:
+    case 1:
+      return Destroy(victim);
+    case 2:
+      return Destroy(victim, dice_.Range(0, 0.1f));
+    case 3:
+    case 4:
+    case 5:
+      return victim.SetActive(!victim.ActiveSelf());
+    case 6:
+      if (all.size() < 300) all.push_back(Engine::Current().Get<Templates>().Make("wild", {}, Quat(1, 0, 0, 0), dice_.Index(0, 2) ? &victim : nullptr));
+      return;
+    case 7:
+      if (victim.Components().size() < 6) victim.Add<Wild>(*this);
+      return;
+    case 8:
+      if (Wild* wild = victim.Find<Wild>()) Destroy(*wild);
+      return;
+    case 9:
+      if (Wild* wild = victim.Find<Wild>()) wild->SetEnabled(!wild->IsEnabled());
+      return;
+    case 10:
+      if (other && !other->IsBelow(victim)) victim.SetParent(other);
+      return;
+    case 11:
+      return victim.SetParent(nullptr);
+    case 12:
+      if (!victim.Parent()) scenes.At(dice_.Index(0, scenes.Count())).Adopt(victim);
+      return;
+    default:
+      if (Wild* wild = victim.Find<Wild>()) wild->updateOrder = dice_.Index(-3, 3);
+  }
+}
+
+TEST(Life, SurvivesWhateverHooksDo) {
+  for (int seed = 1; seed <= 5; ++seed) {
+    Storm storm(seed);
+    {
+      Engine engine({.headless = true});
+      Scenes& scenes = engine.Get<Scenes>();
+      scenes.Open("ground");
+      engine.Get<Templates>().Register("wild", {}, [&](Object& root) {
+        root.Add<Wild>(storm);
+        Object& child = root.Home()->Create("child", &root);
+        child.Add<Wild>(storm);
+        storm.all.push_back(child);
+      });
+      for (int frame = 0; frame < 1500; ++frame) {
+        while (storm.all.size() < 40) storm.all.push_back(engine.Get<Templates>().Make("wild"));
+        if (frame % 50 == 0) scenes.Open("stage");
+        if (frame % 50 == 40) Detach(scenes.Unload(scenes.At(1)), "unload");
+        engine.RunFrame(0.02);
+        std::erase_if(storm.all, [](const Ref<Object>& one) { return !one; });
+      }
+      EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 0);
+      EXPECT_GT(storm.hooks, 10'000);
+    }
+    for (const Ref<Object>& one : storm.all) EXPECT_FALSE(one);
+  }
+}
+
+}  // namespace
+}  // namespace engine
