@@ -76,6 +76,15 @@ void SomethingChanged(benchmark::State& state) {
 }
 BENCHMARK(SomethingChanged)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
+/// The part of it that makes the text.
+void TextOfAll(benchmark::State& state) {
+  PlayerRun progress;
+  WinEverything(progress);
+  for (auto _ : state) benchmark::DoNotOptimize(SaveText(progress.player.OwnWorld));
+  state.counters["records"] = progress.player.OwnWorld.LastEntityId();
+}
+BENCHMARK(TextOfAll)->Unit(benchmark::kMicrosecond);
+
 /// The device's part, on a thread of its own.
 void Write(benchmark::State& state) {
   PlayerRun progress;

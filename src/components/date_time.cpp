@@ -1,9 +1,11 @@
 #include "components/date_time.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <charconv>
 #include <chrono>
-#include <cstdio>
+#include <cstdlib>
 #include <ctime>
 
 namespace treadline {
@@ -96,24 +98,16 @@ std::string DateTime::ToString() const {
       sys_days(days((ticks - EpochTicks) / TicksPerDay - ((ticks - EpochTicks) % TicksPerDay < 0 ? 1 : 0)))};
   const int64_t seconds = ticks % TicksPerDay / DateTime::TicksPerSecond;
   const int64_t fraction = ticks % DateTime::TicksPerSecond;
-  char text[64];
-  int length = std::snprintf(text, sizeof text, "%04d-%02u-%02uT%02d:%02d:%02d", static_cast<int>(day.year()),
-                             static_cast<unsigned>(day.month()), static_cast<unsigned>(day.day()),
-                             static_cast<int>(seconds / 3600), static_cast<int>(seconds / 60 % 60),
-                             static_cast<int>(seconds % 60));
-  std::string result(text, static_cast<size_t>(length));
-  if (fraction != 0) {
-    length = std::snprintf(text, sizeof text, ".%07d", static_cast<int>(fraction));
-    result.append(text, static_cast<size_t>(length));
-  }
-  if (kind == DateKind::Utc) result += 'Z';
+  std::string text = fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}", static_cast<int>(day.year()),
+                                 static_cast<unsigned>(day.month()), static_cast<unsigned>(day.day()), seconds / 3600,
+                                 seconds / 60 % 60, seconds % 60);
+  if (fraction != 0) text += fmt::format(".{:07}", fraction);
+  if (kind == DateKind::Utc) text += 'Z';
   if (kind == DateKind::Local) {
-    const int minutes = static_cast<int>(OffsetOfLocal(ticks) / TicksPerMinute);
-    length = std::snprintf(text, sizeof text, "%c%02d:%02d", minutes < 0 ? '-' : '+', std::abs(minutes) / 60,
-                           std::abs(minutes) % 60);
-    result.append(text, static_cast<size_t>(length));
+    const int64_t minutes = OffsetOfLocal(ticks) / TicksPerMinute;
+    text += fmt::format("{}{:02}:{:02}", minutes < 0 ? '-' : '+', std::abs(minutes) / 60, std::abs(minutes) % 60);
   }
-  return result;
+  return text;
 }
 
 std::optional<DateTime> DateTime::Parse(std::string_view text) {

@@ -230,7 +230,8 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
   model.pieces.push_back({nullptr, gun, 0, Part(sheet, "mantlet")});
   model.pieces.push_back({nullptr, turret, 0, Part(sheet, look.turret)});
   TankPicture picture{model, turret, gun, barrel, muzzle};
-  if (const auto atlas = AssetRef<SpriteAtlas>(sheet).Wait(); atlas && atlas->Find("snow-hull")) AddSnow(picture, sheet);
+  if (const auto atlas = AssetRef<SpriteAtlas>(sheet).Wait(); atlas && atlas->Find("snow-hull"))
+    AddSnow(picture, sheet);
   return picture;
 }
 

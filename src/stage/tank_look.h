@@ -19,7 +19,7 @@ struct TankLook {
   engine::Vec2 ring{}, gun{}, muzzle{}, mark{};
   Circle idler, sprocket;
   std::vector<Circle> rollers, wheels;
-  std::vector<float> sag;  // how far the track hangs through between the upper ones
+  std::vector<float> sag;                // how far the track hangs through between the upper ones
   std::string paint, turret = "turret";  // the sprite of it
 };
 TankLook ReadTankLook(std::string_view text);

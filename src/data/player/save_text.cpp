@@ -101,9 +101,11 @@ bool SaveFileDeserializer::IsComplete(std::span<const uint8_t> bytes) {
 }
 
 std::string SaveText(const World& playerWorld) {
+  constexpr size_t UsualRecord = 160;
   std::string text;
+  text.reserve(static_cast<size_t>(playerWorld.LastEntityId()) * UsualRecord);
+  SortedEntityJsonConverter converter;
   for (const Entity record : playerWorld) {
-    SortedEntityJsonConverter converter;
     converter.BeginEntitySerialization();
     record.ReadAllComponents(converter);
     converter.EndEntitySerialization();

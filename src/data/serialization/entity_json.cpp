@@ -1,6 +1,7 @@
 #include "data/serialization/entity_json.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/serialization/json_reader.h"
 #include "data/serialization/saved_types.h"
@@ -8,6 +9,19 @@
 
 namespace treadline {
 namespace {
+
+void AppendJson(std::string& text, const ecs::ComponentInfo& info, const void* value) {
+  if (info.IsFlag) {
+    text += "true";
+    return;
+  }
+  const char* before = "{\"";
+  for (const ecs::Field& field : info.Fields) {
+    text.append(std::exchange(before, ",\"")).append(field.Name).append("\":");
+    FormOf(*field.Type).Write(text, static_cast<const char*>(value) + field.Offset);
+  }
+  text += '}';
+}
 
 void ReadFields(const ecs::ComponentInfo& info, void* value, JsonReader& json) {
   json.TakeMembers([&](std::string_view name) {
@@ -44,18 +58,25 @@ void ReadComponent(Entity entity, JsonReader& json) {
 
 }  // namespace
 
-void SortedEntityJsonConverter::BeginEntitySerialization() { text_ += '{'; }
+void SortedEntityJsonConverter::BeginEntitySerialization() {
+  converted_.clear();
+  chunks_.clear();
+  text_ = '{';
+}
 
 void SortedEntityJsonConverter::OnRead(const ecs::ComponentInfo& info, void* value, Entity) {
   if (!info.IsSaved) return;
-  converted_.emplace_back(SavedRank(info), '"' + std::string(info.ShortName()) + "\":" + ComponentJson(info, value));
+  const size_t from = chunks_.size();
+  chunks_.append("\"").append(info.ShortName()).append("\":");
+  AppendJson(chunks_, info, value);
+  converted_.push_back({SavedRank(info), from, chunks_.size() - from});
 }
 
 void SortedEntityJsonConverter::EndEntitySerialization() {
-  std::ranges::sort(converted_);
-  for (size_t i = 0; i < converted_.size(); ++i) {
-    if (i) text_ += ',';
-    text_ += converted_[i].second;
+  std::ranges::sort(converted_, {}, &Chunk::rank);
+  for (const Chunk& chunk : converted_) {
+    if (text_.size() > 1) text_ += ',';
+    text_.append(chunks_, chunk.from, chunk.length);
   }
   text_ += '}';
 }
@@ -80,15 +101,9 @@ std::string SortedEntityJsonConverter::ToJsonPretty() const {
 }
 
 std::string ComponentJson(const ecs::ComponentInfo& info, const void* value) {
-  if (info.IsFlag) return "true";
   std::string text;
-  for (const ecs::Field& field : info.Fields) {
-    text += text.empty() ? "{\"" : ",\"";
-    text += field.Name;
-    text += "\":";
-    FormOf(*field.Type).Write(text, static_cast<const char*>(value) + field.Offset);
-  }
-  return text + '}';
+  AppendJson(text, info, value);
+  return text;
 }
 
 void Deserialize(Entity entity, JsonReader& json) {

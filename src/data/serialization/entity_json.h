@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "components/prelude.h"
@@ -10,10 +9,11 @@ namespace treadline {
 
 class JsonReader;
 
-/// Turns one record into text: every component that has a text form, in a fixed order, without white space.
+/// Turns a record into text: every component that has a text form, in a fixed order, without white space.
 ///   converter.BeginEntitySerialization(); record.ReadAllComponents(converter); converter.EndEntitySerialization();
 class SortedEntityJsonConverter final : public ecs::ComponentReader {
  public:
+  /// Forgets the record before.
   void BeginEntitySerialization();
   void OnRead(const ecs::ComponentInfo& info, void* value, Entity owner) override;
   void EndEntitySerialization();
@@ -26,8 +26,12 @@ class SortedEntityJsonConverter final : public ecs::ComponentReader {
   std::string ToJsonPretty() const;
 
  private:
-  std::vector<std::pair<int, std::string>> converted_;  // rank and text of each component
-  std::string text_;
+  struct Chunk {
+    int rank;
+    size_t from, length;
+  };
+  std::vector<Chunk> converted_;  // where the text of each component stands in `chunks_`
+  std::string chunks_, text_;
 };
 
 /// The text of one component, as it stands behind its name.
