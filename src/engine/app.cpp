@@ -150,11 +150,14 @@ void App::KeepAwake(bool awake) {
 
 std::vector<DisplayMode> App::Modes() const {
   std::vector<DisplayMode> modes;
-  const int count = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetNumDisplayModes(0) : 0;
-  for (int i = 0; i < count; ++i) {
-    SDL_DisplayMode mode;
-    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
-    modes.push_back({mode.w, mode.h, mode.refresh_rate > 0 ? mode.refresh_rate : 60, 1});
+  // Those of every display: the window may be moved to a quicker one.
+  const int displays = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetNumVideoDisplays() : 0;
+  for (int display = 0; display < displays; ++display) {
+    for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i) {
+      SDL_DisplayMode mode;
+      if (SDL_GetDisplayMode(display, i, &mode) != 0) continue;
+      modes.push_back({mode.w, mode.h, mode.refresh_rate > 0 ? mode.refresh_rate : 60, 1});
+    }
   }
   if (modes.empty()) modes.push_back({static_cast<int>(screenSize_.x), static_cast<int>(screenSize_.y)});
   return modes;
