@@ -95,9 +95,8 @@ void BuildTank(Object& root) {
   root.Add<Collider>().SetPolygon(
       {{-2.9f, 0.8f}, {2.9f, 0.8f}, {3.4f, 1.3f}, {2.6f, 2.2f}, {-3.1f, 2.2f}, {-3.4f, 1.3f}});
   Driver& driver = root.Add<Driver>();
-  const auto text = AssetRef<TextFile>(std::string("look-") + Look).Wait();
   std::vector<Object*> wheels;
-  for (const TankLook::Circle& circle : ReadTankLook(text ? text->text : std::string()).wheels) {
+  for (const TankLook::Circle& circle : LookOfTank(Look).wheels) {
     Object& object = root.Home()->Create("wheel", &root);
     wheels.push_back(&object);
     object.SetLayer(WheelLayer);

@@ -30,12 +30,14 @@ std::shared_ptr<Sprite> Part(const std::string& sheet, const std::string& name) 
 
 }  // namespace
 
-TankLook ReadTankLook(std::string_view text) {
+TankLook LookOfTank(const std::string& name) {
   TankLook look;
-  std::istringstream lines{std::string(text)};
-  for (std::string line; std::getline(lines, line);) {
-    std::istringstream words(line);
-    std::string kind;
+  const auto text = AssetRef<TextFile>("look-" + name).Wait();
+  std::istringstream lines{text ? text->text : std::string()};
+  std::istringstream words;
+  for (std::string line, kind; std::getline(lines, line);) {
+    words.clear();
+    words.str(line);
     words >> kind;
     TankLook::Circle circle;
     if (kind == "paint") {
@@ -179,8 +181,7 @@ static void AddSnow(const TankPicture& picture, const std::string& sheet) {
 TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view camouflage,
                            const std::vector<Object*>& wheels) {
   const std::string sheet = "tank-" + std::string(name), gear = "running-gear";
-  const auto text = AssetRef<TextFile>("look-" + std::string(name)).Wait();
-  const TankLook look = ReadTankLook(text ? text->text : std::string());
+  const TankLook look = LookOfTank(std::string(name));
   const auto bone = [&](std::string_view called, Vec2 place, Object& parent) -> Object& {
     Object& object = root.Home()->Create(called, &parent);
     object.SetLocalPosition({place, 0});

@@ -22,7 +22,8 @@ struct TankLook {
   std::vector<float> sag;                // how far the track hangs through between the upper ones
   std::string paint, turret = "turret";  // the sprite of it
 };
-TankLook ReadTankLook(std::string_view text);
+/// Nothing has a place when there is no such look.
+TankLook LookOfTank(const std::string& name);
 
 /// The same tank without its commander, whose hatch is shut then.
 std::string WithoutCommander(const std::string& look);
@@ -66,7 +67,8 @@ struct TankPicture {
 TankPicture AddTankPicture(engine::Object& root, std::string_view look, std::string_view camouflage,
                            const std::vector<engine::Object*>& wheels);
 
-/// How an enemy waits. The barrel comes down on the player as he is aimed at, so the first shell from afar flies over him.
+/// How an enemy waits. The barrel comes down on the player as he is aimed at, so the first shell from afar flies over
+/// him.
 void RaiseGun(const TankPicture&);
 
 /// The soft shadow on the ground between and under the tracks.

@@ -66,10 +66,9 @@ class TurningWheels final : public Component {
 };
 
 void BuildModel(Object& root, const ModelRow& row, Show show) {
-  const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
   std::vector<Object*> wheels;
   TurningWheels& turning = root.Add<TurningWheels>();
-  for (const TankLook::Circle& circle : ReadTankLook(text ? text->text : std::string()).wheels) {
+  for (const TankLook::Circle& circle : LookOfTank(row.look).wheels) {
     wheels.push_back(&root.Home()->Create("wheel", &root));
     wheels.back()->SetLocalPosition({circle.place, 0});
     turning.Add(*wheels.back(), circle.radius);

@@ -146,8 +146,7 @@ void AddTraces(Object& root, EntityAuthoringBehavior& unit, Object& model, const
 
 void BuildTank(Object& root, const TankRow& row) {
   const Frame frame{row.isEnemy ? -1.0f : 1.0f};
-  const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
-  const TankLook look = ReadTankLook(text ? text->text : std::string());
+  const TankLook look = LookOfTank(row.look);
   if (look.wheels.empty()) throw std::runtime_error("no look " + row.look);
 
   root.SetLayer(row.isEnemy ? EnemyHullLayer : FriendlyHullLayer);

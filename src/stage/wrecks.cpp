@@ -40,8 +40,7 @@ Collider& AddShape(Object& object, std::vector<Vec2> outline) {
 }
 
 void BuildWreck(Object& root, const WreckRow& row) {
-  const auto text = AssetRef<TextFile>("look-" + row.look).Wait();
-  const TankLook look = ReadTankLook(text ? text->text : std::string());
+  const TankLook look = LookOfTank(row.look);
   if (look.wheels.empty()) throw std::runtime_error("no look " + row.look);
   const float side = row.isEnemy ? -1.0f : 1.0f;
 
