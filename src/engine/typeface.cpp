@@ -6,13 +6,14 @@
 
 #include <algorithm>
 
+#include "engine/letter_field.h"
 #include "engine/texture_store.h"
 
 namespace engine {
 
 namespace {
 
-constexpr int PageSize = 1024, RasterSize = 48;  // the shader expects a field of 16 texels, which is FreeType's own
+constexpr int PageSize = 1024, RasterSize = 48;
 
 std::shared_ptr<Texture> NewPage() {
   auto page = std::make_shared<Texture>();
@@ -83,29 +84,24 @@ const Typeface::Picture& Typeface::Draw(uint32_t glyph) const {
   const auto [known, isNew] = pictures_.try_emplace(glyph);
   Picture& picture = known->second;
   if (!isNew || !face_) return picture;
-  if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 ||
-      FT_Render_Glyph(face_->glyph, FT_RENDER_MODE_SDF) != 0) {
-    return picture;
-  }
-  const FT_Bitmap& bitmap = face_->glyph->bitmap;
-  const auto width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
-  if (width == 0 || height == 0 || width >= PageSize || height >= PageSize) return picture;
+  if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return picture;
+  const LetterField field = MakeLetterField(face_->glyph->outline);
+  if (field.texels.empty() || field.width >= PageSize || field.height >= PageSize) return picture;
 
-  const Vec2 room = FindRoom(width + 1, height + 1);
+  const Vec2 room = FindRoom(field.width + 1, field.height + 1);
   const int left = static_cast<int>(room.x), bottom = static_cast<int>(room.y);
   picture.page = pages_.back();
   Texture::Store& store = picture.page->Stored();
-  for (int row = 0; row < height; ++row) {
-    const uint8_t* from = bitmap.buffer + row * bitmap.pitch;
-    std::copy_n(from, width,
-                &store.levels[0].pixels[static_cast<size_t>((bottom + height - 1 - row) * PageSize + left)]);
+  for (int row = 0; row < field.height; ++row) {
+    std::copy_n(&field.texels[static_cast<size_t>(row * field.width)], field.width,
+                &store.levels[0].pixels[static_cast<size_t>((bottom + row) * PageSize + left)]);
   }
   store.dirtyFrom = store.dirtyTo > store.dirtyFrom ? std::min(store.dirtyFrom, bottom) : bottom;
-  store.dirtyTo = std::max(store.dirtyTo, bottom + height);
-  const Vec2 size(width, height);
+  store.dirtyTo = std::max(store.dirtyTo, bottom + field.height);
+  const Vec2 size(field.width, field.height);
   picture.uv = {room / static_cast<float>(PageSize), size / static_cast<float>(PageSize)};
-  const Vec2 corner(face_->glyph->bitmap_left, face_->glyph->bitmap_top - height);
-  picture.where = {corner / static_cast<float>(RasterSize), size / static_cast<float>(RasterSize)};
+  picture.where = {Vec2(field.left, field.bottom) / static_cast<float>(RasterSize),
+                   size / static_cast<float>(RasterSize)};
   return picture;
 }
 

@@ -1,11 +1,16 @@
 #include "engine/text.h"
 
+#include <ft2build.h>
 #include <gtest/gtest.h>
+#include FT_OUTLINE_H
 
+#include <algorithm>
 #include <string>
+#include <vector>
 
 #include "engine/assets.h"
 #include "engine/engine.h"
+#include "engine/letter_field.h"
 #include "paths.h"
 
 using namespace engine;
@@ -84,6 +89,36 @@ TEST_F(TextTest, LinesBreakAtSpaces) {
   EXPECT_EQ(rows(1000), 1);
   EXPECT_EQ(rows(Width("one two") + 1), 2);
   EXPECT_EQ(rows(Width("three") + 1), 3);
+}
+
+TEST(LetterField, HoldsTheDistanceToTheEdgeOfTheInk) {
+  // Two bars that cross, as fonts like to draw them, inside a frame.
+  std::vector<FT_Vector> points;
+  std::vector<short> ends;
+  const auto box = [&](long left, long bottom, long right, long top, bool isHole = false) {
+    std::vector<FT_Vector> corners{{left, bottom}, {left, top}, {right, top}, {right, bottom}};
+    if (isHole) std::reverse(corners.begin(), corners.end());
+    for (const FT_Vector& corner : corners) points.push_back({corner.x * 64, corner.y * 64});
+    ends.push_back(static_cast<short>(points.size() - 1));
+  };
+  box(0, 0, 60, 60);
+  box(4, 4, 56, 56, true);
+  box(20, 10, 40, 50);
+  box(10, 20, 50, 40);
+  std::vector<char> tags(points.size(), FT_CURVE_TAG_ON);
+  const FT_Outline outline{
+      static_cast<short>(ends.size()), static_cast<short>(points.size()), points.data(), tags.data(), ends.data(), 0};
+  const LetterField field = MakeLetterField(outline);
+  EXPECT_EQ(field.left, -8);
+  EXPECT_EQ(field.width, 76);
+  const auto at = [&](int x, int y) { return field.texels[static_cast<size_t>((y + 8) * field.width + x + 8)]; };
+  EXPECT_EQ(at(30, 30), 255) << "no seam where the bars cross";
+  EXPECT_EQ(at(20, 30), 255);
+  EXPECT_EQ(at(10, 30), 136);  // half a texel inside
+  EXPECT_EQ(at(9, 30), 120);
+  EXPECT_EQ(at(1, 30), 152);
+  EXPECT_EQ(at(6, 6), 88);
+  EXPECT_EQ(at(-8, 30), 8);
 }
 
 TEST_F(TextTest, AnyBytesCanBeShown) {
