@@ -129,7 +129,7 @@ void AddTank(Scene& scene, const std::string& look, const std::string& paint, Ve
   Object& tank = scene.Create("tank");
   tank.SetPosition({at, 0});
   std::vector<Object*> wheels;
-  for (const auto& circle : treadline::ReadTankLook(TextOf(("look-" + look).c_str())).wheels) {
+  for (const auto& circle : treadline::LookOfTank(look).wheels) {
     wheels.push_back(&scene.Create("wheel", &tank));
     wheels.back()->SetLocalPosition({circle.place, 0});
   }
