@@ -2,19 +2,18 @@
 
 #include <string>
 
-#include "engine/app.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/physics.h"
 #include "engine/text.h"
 #include "engine/ui.h"
+#include "presentation/canvases.h"
+#include "stage/screen_parts.h"
 
 namespace treadline {
 namespace {
 
 using namespace engine;
-
-constexpr Color Ink{0.09f, 0.08f, 0.06f, 1}, Paper{0.97f, 0.94f, 0.85f, 1};
 
 /// Shows its target's speed above it, where the target is drawn.
 class SpeedLabel : public Component {
@@ -33,65 +32,21 @@ class SpeedLabel : public Component {
   int shown_ = -1;
 };
 
-/// Keeps the canvas as high as 1080 units, whatever the window.
-class FitScreen : public Component {
- public:
-  void OnFrame() override { Owner().Find<Canvas>()->scale = Engine::Current().Get<App>().ScreenSize().y / 1080; }
-};
-
-TextStyle Style(float size) {
-  TextStyle style;
-  style.font = AssetRef<Font>("Bebas Neue").Wait();
-  style.size = size;
-  style.color = Paper;
-  style.outline = size / 9;
-  style.outlineColor = Ink;
-  return style;
+Button& AddButton(Object& parent, const char* text, const Spot& spot) {
+  PlateButton& button = AddPlateButton(parent, "button", spot, Plate::Steel);
+  AddText(*button.Face, {Middle, {0, 4}, spot.Size}, TitleStyle(44, 5), text);
+  return button;
 }
 
-struct Frame {
-  Vec2 corner;  // of the parent, which is also the point that it is held by
-  Vec2 position, size;
-};
-
-Object& Panel(Scene& scene, Object& parent, const char* name, Frame frame, const char* sprite) {
-  Object& object = scene.Create(name, &parent);
-  UiRect& rect = object.Add<UiRect>();
-  rect.anchorMin = rect.anchorMax = rect.pivot = frame.corner;
-  rect.position = frame.position;
-  rect.sizeDelta = frame.size;
-  if (sprite) object.Add<Image>().sprite = AssetRef<Sprite>("interface", sprite).Wait();
-  return object;
-}
-
-void Write(Scene& scene, Object& parent, const std::string& text, float size) {
-  Object& object = scene.Create("text", &parent);
-  UiRect& rect = object.Add<UiRect>();
-  rect.anchorMin = {0, 0};
-  rect.anchorMax = {1, 1};
-  Label& label = object.Add<Label>();
-  label.takesPointer = false;
-  label.text.style = Style(size);
-  label.text.Set(text);
-}
-
-Button& AddButton(Scene& scene, Object& parent, const std::string& text, Frame frame) {
-  Object& object = Panel(scene, parent, "button", frame, "ui-button");
-  Write(scene, object, text, 44);
-  return object.Add<Button>();
-}
-
-void AddSlider(Scene& scene, Object& parent, Ref<SoundSource> motor) {
-  Object& track = Panel(scene, parent, "loudness", {{0, 1}, {40, -180}, {340, 36}}, "ui-bar");
-  Object& bar = scene.Create("bar", &track);
-  UiRect& rect = bar.Add<UiRect>();
-  rect.anchorMin = {0, 0};
-  rect.anchorMax = {1, 1};
-  rect.sizeDelta = {-8, -8};
-  Image& image = bar.Add<Image>();
-  image.sprite = AssetRef<Sprite>("interface", "ui-bar-amber").Wait();
-  image.takesPointer = false;
-  Slider& slider = track.Add<Slider>();
+void AddSlider(Object& parent, Ref<SoundSource> motor) {
+  Object& track = AddPicture(parent, "loudness", {TopLeft, {40, -180}, {340, 36}}, "ui-bar").Owner();
+  track.Find<Image>()->takesPointer = true;
+  Object& bar = AddCover(track, "bar", 4);
+  Image& fill = bar.Add<Image>();
+  fill.sprite = InterfaceSprite("ui-bar-amber");
+  fill.takesPointer = false;
+  FramedSlider& slider = track.Add<FramedSlider>();
+  slider.Frame = AddChosenFrame(track);
   slider.display = bar;
   slider.changed.Keep([motor](float share) {
     if (motor) motor->volume = share;
@@ -99,27 +54,24 @@ void AddSlider(Scene& scene, Object& parent, Ref<SoundSource> motor) {
   slider.Set(0.5f);
 }
 
-void AddCards(Scene& scene, Object& parent, Ref<Body> ball) {
+void AddCards(Object& parent, Ref<Body> ball) {
   constexpr float Width = 280, Gap = 20;
   constexpr const char* Cards[] = {"card-gun", "card-armour", "card-engine", "card-tracks"};
   constexpr int Count = 12;
-  Object& window = Panel(scene, parent, "cards", {{0.5f, 0}, {0, 30}, {1000, 180}}, nullptr);
+  Object& window = AddBox(parent, "cards", {Bottom, {0, 30}, {1000, 190}});
   window.Add<Graphic>();
-  Object& content = scene.Create("content", &window);
-  UiRect& rect = content.Add<UiRect>();
-  rect.anchorMin = rect.anchorMax = rect.pivot = {0, 0.5f};
-  rect.sizeDelta = {Count * (Width + Gap) - Gap, 160};
+  Object& content = AddBox(window, "content", {Left, {}, {Count * (Width + Gap) - Gap, 160}});
   content.Add<RowLayout>().gap = Gap;
   for (int i = 0; i < Count; ++i) {
-    Object& card = Panel(scene, content, "card", {{0, 0.5f}, {}, {Width, 170}}, "ui-button");
-    Image& picture = Panel(scene, card, "picture", {{0.5f, 0.5f}, {}, {210, 120}}, nullptr).Add<Image>();
+    PlateButton& card = AddPlateButton(content, "card", {Left, {}, {Width, 170}}, Plate::Steel);
+    Image& picture = AddBox(*card.Face, "picture", {Middle, {}, {210, 120}}).Add<Image>();
     picture.sprite = AssetRef<Sprite>("screens", Cards[i % 4]).Wait();
     picture.takesPointer = false;
-    card.Add<Button>().clicked.Keep([ball] {
+    card.clicked.Keep([ball] {
       if (ball) ball->AddImpulse({0, 4});
     });
   }
-  window.Add<ScrollView>().content = rect;
+  window.Add<ScrollView>().content = content.Find<UiRect>();
 }
 
 }  // namespace
@@ -127,21 +79,21 @@ void AddCards(Scene& scene, Object& parent, Ref<Body> ball) {
 void BuildSandboxPage(Scene& scene, Object& tank, Object& ball) {
   Object& page = scene.Create("page");
   page.Add<Canvas>();
-  page.Add<FitScreen>();
+  page.Add<CanvasScaleUpdater>();
   const Ref<Body> ballBody = ball.Find<Body>(), hull = tank.Find<Body>();
-  AddButton(scene, page, "Kick the ball", {{0, 1}, {40, -40}, {340, 110}}).clicked.Keep([ballBody] {
+  AddButton(page, "Kick the ball", {TopLeft, {40, -40}, {340, 110}}).clicked.Keep([ballBody] {
     if (ballBody) ballBody->AddImpulse({2, 5});
   });
-  AddButton(scene, page, "Jump", {{1, 1}, {-40, -40}, {240, 110}}).clicked.Keep([hull] {
+  AddButton(page, "Jump", {TopRight, {-40, -40}, {240, 110}}).clicked.Keep([hull] {
     if (hull) hull->AddImpulse({0, 160});
   });
-  AddSlider(scene, page, tank.Find<SoundSource>());
-  AddCards(scene, page, ballBody);
+  AddSlider(page, tank.Find<SoundSource>());
+  AddCards(page, ballBody);
 
   Object& sign = scene.Create("speed");
   WorldText& text = sign.Add<WorldText>();
   text.order = -5;
-  text.text.style = Style(0.9f);
+  text.text.style = TitleStyle(0.9f, 0.1f);
   sign.Add<SpeedLabel>().body = hull;
 }
 
