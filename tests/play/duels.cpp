@@ -3,6 +3,8 @@
 #include <string>
 
 #include "app/autoplay.h"
+#include "components/combat.h"
+#include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -54,4 +56,19 @@ TEST(Duels, ALightTankIsAWarmUpAndAMediumOneIsADanger) {
   EXPECT_LT(medium.seconds, 7);
   EXPECT_GE(medium.lost, 30);
   EXPECT_LT(medium.lost, 80);
+}
+
+TEST(Duels, TheFirstShellIsAWarning) {
+  for (const char* enemy : {"tank PKW_2", "tank PKW_3", "cannon CANNON"}) {
+    Game game("blocks flat*2\n@45 " + std::string(enemy) + "\n");
+    int shots = 0;
+    const auto fired = game.Level().SubscribeEntityComponentAdded<AttackComponent>(
+        [&](Entity shooter, const AttackComponent&) { shots += HasEnemy(shooter) ? 1 : 0; });
+    SetConstantMoveInput(game.Tank(), {{1, 0}});
+    game.Until([&] { return shots == 1; });
+    SetConstantMoveInput(game.Tank(), {{0, 0}});
+    game.Run(1.2f);  // it has flown by, and the next one is not loaded yet
+    EXPECT_EQ(GetGameplayStat(game.Level()).DamageTaken, 0) << enemy;
+    game.Until([&] { return GetGameplayStat(game.Level()).DamageTaken > 0; });
+  }
 }
