@@ -22,8 +22,8 @@ namespace {
 
 constexpr Color White{1, 1, 1, 1}, Clear{1, 1, 1, 0};
 /// It comes out of the fire glowing and turns black, then grey, before it is gone.
-const std::vector<Color> FireSmoke{{.85f, .5f, .28f, .9f},  {.56f, .44f, .37f, .92f}, {.42f, .39f, .37f, .78f},
-                                   {.46f, .44f, .43f, .5f}, {.56f, .55f, .54f, .2f},  {.64f, .64f, .64f, 0}};
+const std::vector<Color> FireSmoke{{.85f, .5f, .28f, .9f},  {.56f, .44f, .37f, .92f}, {.42f, .39f, .37f, .72f},
+                                   {.46f, .44f, .43f, .4f}, {.56f, .55f, .54f, .13f}, {.64f, .64f, .64f, 0}};
 constexpr Color Dirt{.62f, .52f, .41f, .6f}, DirtGone{.72f, .64f, .53f, 0};
 constexpr Color Earth{.42f, .33f, .24f, .7f}, EarthGone{.5f, .42f, .32f, 0};
 constexpr Color Gunsmoke{1, .98f, .94f, .6f}, GunsmokeGone{1, 1, 1, 0};
@@ -32,9 +32,9 @@ const std::vector<Puff>& GroundExplosion() {
   static const std::vector<Puff> puffs{
       {.sprite = "fx-smoke",
        .count = 4,
-       .life = 2.6f,
+       .life = 2.3f,
        .size = 1.15f,
-       .growth = 2.3f,
+       .growth = 2.1f,
        .speed = 2.4f,
        .spread = 12,
        .gravity = .6f,
@@ -58,9 +58,9 @@ const std::vector<Puff>& GroundExplosion() {
        .box = 1.5f},
       {.sprite = "fx-smoke-2",
        .count = 4,
-       .life = 1.7f,
+       .life = 1.5f,
        .size = .8f,
-       .growth = 3,
+       .growth = 2.6f,
        .speed = 1.1f,
        .spread = 90,
        .spin = 34,
@@ -460,7 +460,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
             {.sprite = "fx-smoke",
              .life = 4.6f,
              .size = .7f,
-             .growth = 5.6f,
+             .growth = 4.6f,
              .speed = 1.5f,
              .direction = LeanOfSmoke,
              .spread = 7,
@@ -469,9 +469,9 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .colors = {{.6f, .34f, .18f, 0},
                         {.3f, .25f, .23f, .8f},
                         {.27f, .26f, .26f, .66f},
-                        {.32f, .31f, .31f, .44f},
-                        {.38f, .37f, .37f, .25f},
-                        {.44f, .43f, .43f, .1f},
+                        {.32f, .31f, .31f, .38f},
+                        {.38f, .37f, .37f, .17f},
+                        {.44f, .43f, .43f, .06f},
                         {.5f, .5f, .5f, 0}},
              .order = -10,
              .box = .7f},
