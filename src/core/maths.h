@@ -92,6 +92,8 @@ struct LoopingIndex {
 
   int NextIndex(int i = 1) const { return current + i >= capacity ? current + i - capacity : current + i; }
   int PreviousIndex(int i = 1) const { return current - i < 0 ? current - i + capacity : current - i; }
+  LoopingIndex next() const { return At(NextIndex()); }
+  LoopingIndex previous() const { return At(PreviousIndex()); }
   void Set(int index) {
     currentUnclampedIndex = index;
     current = index >= capacity ? index - capacity : index;
@@ -107,6 +109,13 @@ struct LoopingIndex {
   int operator+(int i) const { return i > 0 ? NextIndex(i) : PreviousIndex(-i); }
   int operator-(int i) const { return *this + -i; }
   std::string ToString() const { return "[" + std::to_string(current) + ", (" + std::to_string(capacity) + ")]"; }
+
+ private:
+  LoopingIndex At(int index) const {
+    LoopingIndex other(capacity);
+    other.Set(index);
+    return other;
+  }
 };
 
 }  // namespace core

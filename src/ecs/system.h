@@ -34,24 +34,24 @@ class MessageQueue {
   std::span<const Message> Messages() const { return std::span(state_->waiting).subspan(state_->handled); }
   void Clear() {
     state_->waiting.clear();
-    state_->handled = 0;
+    state_->handled = state_->due = 0;
   }
 
   /// Hands over what waits now, oldest first. Each message is taken out before its handler runs: one that fails costs
-  /// itself, and the rest waits for the next time. What comes meanwhile waits as well.
+  /// itself, and the rest waits for the next time. What comes meanwhile waits as well. A handler may clear the queue.
   template <class F>
   void Drain(F handler) {
     State& state = *state_;
-    const size_t end = state.waiting.size();
-    if (state.handled == end) return;
+    if (state.handled == state.waiting.size()) return;
+    state.due = state.waiting.size();
     struct Tidy {
       State& state;
       ~Tidy() {
         state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
-        state.handled = 0;
+        state.handled = state.due = 0;
       }
     } tidy{state};
-    while (state.handled < end) {
+    while (state.handled < state.due) {
       Message message = std::move(state.waiting[state.handled++]);
       handler(message);
     }
@@ -60,7 +60,7 @@ class MessageQueue {
  private:
   struct State {
     std::vector<Message> waiting;
-    size_t handled = 0;
+    size_t handled = 0, due = 0;  // places in `waiting`, while it is drained
   };
   std::unique_ptr<State> state_;
   Subscription subscription_;
@@ -299,12 +299,12 @@ class LoggedSystem : public ISystem {
   static void ForEachBuffered(EntitySet& set, F handler);
 
   World world;
+  const Step* running_ = nullptr;  // a failure leaves it, for Describe
 
  private:
   std::string name_;
   std::vector<Subscription> kept_;
   std::vector<std::unique_ptr<Step>> steps_;
-  const Step* running_ = nullptr;
 };
 
 template <class F>
@@ -355,6 +355,7 @@ class ExecuteSystem : public LoggedSystem {
   using LoggedSystem::LoggedSystem;
   void Update() override {
     if (!IsEnabled) return;
+    running_ = nullptr;
     PreUpdate();
     OnUpdate();
     PostUpdate();
@@ -446,7 +447,9 @@ class RequiresSingleton {
   ecs::Entity GetEntity() const { return state_->entity; }
   const Stored<T>& Instance() const { return state_->instance; }
   /// Fires whenever another instance comes. For `Steps().When`.
-  std::shared_ptr<ExecutionTrigger> AddedTrigger() { return state_->added = std::make_shared<ExecutionTrigger>(); }
+  std::shared_ptr<ExecutionTrigger> GenerateAddedCallback() {
+    return state_->added = std::make_shared<ExecutionTrigger>();
+  }
 
  private:
   struct State {

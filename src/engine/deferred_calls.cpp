@@ -52,8 +52,9 @@ void DeferredCallHandler::MakeDueCalls(Queue& queue) {
     return next.first <= queue.Now() && next.second.firstFrame <= frame;
   };
   isCalling_ = true;
-  while (!queue.calls.empty() && isDue(*queue.calls.begin())) {
-    const Call call = std::move(queue.calls.extract(queue.calls.begin()).mapped());
+  auto due = queue.calls.end();
+  while ((due = std::ranges::find_if(queue.calls, isDue)) != queue.calls.end()) {
+    const Call call = std::move(queue.calls.extract(due).mapped());
     try {
       call.action();
     } catch (...) {

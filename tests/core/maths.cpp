@@ -76,6 +76,8 @@ TEST(LoopingIndex, GoesRound) {
   LoopingIndex index(3);
   EXPECT_EQ(index.PreviousIndex(), 2);
   EXPECT_EQ(index.NextIndex(), 1);
+  EXPECT_EQ(index.previous(), 2);
+  EXPECT_EQ(index.next(), 1);
   EXPECT_EQ(index + -1, 2);
   EXPECT_EQ(index.PreviousIndex(2), 1);
   index.Previous();

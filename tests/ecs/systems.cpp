@@ -99,6 +99,20 @@ TEST_F(SystemsAtWork, AFailingHandlerCostsItsOwnMessageOnly) {
   EXPECT_EQ(lines.size(), 1u);
 }
 
+TEST_F(SystemsAtWork, AHandlerMayClearTheQueueThatItHandles) {
+  MessageQueue<Order> queue(world);
+  for (const int value : {1, 2, 3}) world.Publish(Order{value});
+  done.clear();
+  queue.Drain([&](const Order& order) {
+    done += std::to_string(order.Value);
+    if (order.Value == 2) queue.Clear();
+    world.Publish(Order{order.Value + 3});
+  });
+  EXPECT_EQ(done, "12");
+  ASSERT_EQ(queue.Count(), 1);
+  EXPECT_EQ(queue.Messages().front().Value, 5);
+}
+
 TEST_F(SystemsAtWork, GatherWhileTheyAreDisabled) {
   const auto system = MakeNamed<ObeySystem>(world);
   system->StopExecution();
