@@ -430,12 +430,12 @@ class SequentialSystem final : public ISystem {
   std::vector<std::unique_ptr<ISystem>> systems_;
 };
 
-/// Keeps a system asleep until an entity of the world holds a T, and shows it that entity and its T.
+/// Keeps a system asleep until an entity of the world holds a T, and shows it that entity and its T. Of several, it
+/// shows the one that came last.
 template <class T>
 class RequiresSingleton {
  public:
   RequiresSingleton(ISystem& system, const World& world) : state_(std::make_unique<State>(system, world)) {
-    state_->TakeAny();
     State* state = state_.get();
     added_ = world.SubscribeEntityComponentAdded<T>(
         [state](Entity entity, const Stored<T>& value) { state->OnAdded(entity, value); });
@@ -443,37 +443,42 @@ class RequiresSingleton {
         [state](Entity entity, const Stored<T>&) { state->OnRemoved(entity); });
   }
 
-  bool HasInstance() const { return state_->entity != Entity::Dummy; }
-  ecs::Entity GetEntity() const { return state_->entity; }
-  const Stored<T>& Instance() const { return state_->instance; }
+  bool HasInstance() const { return GetEntity() != Entity::Dummy; }
+  ecs::Entity GetEntity() const { return state_->holders.back().entity; }
+  Stored<T> Instance() const { return state_->holders.back().instance; }
   /// Fires whenever another instance comes. For `Steps().When`.
   std::shared_ptr<ExecutionTrigger> GenerateAddedCallback() {
     return state_->added = std::make_shared<ExecutionTrigger>();
   }
 
  private:
+  struct Holder {
+    ecs::Entity entity = Entity::Dummy;
+    Stored<T> instance{};
+  };
   struct State {
-    State(ISystem& gated, const World& watched) : system(gated), holders(watched.GetEntities().With<T>().AsSet()) {}
-    void TakeAny() {
-      system.IsEnabled = !holders.IsEmpty();
-      entity = system.IsEnabled ? holders.GetFirstEntity() : Entity::Dummy;
-      instance = system.IsEnabled ? entity.Get<T>() : Stored<T>{};
+    State(ISystem& gated, const World& watched) : system(gated) {
+      for (const Entity holder : watched.GetEntities().With<T>().AsSet())
+        holders.insert(holders.begin() + 1, {holder, holder.Get<T>()});
+      system.IsEnabled = holders.size() > 1;
     }
     void OnAdded(Entity holder, const Stored<T>& value) {
       if (system.IsEnabled)
         Log("", "More than one instance of type: " + std::string(core::TypeName<T>()), LogKind::AlwaysError);
       system.IsEnabled = true;
-      entity = holder;
-      instance = value;
+      holders.push_back({holder, value});
       if (added) added->IsTriggered = true;
     }
     void OnRemoved(Entity holder) {
-      if (holder == entity) TakeAny();
+      const bool wasShown = holders.back().entity == holder;
+      std::erase_if(holders, [&](const Holder& each) { return each.entity == holder; });
+      if (holders.size() == 1)
+        system.IsEnabled = false;
+      else if (wasShown && added)
+        added->IsTriggered = true;
     }
     ISystem& system;
-    EntitySet holders;  // subscribed before us: it is up to date when we hear
-    Entity entity = Entity::Dummy;
-    Stored<T> instance{};
+    std::vector<Holder> holders{Holder()};  // begins with nobody
     std::shared_ptr<ExecutionTrigger> added;
   };
   std::unique_ptr<State> state_;
