@@ -14,11 +14,14 @@ LoggedSystem::~LoggedSystem() {
 std::string LoggedSystem::Describe() const { return running_ ? name_ + ", " + std::string(running_->reads) : name_; }
 
 void LoggedSystem::RunSteps() {
+  FirstFailure failure;
+  const Step* failed = nullptr;
   for (const auto& step : steps_) {
     running_ = step.get();
-    step->Run();
+    if (!failure.Try([&] { step->Run(); }) && !failed) failed = running_;
   }
-  running_ = nullptr;
+  running_ = failed;
+  failure.Throw();
 }
 
 SequentialSystem::SequentialSystem(std::vector<std::unique_ptr<ISystem>> systems) : systems_(std::move(systems)) {

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "ecs/first_failure.h"
 #include "ecs/world.h"
 
 namespace ecs {
@@ -212,8 +213,8 @@ class LoggedSystem : public ISystem {
       });
     }
 
-    /// The handler gets each member that is still one when its turn comes; a reactive set is empty afterwards, so
-    /// whoever enters it meanwhile is forgotten.
+    /// The handler gets each member that is still one when its turn comes, also after one for whom it failed. A
+    /// reactive set is empty afterwards, so whoever enters it meanwhile is forgotten.
     template <class S, class E>
     StepList& Each(EntitySet set, void (S::*handler)(E)) {
       return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
@@ -310,43 +311,23 @@ class LoggedSystem : public ISystem {
 template <class F>
 void LoggedSystem::ForEach(EntitySet& set, F handler) {
   if (set.IsEmpty()) return;
+  FirstFailure failure;
   const EntityBuffer members = set.Buffered();
-  size_t handled = 0;
-  struct Forget {  // after a failure, whoever was not handled yet is offered again
-    EntitySet& set;
-    const EntityBuffer& members;
-    const size_t& handled;
-    ~Forget() {
-      if (handled == members.size())
-        set.Complete();
-      else
-        set.Members().Forget(members.AsSpan().first(handled));
-    }
-  } forget{set, members, handled};
-  while (handled < members.size()) {
-    const Entity entity = members.AsSpan()[handled++];
-    if (entity.IsAlive() && set.Contains(entity)) handler(entity);
-  }
+  for (const Entity entity : members)
+    if (entity.IsAlive() && set.Contains(entity)) failure.Try([&] { handler(entity); });
+  set.Complete();
+  failure.Throw();
 }
 
 template <class F>
 void LoggedSystem::ForEachBuffered(EntitySet& set, F handler) {
   if (set.IsEmpty()) return;
+  FirstFailure failure;
   const EntityBuffer members = set.Buffered();
   set.Complete();
-  size_t handled = 0;
-  struct Return {
-    EntitySet& set;
-    const EntityBuffer& members;
-    const size_t& handled;
-    ~Return() {
-      if (handled < members.size()) set.Members().Return(members.AsSpan().subspan(handled));
-    }
-  } rest{set, members, handled};
-  while (handled < members.size()) {
-    const Entity entity = members.AsSpan()[handled++];
-    if (entity.IsAlive()) handler(entity);
-  }
+  for (const Entity entity : members)
+    if (entity.IsAlive()) failure.Try([&] { handler(entity); });
+  failure.Throw();
 }
 
 /// Works at every update: its steps, and whatever `OnUpdate` adds to them.

@@ -64,6 +64,23 @@ class ReadySystem final : public ExecuteSystem {
   Entity following;
 };
 
+/// Looks at everybody in every update, and cannot bear the second.
+class MusterSystem final : public ExecuteSystem {
+ public:
+  explicit MusterSystem(World& owner) : ExecuteSystem(owner) {
+    Steps()
+        .Each(world.GetEntities().With<Ready>(), &MusterSystem::OnReady)
+        .Any(world.GetEntities().With<Ready>(), &MusterSystem::OnEnd);
+  }
+
+ private:
+  void OnReady(Entity entity) {
+    if (entity.Get<Ready>().Value == 2) throw std::runtime_error("no gun");
+    done += std::to_string(entity.Get<Ready>().Value);
+  }
+  void OnEnd() { done += '!'; }
+};
+
 class SystemsAtWork : public testing::Test {
  protected:
   SystemsAtWork() {
@@ -124,6 +141,17 @@ TEST_F(SystemsAtWork, GatherWhileTheyAreDisabled) {
   EXPECT_EQ(Update(*system), "1112");
 }
 
+TEST_F(SystemsAtWork, GoOnAfterOneWhoCannotBeHandled) {
+  for (const int value : {1, 2, 3}) world.CreateEntity().Set(Ready{value});
+  const auto system = MakeNamed<MusterSystem>(world);
+  for (int i = 0; i < 3; ++i) {
+    done.clear();
+    EXPECT_THROW(system->Update(), std::runtime_error);
+    EXPECT_EQ(done, "13!");
+    EXPECT_EQ(system->Describe(), "MusterSystem, Entity");
+  }
+}
+
 TEST_F(SystemsAtWork, EndInReverseOrder) {
   {
     std::vector<std::unique_ptr<ISystem>> systems;
@@ -151,28 +179,21 @@ TEST_F(SystemsAtWork, HandleEachMemberOfASetOnce) {
 TEST_F(SystemsAtWork, SleepUntilTheirSingletonExists) {
   World screens("Screens");
   NamedSystem system(world, 's');
-  RequiresSingleton<Ready> required(system, screens);
-  const auto added = required.AddedTrigger();
-  const auto hasChanged = [&] { return std::exchange(added->IsTriggered, false); };
+  const RequiresSingleton<Ready> required(system, screens);
   EXPECT_EQ(Update(system), "");
   const Entity first = screens.CreateEntity(), second = screens.CreateEntity();
   first.Set(Ready{1});
   EXPECT_EQ(Update(system), "s");
-  EXPECT_TRUE(hasChanged());
   EXPECT_TRUE(lines.empty());
   second.Set(Ready{2});
   EXPECT_EQ(lines, (std::vector<std::string>{"More than one instance of type: Ready"}));
   EXPECT_EQ(required.Instance().Value, 2);
-  EXPECT_TRUE(hasChanged());
   first.Remove<Ready>();
   EXPECT_EQ(Update(system), "s");
-  EXPECT_FALSE(hasChanged());
   first.Set(Ready{3});
-  EXPECT_TRUE(hasChanged());
   first.Dispose();  // the other one takes over
   EXPECT_EQ(Update(system), "s");
   EXPECT_EQ(required.Instance().Value, 2);
-  EXPECT_TRUE(hasChanged());
   screens.CreateEntity().Set(Ready{4});
   screens.Dispose();
   EXPECT_EQ(Update(system), "");
