@@ -146,8 +146,20 @@ int PoolBase::CountHandlers() const {
   return static_cast<int>(count);
 }
 
-void PoolBase::CopyOrder(int32_t start, int32_t count, int32_t* ids) const {
-  std::copy_n(order_.data() + start, count, ids);
+int32_t PoolBase::Round::Next(int32_t start, int32_t count, int32_t* ids) {
+  start_ = start;
+  const int32_t* from = pool_.order_.data() + start;
+  if (IsUndisturbed()) return static_cast<int32_t>(std::copy_n(from, count, ids) - ids);
+  const auto hasMoved = [this](int32_t id) {
+    return static_cast<size_t>(id) < moved_.size() && moved_[static_cast<size_t>(id)];
+  };
+  return static_cast<int32_t>(std::remove_copy_if(from, from + count, ids, hasMoved) - ids);
+}
+
+void PoolBase::Round::NoteMove(int32_t id, int32_t from, int32_t to) {
+  if (from < start_ || to >= start_) return;
+  if (static_cast<size_t>(id) >= moved_.size()) moved_.resize(static_cast<size_t>(pool_.rowCount_));
+  moved_[static_cast<size_t>(id)] = true;
 }
 
 void PoolBase::Use() {
@@ -232,6 +244,8 @@ void PoolBase::ReleaseValue(int32_t id) {
   values_.Fill(place, static_cast<int32_t>(order_.size()) - 1);
   order_.pop_back();
   if (last == id) return;
+  for (Round* round = round_; round; round = round->outer_)
+    round->NoteMove(last, static_cast<int32_t>(order_.size()), place);
   order_[static_cast<size_t>(place)] = last;
   place_[static_cast<size_t>(last)] = place;
   for (const Sharing& sharing : shared_)

@@ -180,6 +180,29 @@ class Cells {
 /// types.
 class PoolBase {
  public:
+  /// One way over the values, from the last to the first. Whoever was seen and then fills the place of one further on
+  /// is not seen again.
+  class Round {
+   public:
+    explicit Round(PoolBase& pool) : pool_(pool), outer_(std::exchange(pool.round_, this)) {}
+    Round(const Round&) = delete;
+    Round& operator=(const Round&) = delete;
+    ~Round() { pool_.round_ = outer_; }
+
+    bool IsUndisturbed() const { return moved_.empty(); }
+    /// Who holds the values from `start` on and is still to be seen; gives their number.
+    int32_t Next(int32_t start, int32_t count, int32_t* ids);
+
+   private:
+    friend PoolBase;
+    void NoteMove(int32_t id, int32_t from, int32_t to);
+
+    PoolBase& pool_;
+    Round* outer_;
+    int32_t start_ = std::numeric_limits<int32_t>::max();  // the values from here on have been handed out
+    std::vector<bool> moved_;                              // by entity
+  };
+
   PoolBase(WorldState& world, ComponentInfo& info);
   virtual ~PoolBase();
   PoolBase(const PoolBase&) = delete;
@@ -222,9 +245,6 @@ class PoolBase {
 
   /// How many values there are. However many hold a flag, it has one.
   int Count() const { return isFlag_ ? (holders_ > 0) : static_cast<int>(order_.size()); }
-  /// Who holds the values from `start` on: in the order in which they came, except that the last fills the place of
-  /// one that goes.
-  void CopyOrder(int32_t start, int32_t count, int32_t* ids) const;
   /// Whether any value belongs to several entities.
   bool IsShared() const { return isShared_; }
   /// Nobody holds it disabled, and the world has none of its own.
@@ -315,6 +335,7 @@ class PoolBase {
   ComponentInfo& info_;
   int32_t holders_ = 0;  // of a flag
   int32_t maxCapacity_;
+  Round* round_ = nullptr;  // the innermost
   std::vector<int32_t> disabled_;
   std::vector<Sharing> shared_;
   std::unique_ptr<PreviousValues> previous_;

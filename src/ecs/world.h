@@ -366,18 +366,18 @@ void World::Each(F function) const {
       for (int32_t id = 1; id < world.rowCount && world.index; ++id) visit(id);
       return;
     }
+    PoolBase::Round round(*first);
     const uint64_t lossesBefore = world.losses;
     const bool isAlike = (others->LiesLike(*first) && ... && true);
     constexpr int32_t size = 64;
-    // From the back, so that whoever fills the place of one that goes was seen already.
+    // From the back, so that nobody is missed: whoever fills the place of one that goes was seen already.
     for (int32_t start = (first->Count() - 1) / size * size; start >= 0 && world.index; start -= size) {
       if (start >= first->Count()) continue;
-      const int32_t count = std::min(size, first->Count() - start);
       int32_t ids[size];
-      first->CopyOrder(start, count, ids);
+      const int32_t count = round.Next(start, std::min(size, first->Count() - start), ids);
       int32_t i = 0;
       // Where nothing is special and the values of all components lie side by side, this is a loop over plain arrays.
-      if (world.inactive == 0 && first->IsPlain() &&
+      if (world.inactive == 0 && first->IsPlain() && round.IsUndisturbed() &&
           ((isAlike && world.losses == lossesBefore && (others->IsPlain() && ... && true)) ||
            (others->LiesLike(ids, start, count) && ... && true))) {
         const uint64_t losses = world.losses;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "ecs/component.h"
 #include "ecs/system.h"
 
@@ -114,6 +116,22 @@ TEST(Values, CanBeWalkedWhileTheyChangeOwners) {
   seen.assign(101, 0);
   world.Each<OwnerComponent>(look);
   EXPECT_EQ(std::ranges::count(seen, 1), 100);
+}
+
+TEST(Values, AreSeenOnceThoughOthersGo) {
+  World world("Test");
+  std::vector<Entity> tanks;
+  for (int i = 0; i < 1000; ++i) SetHP(tanks.emplace_back(world.CreateEntity()), {1});
+  std::vector<int> seen(1001);
+  std::minstd_rand dice(5);
+  world.Each<HPComponent>([&](Entity entity, HPComponent&) {
+    ++seen[static_cast<size_t>(entity.EntityId)];
+    if (dice() % 3 == 0) tanks[dice() % tanks.size()].Dispose();
+  });
+  for (const Entity tank : tanks) {
+    const int times = seen[static_cast<size_t>(tank.EntityId)];
+    EXPECT_TRUE(times == 1 || (times == 0 && !tank.IsAlive())) << tank.ToString() << ": " << times;
+  }
 }
 
 struct Hit {
