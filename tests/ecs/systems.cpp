@@ -179,7 +179,9 @@ TEST_F(SystemsAtWork, HandleEachMemberOfASetOnce) {
 TEST_F(SystemsAtWork, SleepUntilTheirSingletonExists) {
   World screens("Screens");
   NamedSystem system(world, 's');
-  const RequiresSingleton<Ready> required(system, screens);
+  RequiresSingleton<Ready> required(system, screens);
+  const auto added = required.GenerateAddedCallback();
+  const auto hasChanged = [&] { return std::exchange(added->IsTriggered, false); };
   EXPECT_EQ(Update(system), "");
   const Entity first = screens.CreateEntity(), second = screens.CreateEntity();
   first.Set(Ready{1});
@@ -188,12 +190,16 @@ TEST_F(SystemsAtWork, SleepUntilTheirSingletonExists) {
   second.Set(Ready{2});
   EXPECT_EQ(lines, (std::vector<std::string>{"More than one instance of type: Ready"}));
   EXPECT_EQ(required.Instance().Value, 2);
+  EXPECT_TRUE(hasChanged());
   first.Remove<Ready>();
   EXPECT_EQ(Update(system), "s");
+  EXPECT_FALSE(hasChanged());
   first.Set(Ready{3});
+  EXPECT_TRUE(hasChanged());
   first.Dispose();  // the other one takes over
   EXPECT_EQ(Update(system), "s");
   EXPECT_EQ(required.Instance().Value, 2);
+  EXPECT_TRUE(hasChanged());
   screens.CreateEntity().Set(Ready{4});
   screens.Dispose();
   EXPECT_EQ(Update(system), "");
