@@ -82,7 +82,7 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (entry.kind == "sheet" || entry.kind == "texture") {
-      const Unpacking unpacking = !withColors                ? Unpacking::Never
+      const Unpacking unpacking = !withColors              ? Unpacking::Never
                                   : entry.HasLabel("late") ? Unpacking::WhenDrawn
                                                            : Unpacking::Now;
       decoded.pictures = ReadPictures(*bytes, unpacking);

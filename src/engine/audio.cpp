@@ -51,7 +51,8 @@ void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().list
 Audio::Audio() {
   if (!Engine::Current().Config().HasOwnClock()) {
     device_ = SoundDevice::Open();
-    if (!device_) Engine::Current().Get<Log>().Write(LogLevel::Warning, "there is no sound card: nothing will be heard");
+    if (!device_)
+      Engine::Current().Get<Log>().Write(LogLevel::Warning, "there is no sound card: nothing will be heard");
   }
   Engine::Current().Get<App>().appPaused.Keep([this](bool paused) { Suspend(paused); });
 }

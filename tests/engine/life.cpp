@@ -397,9 +397,7 @@ TEST(Slots, RetireWhenTheirGenerationsRunOut) {
 }
 
 TEST_F(LifeTest, ASceneTakesWithItWhatIsCreatedThereWhileItEnds) {
-  const auto create = [&](Tracer&) {
-    engine.Get<Scenes>().Active()->Create("late").Add<Quiet>(trace, 'l');
-  };
+  const auto create = [&](Tracer&) { engine.Get<Scenes>().Active()->Create("late").Add<Quiet>(trace, 'l'); };
   Scenes& scenes = engine.Get<Scenes>();
   scene.Create("old").Add<Tracer>(trace, "old", "destroyed", create);
   Object& other = scene.Create("other");

@@ -24,7 +24,9 @@ class Storm {
   std::vector<Ref<Object>> all;
 
  private:
-  Object* Pick() { return all.empty() ? nullptr : all[static_cast<size_t>(dice_.Index(0, static_cast<int>(all.size())))].Get(); }
+  Object* Pick() {
+    return all.empty() ? nullptr : all[static_cast<size_t>(dice_.Index(0, static_cast<int>(all.size())))].Get();
+  }
   void Do(Object& victim, Object* other);
   Random dice_;
 };
@@ -69,7 +71,9 @@ void Storm::Do(Object& victim, Object* other) {
     case 5:
       return victim.SetActive(!victim.ActiveSelf());
     case 6:
-      if (all.size() < 300) all.push_back(Engine::Current().Get<Templates>().Make("wild", {}, Quat(1, 0, 0, 0), dice_.Index(0, 2) ? &victim : nullptr));
+      if (all.size() < 300)
+        all.push_back(Engine::Current().Get<Templates>().Make("wild", {}, Quat(1, 0, 0, 0),
+                                                              dice_.Index(0, 2) ? &victim : nullptr));
       return;
     case 7:
       if (victim.Components().size() < 6) victim.Add<Wild>(*this);

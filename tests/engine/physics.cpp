@@ -247,7 +247,9 @@ TEST_F(PhysicsTest, WhatIsMadeInAStepHasStartedBeforeItsFirstTouch) {
   };
   struct Maker : Component {
     std::function<void()> make;
-    void OnFixedStep() override { std::exchange(make, [] {})(); }
+    void OnFixedStep() override {
+      std::exchange(make, [] {})();
+    }
   };
   Ground({{-10, 0}, {10, 0}});
   scene.Create("maker").Add<Maker>().make = [&] { Ball(EnemyHull, {0, .5f}).Owner().Add<Starter>(log); };
