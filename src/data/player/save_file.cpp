@@ -118,11 +118,11 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
   const Path backupPath = With(path, ".bak");
   const std::vector<SaveSeal> seals = ReadSeals(path);
   Examined main = Examine(path, seals);
-  // The game ended between putting the old save away and the new one in its place.
-  if (const Path next = With(path, ".tmp"); main.condition == Condition::Missing &&
-                                            Examine(next, seals).condition == Condition::Sealed &&
-                                            Disk().Replace(next, path))
-    main = Examine(path, seals);
+  if (main.condition == Condition::Missing) {
+    // The last run may have ended when the old save was put away and the new one not yet in its place.
+    const Path next = With(path, ".tmp");
+    if (Examine(next, seals).condition == Condition::Sealed && Disk().Replace(next, path)) main = Examine(path, seals);
+  }
   if (main.condition == Condition::Sealed) return {Main, main.bytes};
   const Examined backup = Examine(backupPath, seals);
   if (main.condition == Condition::Unknown && !HasLostRecords(main, backup)) return {Main, main.bytes};

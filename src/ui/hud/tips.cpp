@@ -9,6 +9,7 @@
 #include "components/stories.h"
 #include "components/text_keys.h"
 #include "core/random.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
@@ -143,10 +144,7 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
     if (!player.PlayerEntity.IsAlive() || player.HasNotificationSeen(Grandfathered)) return;
     for (int i = 1; i < KorvathUtility::CampaignCount; ++i) {
       if (player.GetTotalStars() < KorvathUtility::CampaignRequiredStars(i) || player.HasNotificationSeen(i)) continue;
-      const Entity seen = playerWorld_.CreateEntity();
-      SetGUID(seen, {player.GetNextGUID()});
-      SetParentGUID(seen, {GetGUID(player.PlayerEntity).Value});
-      SetNotificationSeen(seen, {i});
+      SetNotificationSeen(PlayerRecordUtility::CreateRecord(player.PlayerEntity), {i});
       SingleStory notice;
       notice.Campaign = scene.Campaign;
       notice.AudioDialogue = -1;
