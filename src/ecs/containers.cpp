@@ -154,17 +154,6 @@ void EntitySetMembers::TrimExcess() {
   place_.shrink_to_fit();
 }
 
-void EntitySetMembers::Forget(std::span<const Entity> handled) {
-  if (!IsReactive()) return;
-  for (const Entity entity : handled) Remove(entity.EntityId);
-}
-
-void EntitySetMembers::Return(std::span<const Entity> unhandled) {
-  if (!IsReactive()) return;
-  for (const Entity entity : unhandled)
-    if (world_->Lives(entity) && Accepts(entity.EntityId)) Add(entity.EntityId);
-}
-
 World EntitySet::GetWorld() const { return World(&members_->World()); }
 
 namespace {

@@ -144,9 +144,6 @@ class EntitySetMembers final : public EntityContainer {
   void Complete();
   void Sort() override;
   void TrimExcess() override;
-  /// Of a reactive set: these were handled; those were not, and come back if they still match.
-  void Forget(std::span<const Entity> handled);
-  void Return(std::span<const Entity> unhandled);
   bool Contains(int32_t id) const { return id < places_ && place_[static_cast<size_t>(id)] >= 0; }
 
   int32_t Count() const { return count_; }

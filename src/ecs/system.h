@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ecs/first_failure.h"
-#include "ecs/world.h"
+#include "ecs/triggers.h"
 
 namespace ecs {
 
@@ -21,131 +21,6 @@ class ISystem {
   /// A disabled system does nothing; what it listens to gathers meanwhile.
   bool IsEnabled = true;
 };
-
-/// Keeps every message of one type until its owner has handled it.
-template <class Message>
-class MessageQueue {
- public:
-  explicit MessageQueue(const World& world)
-      : state_(std::make_unique<State>()),
-        subscription_(world.Subscribe<Message>(
-            [state = state_.get()](const Message& message) { state->waiting.push_back(message); })) {}
-
-  int Count() const { return static_cast<int>(state_->waiting.size() - state_->handled); }
-  std::span<const Message> Messages() const { return std::span(state_->waiting).subspan(state_->handled); }
-  void Clear() {
-    state_->waiting.clear();
-    state_->handled = state_->due = 0;
-  }
-
-  /// Hands over what waits now, oldest first. Each message is taken out before its handler runs: one that fails costs
-  /// itself, and the rest waits for the next time. What comes meanwhile waits as well. A handler may clear the queue.
-  template <class F>
-  void Drain(F handler) {
-    State& state = *state_;
-    if (state.handled == state.waiting.size()) return;
-    state.due = state.waiting.size();
-    struct Tidy {
-      State& state;
-      ~Tidy() {
-        state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
-        state.handled = state.due = 0;
-      }
-    } tidy{state};
-    while (state.handled < state.due) {
-      Message message = std::move(state.waiting[state.handled++]);
-      handler(message);
-    }
-  }
-
- private:
-  struct State {
-    std::vector<Message> waiting;
-    size_t handled = 0, due = 0;  // places in `waiting`, while it is drained
-  };
-  std::unique_ptr<State> state_;
-  Subscription subscription_;
-};
-
-/// Remembers that somebody asked for something.
-class ExecutionTrigger {
- public:
-  bool IsTriggered = false;
-  void Clear() { IsTriggered = false; }
-};
-
-/// Remembers that a message came, however often.
-template <class Message>
-class MessageTrigger {
- public:
-  explicit MessageTrigger(const World& world)
-      : trigger_(std::make_unique<ExecutionTrigger>()),
-        subscription_(
-            world.Subscribe<Message>([trigger = trigger_.get()](const Message&) { trigger->IsTriggered = true; })) {}
-  bool IsTriggered() const { return trigger_->IsTriggered; }
-  void Clear() { trigger_->Clear(); }
-
- private:
-  std::unique_ptr<ExecutionTrigger> trigger_;
-  Subscription subscription_;
-};
-
-/// Remembers that a world component came, changed or went, what happened last, and the value then.
-/// `world.GetTrigger<InGameComponent>().WhenAdded().WhenRemoved()`
-template <class T>
-class WorldComponentTrigger {
- public:
-  enum class Modification : uint8_t { Uninitialized, Added, Changed, Removed };
-
-  explicit WorldComponentTrigger(World world) : world_(std::move(world)), state_(std::make_unique<State>()) {}
-
-  /// Fires at once when the world already has a T.
-  WorldComponentTrigger&& WhenAdded() && {
-    added_ = world_.SubscribeWorldComponentAdded<T>(
-        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Added, value); });
-    if (world_.Has<T>()) state_->Latch(Modification::Added, world_.Get<T>());
-    return std::move(*this);
-  }
-  WorldComponentTrigger&& WhenChanged() && {
-    changed_ = world_.SubscribeWorldComponentChanged<T>(
-        [state = state_.get()](const World&, const Stored<T>&, const Stored<T>& value) {
-          state->Latch(Modification::Changed, value);
-        });
-    return std::move(*this);
-  }
-  WorldComponentTrigger&& WhenRemoved() && {
-    removed_ = world_.SubscribeWorldComponentRemoved<T>(
-        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Removed, value); });
-    return std::move(*this);
-  }
-
-  bool IsTriggered() const { return state_->isTriggered; }
-  void Clear() { state_->isTriggered = false; }
-  bool WasAdded() const { return state_->last == Modification::Added; }
-  bool WasChanged() const { return state_->last == Modification::Changed; }
-  bool WasRemoved() const { return state_->last == Modification::Removed; }
-  const Stored<T>& Value() const { return state_->value; }
-
- private:
-  struct State {
-    void Latch(Modification modification, const Stored<T>& now) {
-      isTriggered = true;
-      last = modification;
-      value = now;
-    }
-    bool isTriggered = false;
-    Modification last = Modification::Uninitialized;
-    Stored<T> value{};
-  };
-  World world_;
-  std::unique_ptr<State> state_;
-  Subscription added_, changed_, removed_;
-};
-
-template <class T>
-WorldComponentTrigger<T> World::GetTrigger() const {
-  return WorldComponentTrigger<T>(*this);
-}
 
 /// What every system is: it knows its world and its name, and declares what it reads.
 class LoggedSystem : public ISystem {
@@ -409,61 +284,6 @@ class SequentialSystem final : public ISystem {
 
  private:
   std::vector<std::unique_ptr<ISystem>> systems_;
-};
-
-/// Keeps a system asleep until an entity of the world holds a T, and shows it that entity and its T. Of several, it
-/// shows the one that came last.
-template <class T>
-class RequiresSingleton {
- public:
-  RequiresSingleton(ISystem& system, const World& world) : state_(std::make_unique<State>(system, world)) {
-    State* state = state_.get();
-    added_ = world.SubscribeEntityComponentAdded<T>(
-        [state](Entity entity, const Stored<T>& value) { state->OnAdded(entity, value); });
-    removed_ = world.SubscribeEntityComponentRemoved<T>(
-        [state](Entity entity, const Stored<T>&) { state->OnRemoved(entity); });
-  }
-
-  bool HasInstance() const { return GetEntity() != Entity::Dummy; }
-  ecs::Entity GetEntity() const { return state_->holders.back().entity; }
-  Stored<T> Instance() const { return state_->holders.back().instance; }
-  /// Fires whenever another instance comes. For `Steps().When`.
-  std::shared_ptr<ExecutionTrigger> GenerateAddedCallback() {
-    return state_->added = std::make_shared<ExecutionTrigger>();
-  }
-
- private:
-  struct Holder {
-    ecs::Entity entity = Entity::Dummy;
-    Stored<T> instance{};
-  };
-  struct State {
-    State(ISystem& gated, const World& watched) : system(gated) {
-      for (const Entity holder : watched.GetEntities().With<T>().AsSet())
-        holders.insert(holders.begin() + 1, {holder, holder.Get<T>()});
-      system.IsEnabled = holders.size() > 1;
-    }
-    void OnAdded(Entity holder, const Stored<T>& value) {
-      if (system.IsEnabled)
-        Log("", "More than one instance of type: " + std::string(core::TypeName<T>()), LogKind::AlwaysError);
-      system.IsEnabled = true;
-      holders.push_back({holder, value});
-      if (added) added->IsTriggered = true;
-    }
-    void OnRemoved(Entity holder) {
-      const bool wasShown = holders.back().entity == holder;
-      std::erase_if(holders, [&](const Holder& each) { return each.entity == holder; });
-      if (holders.size() == 1)
-        system.IsEnabled = false;
-      else if (wasShown && added)
-        added->IsTriggered = true;
-    }
-    ISystem& system;
-    std::vector<Holder> holders{Holder()};  // begins with nobody
-    std::shared_ptr<ExecutionTrigger> added;
-  };
-  std::unique_ptr<State> state_;
-  Subscription added_, removed_;
 };
 
 /// Builds a system that takes a `World&` or a `Universe&`. `world` is the one whose list it will stand in.

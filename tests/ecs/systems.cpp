@@ -1,3 +1,4 @@
+#include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 
 #include <gtest/gtest.h>
@@ -107,11 +108,10 @@ TEST_F(SystemsAtWork, AFailingHandlerCostsItsOwnMessageOnly) {
   SequentialSystem list(std::move(systems));
   lines.clear();
   for (const int value : {1, 2, 3}) world.Publish(Order{value});
-  EXPECT_EQ(Update(list), "1b");
+  EXPECT_EQ(Update(list), "13b");
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_EQ(lines.front(), "ObeySystem, Order failed: no fuel");
-  EXPECT_EQ(Update(list), "310b");
-  EXPECT_EQ(Update(list), "30b");
+  EXPECT_EQ(Update(list), "1030b");
   EXPECT_EQ(Update(list), "b");
   EXPECT_EQ(lines.size(), 1u);
 }

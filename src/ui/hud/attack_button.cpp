@@ -8,6 +8,7 @@
 #include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/aim_mode.h"

@@ -14,6 +14,7 @@
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/holdings.h"

@@ -8,6 +8,7 @@
 #include "components/purchases.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
 #include "messages/combat.h"

@@ -10,6 +10,7 @@
 #include "components/player.h"
 #include "components/text_keys.h"
 #include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/assets.h"

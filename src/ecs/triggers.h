@@ -1,0 +1,134 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "ecs/first_failure.h"
+#include "ecs/world.h"
+
+namespace ecs {
+
+/// Keeps every message of one type until its owner has handled it.
+template <class Message>
+class MessageQueue {
+ public:
+  explicit MessageQueue(const World& world)
+      : state_(std::make_unique<State>()),
+        subscription_(world.Subscribe<Message>(
+            [state = state_.get()](const Message& message) { state->waiting.push_back(message); })) {}
+
+  int Count() const { return static_cast<int>(state_->waiting.size() - state_->handled); }
+  std::span<const Message> Messages() const { return std::span(state_->waiting).subspan(state_->handled); }
+  void Clear() {
+    state_->waiting.clear();
+    state_->handled = state_->due = 0;
+  }
+
+  /// Hands over what waits now, oldest first, each once: one that fails costs itself only. What comes meanwhile waits
+  /// for the next time. A handler may clear the queue.
+  template <class F>
+  void Drain(F handler) {
+    State& state = *state_;
+    if (state.handled == state.waiting.size()) return;
+    FirstFailure failure;
+    state.due = state.waiting.size();
+    while (state.handled < state.due) {
+      Message message = std::move(state.waiting[state.handled++]);
+      failure.Try([&] { handler(message); });
+    }
+    state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
+    state.handled = state.due = 0;
+    failure.Throw();
+  }
+
+ private:
+  struct State {
+    std::vector<Message> waiting;
+    size_t handled = 0, due = 0;  // places in `waiting`, while it is drained
+  };
+  std::unique_ptr<State> state_;
+  Subscription subscription_;
+};
+
+/// Remembers that somebody asked for something.
+class ExecutionTrigger {
+ public:
+  bool IsTriggered = false;
+  void Clear() { IsTriggered = false; }
+};
+
+/// Remembers that a message came, however often.
+template <class Message>
+class MessageTrigger {
+ public:
+  explicit MessageTrigger(const World& world)
+      : trigger_(std::make_unique<ExecutionTrigger>()),
+        subscription_(
+            world.Subscribe<Message>([trigger = trigger_.get()](const Message&) { trigger->IsTriggered = true; })) {}
+  bool IsTriggered() const { return trigger_->IsTriggered; }
+  void Clear() { trigger_->Clear(); }
+
+ private:
+  std::unique_ptr<ExecutionTrigger> trigger_;
+  Subscription subscription_;
+};
+
+/// Remembers that a world component came, changed or went, what happened last, and the value then.
+/// `world.GetTrigger<InGameComponent>().WhenAdded().WhenRemoved()`
+template <class T>
+class WorldComponentTrigger {
+ public:
+  enum class Modification : uint8_t { Uninitialized, Added, Changed, Removed };
+
+  explicit WorldComponentTrigger(World world) : world_(std::move(world)), state_(std::make_unique<State>()) {}
+
+  /// Fires at once when the world already has a T.
+  WorldComponentTrigger&& WhenAdded() && {
+    added_ = world_.SubscribeWorldComponentAdded<T>(
+        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Added, value); });
+    if (world_.Has<T>()) state_->Latch(Modification::Added, world_.Get<T>());
+    return std::move(*this);
+  }
+  WorldComponentTrigger&& WhenChanged() && {
+    changed_ = world_.SubscribeWorldComponentChanged<T>(
+        [state = state_.get()](const World&, const Stored<T>&, const Stored<T>& value) {
+          state->Latch(Modification::Changed, value);
+        });
+    return std::move(*this);
+  }
+  WorldComponentTrigger&& WhenRemoved() && {
+    removed_ = world_.SubscribeWorldComponentRemoved<T>(
+        [state = state_.get()](const World&, const Stored<T>& value) { state->Latch(Modification::Removed, value); });
+    return std::move(*this);
+  }
+
+  bool IsTriggered() const { return state_->isTriggered; }
+  void Clear() { state_->isTriggered = false; }
+  bool WasAdded() const { return state_->last == Modification::Added; }
+  bool WasChanged() const { return state_->last == Modification::Changed; }
+  bool WasRemoved() const { return state_->last == Modification::Removed; }
+  const Stored<T>& Value() const { return state_->value; }
+
+ private:
+  struct State {
+    void Latch(Modification modification, const Stored<T>& now) {
+      isTriggered = true;
+      last = modification;
+      value = now;
+    }
+    bool isTriggered = false;
+    Modification last = Modification::Uninitialized;
+    Stored<T> value{};
+  };
+  World world_;
+  std::unique_ptr<State> state_;
+  Subscription added_, changed_, removed_;
+};
+
+template <class T>
+WorldComponentTrigger<T> World::GetTrigger() const {
+  return WorldComponentTrigger<T>(*this);
+}
+
+}  // namespace ecs
