@@ -82,7 +82,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     } else if (name == "--check-assets") {
       options.checkAssets = options.engine.headless = true;
     } else if (name == "--autoplay") {
-      options.autoplay = true;
+      options.autoplay = options.engine.isTrial = true;
     } else if (name == "--developer") {
       options.engine.devBuild = true;
     } else if (name == "--headless") {

@@ -6,10 +6,13 @@
 #include <utility>
 #include <vector>
 
+#include "core/first_failure.h"
+
 namespace core {
 
 /// Tells whoever wants to know. Listeners run in the order in which they were added; one that is added
-/// or removed while the signal is being told takes effect at once for removal, next time for adding.
+/// or removed while the signal is being told takes effect at once for removal, next time for adding. One that fails
+/// doesn't keep the others from hearing; the signal throws the first failure at the end.
 template <class... A>
 class Signal {
   struct Listener {
@@ -85,11 +88,13 @@ class Signal {
         list.Sweep();
       }
     } telling(*list);
+    FirstFailure failure;
     const size_t count = list->listeners.size();
     for (size_t i = 0; i < count; ++i) {
       Listener& listener = *list->listeners[i];
-      if (!listener.removed) listener.call(arguments...);
+      if (!listener.removed) failure.Try([&] { listener.call(arguments...); });
     }
+    failure.Throw();
   }
 
  private:

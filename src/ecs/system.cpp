@@ -14,7 +14,7 @@ LoggedSystem::~LoggedSystem() {
 std::string LoggedSystem::Describe() const { return running_ ? name_ + ", " + std::string(running_->reads) : name_; }
 
 void LoggedSystem::RunSteps() {
-  FirstFailure failure;
+  core::FirstFailure failure;
   const Step* failed = nullptr;
   for (const auto& step : steps_) {
     running_ = step.get();

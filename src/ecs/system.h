@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "ecs/first_failure.h"
+#include "core/first_failure.h"
 #include "ecs/triggers.h"
 
 namespace ecs {
@@ -186,7 +186,7 @@ class LoggedSystem : public ISystem {
 template <class F>
 void LoggedSystem::ForEach(EntitySet& set, F handler) {
   if (set.IsEmpty()) return;
-  FirstFailure failure;
+  core::FirstFailure failure;
   const EntityBuffer members = set.Buffered();
   for (const Entity entity : members)
     if (entity.IsAlive() && set.Contains(entity)) failure.Try([&] { handler(entity); });
@@ -197,7 +197,7 @@ void LoggedSystem::ForEach(EntitySet& set, F handler) {
 template <class F>
 void LoggedSystem::ForEachBuffered(EntitySet& set, F handler) {
   if (set.IsEmpty()) return;
-  FirstFailure failure;
+  core::FirstFailure failure;
   const EntityBuffer members = set.Buffered();
   set.Complete();
   for (const Entity entity : members)

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "ecs/first_failure.h"
+#include "core/first_failure.h"
 #include "ecs/world.h"
 
 namespace ecs {
@@ -31,7 +31,7 @@ class MessageQueue {
   void Drain(F handler) {
     State& state = *state_;
     if (state.handled == state.waiting.size()) return;
-    FirstFailure failure;
+    core::FirstFailure failure;
     state.due = state.waiting.size();
     while (state.handled < state.due) {
       Message message = std::move(state.waiting[state.handled++]);

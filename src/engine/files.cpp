@@ -66,7 +66,7 @@ Files::Path PlayersDir(const std::string& productName) {
 
 Files::Files() : shippedDir_(Engine::Current().Config().shippedDir), saveDir_(Engine::Current().Config().saveDir) {
   const EngineConfig& config = Engine::Current().Config();
-  if (saveDir_.empty() && !config.HasOwnClock()) saveDir_ = PlayersDir(config.productName);
+  if (saveDir_.empty() && !config.HasOwnClock() && !config.isTrial) saveDir_ = PlayersDir(config.productName);
 }
 
 Files::~Files() {

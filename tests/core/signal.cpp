@@ -32,3 +32,13 @@ TEST(Signal, AListenerMayDestroyItsOwner) {
   (*signal)(2);
   EXPECT_EQ(heard, 4);
 }
+
+TEST(Signal, AListenerThatFailsKeepsNobodyFromHearing) {
+  core::Signal<> signal;
+  std::string heard;
+  signal.Keep([&] { heard += "a"; });
+  signal.Keep([&] { throw std::runtime_error("deaf"); });
+  signal.Keep([&] { heard += "c"; });
+  EXPECT_THROW(signal(), std::runtime_error);
+  EXPECT_EQ(heard, "ac");
+}

@@ -2,7 +2,7 @@
 
 #include <exception>
 
-namespace ecs {
+namespace core {
 
 /// Lets the rest go on when a part fails, and throws the first failure at the end.
 class FirstFailure {
@@ -26,4 +26,4 @@ class FirstFailure {
   std::exception_ptr failure_;
 };
 
-}  // namespace ecs
+}  // namespace core
