@@ -17,7 +17,7 @@ void Ui::NoticeChange() { tree_->stale = true; }
 
 void Ui::ReadEvents() { fingers_->Read(); }
 void Ui::Send(PointerEvent event) { fingers_->Send(event); }
-void Ui::Select(Object* object) { fingers_->Select(object); }
+void Ui::Select(Object* object) { fingers_->Propose(object); }
 Object* Ui::Selected() const { return fingers_->selected.Get(); }
 bool Ui::IsSelecting() const { return fingers_->selecting; }
 bool Ui::ShowsSelection() const { return fingers_->selectionShown; }

@@ -26,6 +26,8 @@ struct Ui::Fingers {
   void Take(const Touch&);
   void Send(PointerEvent);
   void Select(Object*);
+  /// Chooses for the player. A direction that was held before meant something else: it counts from its next push.
+  void Propose(Object*);
   /// What the pixel touches first.
   Object* Top(Vec2 pixel);
 

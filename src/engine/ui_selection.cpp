@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <span>
 
 #include "engine/ui_fingers.h"
@@ -32,6 +33,12 @@ void Ui::Fingers::Select(Object* object) {
   Deliver(before, away);
   Deliver(object, here);
   selecting = false;
+}
+
+void Ui::Fingers::Propose(Object* object) {
+  if (selected.Get() == object) return;
+  Select(object);
+  nextMove_ = std::numeric_limits<double>::max();
 }
 
 void Ui::Fingers::ShowSelection(bool shown) {

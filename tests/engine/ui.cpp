@@ -311,6 +311,15 @@ TEST_F(UiTest, KeysReachEverySelectable) {
   EXPECT_EQ(buttons[0]->Shown(), Selectable::State::Selected);
   Tap({10, 10});
   EXPECT_EQ(ui.Selected(), nullptr);
+
+  input.FeedKey(SDL_SCANCODE_RIGHT, true);
+  Frame();
+  ui.Select(&buttons[3]->Owner());  // as when a page opens while the player still drives
+  for (int i = 0; i < 60; ++i) Frame();
+  EXPECT_EQ(ui.Selected()->name, "3");
+  input.FeedKey(SDL_SCANCODE_RIGHT, false);
+  Frame();
+  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "4");
 }
 
 TEST_F(UiTest, GroupsSwitchEverythingBelow) {
