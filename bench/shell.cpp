@@ -3,6 +3,7 @@
 
 #include "app/schedule.h"
 #include "app/simulation_world.h"
+#include "components/app.h"
 #include "data/database/database_world.h"
 #include "data/database/reference_resolver.h"
 #include "data/player/player_world.h"
@@ -35,6 +36,7 @@ struct Worlds {
 void EmptyFrame(benchmark::State& state) {
   Worlds worlds;
   const SimulationWorld scene(worlds.universe, SimulationWorld::CreateWorld());
+  SetCurrentScene(worlds.universe.SimulationWorld, {"nowhere"});
   const auto frame = [&] {
     worlds.player.Systems->Update();
     worlds.app->Update();
