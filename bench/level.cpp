@@ -60,7 +60,8 @@ EngineConfig Config(bool drawn) {
 /// A forest level whose fight never ends: who falls out of it is replaced.
 class Fight {
  public:
-  Fight(bool drawn, size_t shells, size_t explosions) : engine{Config(drawn)}, shells_(shells), explosions_(explosions) {
+  Fight(bool drawn, size_t shells, size_t explosions)
+      : engine{Config(drawn)}, shells_(shells), explosions_(explosions) {
     RegisterStage();
     StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
     const auto isInGame = [&] {

@@ -14,7 +14,8 @@ namespace treadline {
 class PlayerRun {
  public:
   /// Without a directory it has an empty one of its own.
-  explicit PlayerRun(const std::filesystem::path& saveDir = {}) : engine({.headless = true, .shippedDir = DataDir(), .saveDir = saveDir}) {
+  explicit PlayerRun(const std::filesystem::path& saveDir = {})
+      : engine({.headless = true, .shippedDir = DataDir(), .saveDir = saveDir}) {
     DatabaseWorld::Initialize();
     universe.DatabaseWorld = DatabaseWorld::GetWorld();
     universe.AppWorld = World("AppWorld");

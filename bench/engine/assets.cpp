@@ -47,4 +47,3 @@ void SixtyFourVoices(benchmark::State& state) {
 BENCHMARK(SixtyFourVoices)->Unit(benchmark::kMillisecond);
 
 }  // namespace
-

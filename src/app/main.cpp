@@ -35,16 +35,6 @@ using namespace engine;
 
 void Complain(const std::string& text) { std::fprintf(stderr, "treadline: %s\n", text.c_str()); }
 
-/// Loads the first scene; without it there is nothing to play.
-Task<> Begin(std::string scene) {
-  try {
-    co_await Engine::Current().Get<Scenes>().Load(scene);
-  } catch (const std::exception& failure) {
-    Complain(failure.what());
-    Engine::Current().Get<App>().RequestQuit(1);
-  }
-}
-
 bool PlayScript(const std::filesystem::path& file) {
   std::vector<uint8_t> text;
   if (!Engine::Current().Get<Files>().Read(file, text)) {
@@ -107,9 +97,7 @@ int Play(const Options& options) {
   }
   std::optional<Autoplay> autoplay;
   std::optional<SwitchSoak> soak;
-  if (options.scene == "sandbox") {
-    Detach(Begin(options.scene), "start");
-  } else if (level) {
+  if (level) {
     Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index)).Worlds();
     if (options.autoplay) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
@@ -119,6 +107,8 @@ int Play(const Options& options) {
     soak.emplace(StartScene(std::string(MainMenuScene)), options.switchSoak);
   } else if (options.scene.empty()) {
     StartGame();
+  } else if (options.scene == "sandbox") {
+    StartSandbox();
   } else {
     StartScene(options.scene == "menu" ? std::string(MainMenuScene) : options.scene);
   }

@@ -14,15 +14,24 @@ namespace treadline {
 
 namespace {
 
-Task<> OpenFirstScene() {
+Task<> OpenFirst(std::string scene) {
   try {
     Scenes& scenes = Engine::Current().Get<Scenes>();
-    const Ref<Scene> first = co_await scenes.Load(std::string(FirstSceneKey));
+    const Ref<Scene> first = co_await scenes.Load(std::move(scene));
     scenes.SetActive(*first.Get());
   } catch (...) {
     Engine::LogFailure(nullptr, "The game can't start");
     Engine::Current().Get<App>().RequestQuit(1);
   }
+}
+
+Task<> OpenSandbox() {
+  co_await OpenFirst("sandbox");
+  Scene* const sandbox = Engine::Current().Get<Scenes>().Active();
+  if (!sandbox) co_return;
+  AppController& controller = sandbox->Create("AppController").Add<AppController>();
+  controller.Initialize(false);
+  controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
 }
 
 }  // namespace
@@ -33,8 +42,10 @@ void StartGame() {
   RegisterLoadingScreen();
   RegisterFirstScene();
   RegisterLogo();
-  Detach(OpenFirstScene(), "start");
+  Detach(OpenFirst(std::string(FirstSceneKey)), "start");
 }
+
+void StartSandbox() { Detach(OpenSandbox(), "start"); }
 
 AppController& StartScene(std::string scene) {
   RegisterLoadingScreen();

@@ -39,7 +39,7 @@ struct EngineConfig {
   bool offscreen = false;  // draws without a display
   bool devBuild = false;
   bool isTrial = false;  // leaves the saves of whoever plays here alone
-  uint64_t seed = 0;  // 0 with a window: by the clock
+  uint64_t seed = 0;     // 0 with a window: by the clock
   int width = 1280, height = 720;
   std::string productName = "treadline";
   std::filesystem::path shippedDir = "data", saveDir = {};

@@ -53,8 +53,7 @@ bool ReadSprite(const char* line, SpriteAtlas& atlas) {
   Sprite sprite;
   auto& [left, bottom, right, top] = sprite.slice;
   if (std::sscanf(line, "sprite %127s %d %d %d %d %d %d %f %f %f %f %f %f %f", name, &page, &overlay, &x, &y, &width,
-                  &height, &sprite.pivot.x, &sprite.pivot.y, &sprite.pixelsPerUnit, &left, &bottom, &right,
-                  &top) != 14)
+                  &height, &sprite.pivot.x, &sprite.pivot.y, &sprite.pixelsPerUnit, &left, &bottom, &right, &top) != 14)
     return false;
   const auto count = static_cast<int>(atlas.textures.size());
   if (page < 0 || page >= count || overlay >= count || sprite.pixelsPerUnit <= 0) return false;

@@ -84,7 +84,8 @@ class ProcessShowAdForRefillCommandSystem final : public VideoRewardSystem<Purch
     const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
     const int cost = AmmoCostUtility::GetPlayerShotCost(players, FindPlayer(universe_.PlayerWorld));
     SetAmount(shells, {GetAmount(shells).Value + shots * cost});
-    if (HasSlotIndex(shells) && GetSlotIndex(shells).Value >= 1) world.Publish(ChangeBullet{GetSlotIndex(shells).Value});
+    if (HasSlotIndex(shells) && GetSlotIndex(shells).Value >= 1)
+      world.Publish(ChangeBullet{GetSlotIndex(shells).Value});
   }
   Universe universe_;
 };

@@ -96,7 +96,9 @@ class HouseUnit final : public AdUnit {
 class HouseAds final : public Ads {
  public:
   ~HouseAds() override { alive_.Cancel(); }
-  void Start(std::string_view, MaybeText) override { Detach(TellLater(alive_.Token(), [this] { ready(); }), "house advertisement"); }
+  void Start(std::string_view, MaybeText) override {
+    Detach(TellLater(alive_.Token(), [this] { ready(); }), "house advertisement");
+  }
   std::unique_ptr<AdUnit> Create(AdFormat, std::string_view) override { return std::make_unique<HouseUnit>(); }
   bool IsCapped(AdFormat format, std::string_view) const override { return format != AdFormat::RewardedVideo; }
 

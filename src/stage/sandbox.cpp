@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "data/database/guids.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
@@ -16,7 +17,10 @@
 #include "engine/scene.h"
 #include "engine/templates.h"
 #include "engine/ui.h"
+#include "game/world/terrain.h"
 #include "presentation/tank_materials.h"
+#include "stage/effects.h"
+#include "stage/performance.h"
 #include "stage/sandbox_page.h"
 #include "stage/tank_look.h"
 
@@ -157,6 +161,7 @@ void BuildGround(Scene& scene) {
   Object& ground = scene.Create("ground");
   ground.SetLayer(GroundLayer);
   ground.Add<Collider>().SetGround(Hills());
+  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(CampaignTypeEnum::Ardennek)));
   const auto mesh = std::make_shared<Mesh>();
   for (float x = -WorldEnd; x <= WorldEnd; x += Step) {
     const float height = HillAt(x) + Rim;
@@ -258,7 +263,14 @@ void BuildScene(Scene& scene) {
   Object& tank = templates.Make("sandbox tank", {0, HillAt(0) + 0.5f, 0});
   Object& ball = templates.Make("sandbox ball", {9, HillAt(9) + 8, 0});
   BuildCamera(scene, tank);
-  BuildSandboxPage(scene, tank, ball);
+
+  Object& caller = scene.Create("performance");
+  caller.SetActive(false);  // comes when it is called
+  Performance& performance =
+      caller.Add<Performance>(std::vector<Performance::Actor>{{GUIDConstants::GERMAN_PKW_3, 30}});
+  performance.HeightAt = HillAt;
+  performance.Host = tank;
+  BuildSandboxPage(scene, tank, ball, caller);
 }
 
 }  // namespace

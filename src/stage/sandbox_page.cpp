@@ -76,7 +76,7 @@ void AddCards(Object& parent, Ref<Body> ball) {
 
 }  // namespace
 
-void BuildSandboxPage(Scene& scene, Object& tank, Object& ball) {
+void BuildSandboxPage(Scene& scene, Object& tank, Object& ball, Object& performance) {
   Object& page = scene.Create("page");
   page.Add<Canvas>();
   page.Add<CanvasScaleUpdater>();
@@ -84,8 +84,11 @@ void BuildSandboxPage(Scene& scene, Object& tank, Object& ball) {
   AddButton(page, "Kick the ball", {TopLeft, {40, -40}, {340, 110}}).clicked.Keep([ballBody] {
     if (ballBody) ballBody->AddImpulse({2, 5});
   });
-  AddButton(page, "Jump", {TopRight, {-40, -40}, {240, 110}}).clicked.Keep([hull] {
+  AddButton(page, "Jump", {TopRight, {-40, -40}, {340, 110}}).clicked.Keep([hull] {
     if (hull) hull->AddImpulse({0, 160});
+  });
+  AddButton(page, "Call a tank", {TopRight, {-40, -170}, {340, 110}}).clicked.Keep([called = Ref<Object>(performance)] {
+    if (called) called->SetActive(true);
   });
   AddSlider(page, tank.Find<SoundSource>());
   AddCards(page, ballBody);

@@ -4,7 +4,8 @@
 
 namespace treadline {
 
-/// The interface of the sandbox: buttons, a slider and a strip of cards, and a label that goes with the tank.
-void BuildSandboxPage(engine::Scene& scene, engine::Object& tank, engine::Object& ball);
+/// The interface of the sandbox: buttons, a slider and a strip of cards, and a label that goes with the tank. One
+/// button wakes the performance.
+void BuildSandboxPage(engine::Scene& scene, engine::Object& tank, engine::Object& ball, engine::Object& performance);
 
 }  // namespace treadline

@@ -154,7 +154,8 @@ TEST(Screens, AWinIsPaidOnceAndCounted) {
 TEST(Screens, WhoeverRunsOutOfShellsIsOfferedMoreForAVideo) {
   Game game("blocks flat\n");
   World level = game.Level();
-  const Entity shells = GetBulletEntity(game.Tank()).Value, offer = DatabaseWorld::GetEntityByGUID(GUIDConstants::REFILL_AMMO);
+  const Entity shells = GetBulletEntity(game.Tank()).Value,
+               offer = DatabaseWorld::GetEntityByGUID(GUIDConstants::REFILL_AMMO);
   SetAmount(shells, {0});
   SetCanBePurchased(offer, false);
   level.Publish(AmmoRefillRequested{shells});

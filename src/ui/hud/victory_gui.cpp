@@ -108,8 +108,8 @@ Task<> VictoryGUI::DropStars(CancelToken token) {
     star->Owner().MoveLast();
     drop->Owner().SetActive(true);
     const auto fade = [drop](float alpha) { drop->alpha = alpha; };
-    const bool hasLanded = co_await ScaleIn(drop->Owner(), STAR_DROP_START_SCALE, STAR_DROP_OVERSHOOT,
-                                            STAR_DROP_DURATION, fade, token);
+    const bool hasLanded =
+        co_await ScaleIn(drop->Owner(), STAR_DROP_START_SCALE, STAR_DROP_OVERSHOOT, STAR_DROP_DURATION, fade, token);
     if (!hasLanded) co_return;
     star->sprite = EarnedStarSprite;
     drop->Owner().SetActive(false);

@@ -19,11 +19,12 @@ void PlayerXpInfoGUI::OnUniverseInitializationCompleted(Universe& universe) {
 
 void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
-  reached_ = worlds.SimulationWorld.Subscribe<ShowPlayerLevelUpCommand>([this](const ShowPlayerLevelUpCommand& reached) {
-    LevelText->text.Set(std::to_string(reached.Level));
-    RewardText->text.Set("+" + std::to_string(reached.Premium));
-    Open();
-  });
+  reached_ =
+      worlds.SimulationWorld.Subscribe<ShowPlayerLevelUpCommand>([this](const ShowPlayerLevelUpCommand& reached) {
+        LevelText->text.Set(std::to_string(reached.Level));
+        RewardText->text.Set("+" + std::to_string(reached.Premium));
+        Open();
+      });
 }
 
 }  // namespace treadline
