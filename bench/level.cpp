@@ -4,6 +4,7 @@
 // driver at 1280 x 720, half of all frames take at most 8 ms, 95 of 100 at most 12 ms; all threads together use at most
 // 60 ms, and the program stays under 250 MB. FIGHT_PICTURE=file.png shows what was drawn.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <time.h>
 
 #include <algorithm>
@@ -133,6 +134,7 @@ void Simulated(benchmark::State& state) {
 BENCHMARK(Simulated)->Unit(benchmark::kMillisecond);
 
 void Drawn(benchmark::State& state) {
+  malloc_trim(0);  // what an earlier fight has given back doesn't count for this one
   Fight fight(true, static_cast<size_t>(state.range(0)), static_cast<size_t>(state.range(1)));
   std::vector<double> times;
   const double cpu = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
