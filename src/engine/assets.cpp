@@ -276,10 +276,7 @@ Assets::Assets() {
   const std::filesystem::path manifest = folder / "manifest.txt";
   std::error_code ignored;
   if (!std::filesystem::exists(manifest, ignored)) return;
-  const Log& log = Engine::Current().Get<Log>();
-  const int before = log.Count(LogLevel::Error);
-  LoadManifest(manifest);
-  if (log.Count(LogLevel::Error) == before) return;
+  if (LoadManifest(manifest)) return;
   throw std::runtime_error("the game's files are damaged: delete " + manifest.string() + " and start ./play again");
 }
 
@@ -289,7 +286,7 @@ Assets::~Assets() {
   for (const auto& [file, load] : loads_) load->value.reset();
 }
 
-void Assets::LoadManifest(const std::filesystem::path& path) {
+bool Assets::LoadManifest(const std::filesystem::path& path) {
   std::ifstream lines(path);
   Log& log = Engine::Current().Get<Log>();
   if (!lines) log.Write(LogLevel::Error, "cannot read the list of assets " + path.string());
@@ -305,6 +302,7 @@ void Assets::LoadManifest(const std::filesystem::path& path) {
         {std::string(fields[0]), std::string(fields[1]), std::string(fields[2]), std::string(fields[3]), {}});
   }
   if (damaged > 0) log.Write(LogLevel::Error, path.string() + ": " + std::to_string(damaged) + " damaged lines");
+  return lines.eof() && damaged == 0;
 }
 
 bool Assets::Entry::HasLabel(std::string_view label) const {

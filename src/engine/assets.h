@@ -124,7 +124,7 @@ class Assets : public Room {
 
   /// A line for each asset: key, kind, file, labels, with tabs between them. The pictures of a sheet with the label
   /// "late" take no room on the graphics card before they are drawn.
-  void LoadManifest(const std::filesystem::path&);
+  bool LoadManifest(const std::filesystem::path&);  // false when any of it can't be read
   bool Has(std::string_view key) const;
   /// From now on the asset is found under another key as well. Does nothing when there is no such asset.
   void Alias(std::string key, std::string_view asset);

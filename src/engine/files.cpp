@@ -47,12 +47,13 @@ class Descriptor {
   int file_;
 };
 
-/// Makes a change of names last. Some file systems, such as those of other computers, don't know this request.
+/// Makes a change of names last, where that can be asked for: some file systems, such as those of other computers,
+/// don't know this request, and some folders may be written but not opened.
 FileResult FlushFolder(const Files::Path& file) {
   const Files::Path folder = file.has_parent_path() ? file.parent_path() : ".";
   const Descriptor open(folder, O_RDONLY | O_DIRECTORY);
-  if (!open || fsync(open.Get()) == 0 || errno == EINVAL || errno == ENOTSUP) return {};
-  return Problem(errno);
+  if (open && fsync(open.Get()) == 0) return {};
+  return errno == EINVAL || errno == ENOTSUP || errno == EACCES ? FileResult{} : Problem(errno);
 }
 
 Files::Path PlayersDir(const std::string& productName) {

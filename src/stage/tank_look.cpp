@@ -243,6 +243,7 @@ void AddShadow(Object& model, const TankLook& look, int order) {
   SpriteDrawable& shadow = object.Add<SpriteDrawable>();
   shadow.sprite = Part("effects", "fx-shadow");
   shadow.order = order;
+  if (!shadow.sprite) return;
   const Vec2 size = shadow.sprite->Size();
   object.SetLocalPosition({(back.place.x + front.place.x) / 2, back.place.y - back.radius - BeltThickness, 0});
   object.SetLocalScale({(front.place.x - back.place.x + 2 * (back.radius + Beyond)) / size.x, Height / size.y, 1});
