@@ -16,7 +16,7 @@
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
-#include "engine/life.h"
+#include "engine/life/life.h"
 #include "engine/localization.h"
 #include "engine/physics.h"
 #include "engine/services.h"

@@ -1,6 +1,7 @@
 #include "data/serialization/entity_json.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 #include "data/serialization/json_reader.h"
@@ -66,6 +67,8 @@ void SortedEntityJsonConverter::BeginEntitySerialization() {
 
 void SortedEntityJsonConverter::OnRead(const ecs::ComponentInfo& info, void* value, Entity) {
   if (!info.IsSaved) return;
+  if (!info.MakeNew)
+    throw std::logic_error(std::string(info.Name) + " is saved, but no list of components/registration_*.cpp has it");
   const size_t from = chunks_.size();
   chunks_.append("\"").append(info.ShortName()).append("\":");
   AppendJson(chunks_, info, value);

@@ -1,0 +1,72 @@
+#include <algorithm>
+
+#include "engine/engine.h"
+#include "engine/life/life.h"
+
+namespace engine {
+
+void Object::Adopt(std::unique_ptr<Component> component, uint16_t callbacks) {
+  component->owner_ = this;
+  component->callbacks_ = callbacks;
+  components_.push_back(std::move(component));
+  Engine::Current().Get<Life>().Welcome(*components_.back());
+}
+
+void Object::SetActive(bool active) {
+  if (activeSelf_ == active) return;
+  activeSelf_ = active;
+  Engine::Current().Get<Life>().Refresh(*this);
+}
+
+void Object::SetLayer(int layer, bool below) {
+  layer_ = layer;
+  if (!below) return;
+  for (Object* child : children_) child->SetLayer(layer, true);
+}
+
+Object& Object::Root() const {
+  const Object* root = this;
+  while (root->parent_) root = root->parent_;
+  return const_cast<Object&>(*root);
+}
+
+Scene* Object::Home() const { return Root().scene_; }
+
+bool Object::IsBelow(const Object& other) const {
+  for (const Object* object = this; object; object = object->parent_) {
+    if (object == &other) return true;
+  }
+  return false;
+}
+
+void Object::MoveLast() {
+  auto& siblings = parent_ ? parent_->children_ : scene_->roots_;
+  const auto place = std::find(siblings.begin(), siblings.end(), this);
+  std::rotate(place, place + 1, siblings.end());
+}
+
+Object* Object::FindChild(std::string_view path) const {
+  if (path.empty()) return const_cast<Object*>(this);
+  const size_t end = path.find('/');
+  for (const Object* child : children_) {
+    if (child->name != path.substr(0, end)) continue;
+    if (Object* found = child->FindChild(end == path.npos ? std::string_view() : path.substr(end + 1))) return found;
+  }
+  return nullptr;
+}
+
+std::string Object::Path() const { return parent_ ? parent_->Path() + "/" + name : name; }
+
+void Component::SetEnabled(bool enabled) {
+  if (enabled_ == enabled) return;
+  enabled_ = enabled;
+  Engine::Current().Get<Life>().Refresh(*this);
+}
+
+CancelToken Component::ActiveToken() const {
+  // A slot of its own, given up when the component is switched off: one that is active again has another.
+  if (activeTicket_.slot == 0 && IsActive()) activeTicket_ = Slots::Shared().Take();
+  return activeTicket_.slot ? CancelToken(activeTicket_) : CancelToken({0, 1});
+}
+
+}  // namespace engine

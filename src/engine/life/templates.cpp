@@ -1,0 +1,172 @@
+#include "engine/templates.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/life/life.h"
+
+namespace engine {
+
+namespace {
+
+/// Remembers what an object was made from, and keeps that loaded.
+class MadeFrom : public Component {
+ public:
+  MadeFrom(Template& made, std::shared_ptr<const AssetSet> needs) : source(made), needs_(std::move(needs)) {}
+  Template& source;
+
+ private:
+  std::shared_ptr<const AssetSet> needs_;
+};
+
+}  // namespace
+
+Template* Templates::Find(std::string_view key) const {
+  const auto place = std::lower_bound(templates_.begin(), templates_.end(), key,
+                                      [](const auto& each, std::string_view wanted) { return each->key < wanted; });
+  return place != templates_.end() && (*place)->key == key ? place->get() : nullptr;
+}
+
+bool Templates::Has(std::string_view key) const { return Find(key) != nullptr; }
+
+std::vector<std::string> Templates::Keys() const {
+  std::vector<std::string> keys;
+  for (const auto& each : templates_) keys.push_back(each->key);
+  return keys;
+}
+
+void Templates::Register(std::string key, std::vector<std::string> needs, std::function<void(Object&)> build) {
+  if (Has(key)) throw std::logic_error("two templates have the key " + key);
+  auto made = std::make_shared<Template>();
+  made->key = key;
+  made->needs = std::move(needs);
+  made->build = std::move(build);
+  const auto place = std::lower_bound(templates_.begin(), templates_.end(), key,
+                                      [](const auto& each, const std::string& wanted) { return each->key < wanted; });
+  templates_.insert(place, made);
+  Engine::Current().Get<Assets>().Provide<Template>(std::move(key), [this, made] {
+    auto needed = LoadNow(*made);
+    return std::shared_ptr<Template>(made.get(), [made, needed](Template*) {});
+  });
+}
+
+void Templates::AddNeeds(std::span<const std::string> keys, std::vector<std::string>& assets) const {
+  for (const std::string& key : keys) {
+    if (std::find(assets.begin(), assets.end(), key) != assets.end()) continue;
+    assets.push_back(key);
+    if (const Template* made = Find(key)) AddNeeds(made->needs, assets);
+  }
+}
+
+AssetSet Templates::Load(std::span<const std::string> keys) const {
+  std::vector<std::string> assets;
+  AddNeeds(keys, assets);
+  std::erase_if(assets, [this](const std::string& key) { return Has(key); });
+  return AssetSet(assets);
+}
+
+std::shared_ptr<const AssetSet> Templates::LoadNow(Template& made) const {
+  std::shared_ptr<const AssetSet> needed = made.loaded_.lock();
+  if (!needed) {
+    needed = std::make_shared<const AssetSet>(Load(made.needs));
+    made.loaded_ = needed;
+  }
+  if (!needed->IsDone()) {
+    Engine::Current().Get<Log>().Write(LogLevel::Warning, "template " + made.key + " is loaded on the spot");
+    needed->Wait();
+  }
+  return needed;
+}
+
+Object& Templates::Build(Template& made, Object* parent, const std::function<void(Object&)>& place,
+                         const Object* like) {
+  Scenes& scenes = Engine::Current().Get<Scenes>();
+  Scene* active = scenes.Active();
+  Object& root = (active ? *active : scenes.Persistent()).Create(made.key, parent);
+  Life::Building building;
+  try {
+    root.Add<MadeFrom>(made, LoadNow(made));
+    place(root);
+    made.build(root);
+  } catch (const std::exception& failure) {
+    Engine::Current().Get<Life>().Discard(root);
+    throw std::runtime_error("template " + made.key + " cannot be built: " + failure.what());
+  }
+  if (like) {
+    root.name = like->name;
+    root.SetLocalPosition(like->LocalPosition());
+    root.SetLocalRotation(like->LocalRotation());
+    root.SetLocalScale(like->LocalScale());
+    root.SetActive(like->ActiveSelf());
+  }
+  Object* const roots[] = {&root};
+  building.Finish(roots);
+  return root;
+}
+
+Object& Templates::Make(std::string_view key, Vec3 position, Quat rotation, Object* parent) {
+  Template* made = Find(key);
+  if (!made) throw std::runtime_error("no template has the key " + std::string(key));
+  const auto place = [&](Object& root) {
+    root.SetLocalPosition(position);
+    root.SetLocalRotation(rotation);
+  };
+  return Build(*made, parent, place, nullptr);
+}
+
+Task<Ref<Object>> Templates::MakeLater(std::string key, Vec3 position, Quat rotation, Object* parent) {
+  const Ref<Object> below = parent;
+  const std::vector<std::string> keys{key};
+  const AssetSet needed = Load(keys);
+  co_await NextFrame();
+  co_await needed.Loaded();
+  if (parent && !below) co_return Ref<Object>();
+  co_return Ref<Object>(Make(key, position, rotation, parent));
+}
+
+Object& Templates::Copy(const Object& built, Object* parent) {
+  const MadeFrom* made = built.Find<MadeFrom>();
+  if (!made) throw std::logic_error("only what a template has built can be copied: " + built.Path());
+  return Build(
+      made->source, parent, [](Object&) {}, &built);
+}
+
+// ---- pools
+
+TemplatePool::TemplatePool(Object& first) : first_(first) { Release(first); }
+
+Object& TemplatePool::Get() {
+  Ref<Object> next;
+  while (!next && !free_.empty()) {
+    next = free_.back();
+    free_.pop_back();
+  }
+  if (!next) next = Engine::Current().Get<Templates>().Copy(*first_, first_->Parent());
+  next->MoveLast();
+  inUse_.push_back(next);
+  next->SetActive(true);
+  return *next;
+}
+
+void TemplatePool::Release(Object& object) {
+  const Ref<Object> released = object;
+  if (std::find(free_.begin(), free_.end(), released) != free_.end()) return;
+  free_.push_back(released);
+  std::erase(inUse_, released);
+  object.SetActive(false);
+}
+
+void TemplatePool::Reset() {
+  // Switching one off may make the game release others.
+  while (!inUse_.empty()) {
+    if (Object* object = inUse_.front().Get()) {
+      Release(*object);
+    } else {
+      inUse_.erase(inUse_.begin());
+    }
+  }
+}
+
+}  // namespace engine

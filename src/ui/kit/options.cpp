@@ -1,0 +1,185 @@
+#include "ui/kit/options.h"
+
+#include <algorithm>
+#include <array>
+#include <sstream>
+
+#include "components/audio.h"
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "engine/services.h"
+#include "game/common/aim_mode.h"
+#include "messages/advertising.h"
+#include "messages/screens.h"
+#include "presentation/screen_fade.h"
+
+namespace treadline {
+
+namespace {
+
+/// Where players can tell us what went wrong. Without an address in content/links/contact.txt there is no such page.
+std::string ContactPage() {
+  const auto page = AssetRef<TextFile>("links/contact").Wait();
+  std::string address;
+  if (page) std::istringstream(page->text) >> address;
+  return address;
+}
+
+/// Those that are shown lie in a row around the middle.
+void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
+  constexpr float Step = 150;
+  const auto isShown = [](const Ref<Object>& button) { return button->ActiveSelf(); };
+  float x = -Step / 2 * static_cast<float>(std::ranges::count_if(buttons, isShown) - 1);
+  for (const Ref<Object>& button : buttons) {
+    if (!isShown(button)) continue;
+    button->Find<UiRect>()->position.x = x;
+    x += Step;
+  }
+}
+
+}  // namespace
+
+void OptionsGUI::Created() {
+  ScreenGUI::Created();
+  if (auto* shade = Owner().FindBelow<DarknessGUI>()) shade->OnClickAction = [this] { Hide(); };
+  const bool hasChoice = Engine::Current().Get<Localization>().Locales().size() > 1;
+  LanguageLeft->SetActive(hasChoice);
+  LanguageRight->SetActive(hasChoice);
+  const auto set = [](const Entity& record, float share) {
+    if (record.IsAlive()) SetAudioMasterVolume(record, {share});
+  };
+  MusicSlider->changed.Keep([this, set](float share) { set(music_, share); });
+  SoundSlider->changed.Keep([this, set](float share) { set(sound_, share); });
+}
+
+void OptionsGUI::OnUniverseInitializationCompleted(Universe& worlds) {
+  worlds.SimulationWorld.CreateEntity().Set<OptionsGUI>(Ref<OptionsGUI>(*this));
+  // Another key may end the pause below.
+  resumed_ = worlds.SimulationWorld.SubscribeWorldComponentRemoved<InPauseComponent>(
+      [this](const World&, const InPauseComponent&) { Hide(); });
+  Hide();
+}
+
+Entity OptionsGUI::Player() const { return universe.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
+
+void OptionsGUI::Show() {
+  OnBeforeShow();
+  isVisible_ = true;
+  OnShow();
+}
+
+void OptionsGUI::Hide() {
+  isVisible_ = false;
+  OnHide();
+}
+
+void OptionsGUI::OnFrame() {
+  if (isVisible_ && Engine::Current().Get<Input>().TakeBack()) Hide();
+}
+
+void OptionsGUI::OnBeforeShow() {
+  for (const Entity record : universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
+    const bool isMusic = HasMusic(record);
+    (isMusic ? music_ : sound_) = record;
+    (isMusic ? MusicSlider : SoundSlider)->Set(GetAudioMasterVolume(record).Value, false);
+  }
+  Services& services = Engine::Current().Get<Services>();
+  CreditsButton->SetActive(HasInGarage(universe.SimulationWorld));
+  PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());
+  AchievementsButton->SetActive(services.Get<GameService>().IsSignedIn());
+  ContactButton->SetActive(!ContactPage().empty());
+  SetSideBySide({CreditsButton, AchievementsButton, PrivacyOptionsButton, ContactButton});
+  const Entity player = Player();
+  if (HasLanguage(player)) OnLanguageChanged(GetLanguage(player).Value);
+  if (HasPlayerAimMode(player)) OnFireModeChanged(GetPlayerAimMode(player).Value);
+  if (HasGraphicsQuality(player)) OnGraphicsQualityChanged(GetGraphicsQuality(player).Value);
+}
+
+void OptionsGUI::OnLanguageChanged(std::string_view code) {
+  const std::span<const Locale> locales = Engine::Current().Get<Localization>().Locales();
+  const auto locale = std::ranges::find(locales, code, &Locale::code);
+  if (locale != locales.end()) LanguageText->text.Set(locale->nativeName);
+}
+
+void OptionsGUI::OnFireModeChanged(PlayerAimModeEnum mode) {
+  using namespace LocalizationKeys;
+  FireModeStringEvent->Bind(LocalizedText(mode == PlayerAimModeEnum::ButtonAim       ? fire_mode_button_aim
+                                          : mode == PlayerAimModeEnum::AimAndRelease ? fire_mode_aim_and_release
+                                                                                     : fire_mode_instant));
+}
+
+void OptionsGUI::OnGraphicsQualityChanged(GraphicsQualityEnum quality) {
+  using namespace LocalizationKeys;
+  GraphicsQualityStringEvent->Bind(LocalizedText(quality == GraphicsQualityEnum::High  ? graphics_quality_high
+                                                 : quality == GraphicsQualityEnum::Low ? graphics_quality_low
+                                                                                       : graphics_quality_medium));
+}
+
+void OptionsGUI::StepLanguage(int direction) { universe.SimulationWorld.Publish(ChangeLanguageCommand{direction}); }
+
+void OptionsGUI::CycleFireMode(int direction) {
+  constexpr std::array Cycle{PlayerAimModeEnum::Instant, PlayerAimModeEnum::AimAndRelease,
+                             PlayerAimModeEnum::ButtonAim};
+  const auto now = std::ranges::find(Cycle, PlayerAimModeUtility::GetPersistentMode(universe.PlayerWorld));
+  const int count = static_cast<int>(Cycle.size());
+  const int next = (now == Cycle.end() ? -1 : static_cast<int>(now - Cycle.begin())) + direction;
+  universe.SimulationWorld.Publish(
+      ChangePlayerAimModeCommand{Cycle[static_cast<size_t>((count + next % count) % count)]});
+}
+
+void OptionsGUI::StepGraphicsQuality(int direction) {
+  constexpr int Count = 3;
+  const Entity player = Player();
+  if (!player.IsAlive() || !HasGraphicsQuality(player)) return;
+  const int next = static_cast<int>(GetGraphicsQuality(player).Value) + direction + Count;
+  SetGraphicsQuality(player, {static_cast<GraphicsQualityEnum>(next % Count)});
+}
+
+void OptionsGUI::OnCreditsClick() {
+  const GlobalScreenFade* fade = GlobalScreenFade::Instance();
+  if (!fade || !fade->IsFading()) universe.SimulationWorld.Publish(ShowCreditsCommand{});
+}
+
+void OptionsGUI::OnPrivacyOptionsClick() { universe.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
+void OptionsGUI::OnAchievementsClick() { Engine::Current().Get<Services>().Get<GameService>().ShowAchievements(); }
+
+void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(ContactPage()); }
+
+void OptionsButton::Created() {
+  Owner().Find<Button>()->clicked.Keep([this] {
+    if (world && world.HasSingleton<OptionsGUI>()) world.GetSingleton<OptionsGUI>()->Show();
+  });
+}
+
+/// Whoever changes a setting, the labels tell it.
+class OptionsGUISystem final : public ecs::ExecuteSystem {
+ public:
+  explicit OptionsGUISystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), options_(*this, universe.SimulationWorld) {
+    const World& player = universe.PlayerWorld;
+    Steps()
+        .Each(player.GetEntities().WhenAdded<PlayerAimModeComponent>().WhenChanged<PlayerAimModeComponent>(),
+              &OptionsGUISystem::OnFireMode)
+        .Each(player.GetEntities().WhenAdded<GraphicsQualityComponent>().WhenChanged<GraphicsQualityComponent>(),
+              &OptionsGUISystem::OnQuality)
+        .Each(player.GetEntities().WhenChanged<LanguageComponent>(), &OptionsGUISystem::OnLanguage);
+  }
+
+ private:
+  void OnFireMode(Entity player) { options_.Instance()->OnFireModeChanged(GetPlayerAimMode(player).Value); }
+  void OnQuality(Entity player) { options_.Instance()->OnGraphicsQualityChanged(GetGraphicsQuality(player).Value); }
+  void OnLanguage(Entity player) { options_.Instance()->OnLanguageChanged(GetLanguage(player).Value); }
+  ecs::RequiresSingleton<OptionsGUI> options_;
+};
+SYSTEM(OptionsGUISystem)
+
+}  // namespace treadline
