@@ -1,7 +1,6 @@
 #include "game/play/upright.h"
 
 #include <algorithm>
-#include <array>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -10,6 +9,7 @@
 #include "components/motion.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
+#include "game/common/ground.h"
 
 namespace treadline {
 
@@ -21,14 +21,6 @@ struct Wheel {
   Body& body;
   Vec2 place;  // in the hull's own space
 };
-
-std::optional<float> GroundBelow(float x, float probeY) {
-  constexpr int Ground = 11;
-  constexpr float Deep = 1000;
-  std::array<RayHit, 1> hit;
-  if (Engine::Current().Get<Physics>().CastRay({x, probeY}, {0, -1}, Deep, {LayerBit(Ground)}, hit) == 0) return {};
-  return hit[0].point.y;
-}
 
 void Place(Body& hull, const std::vector<Wheel>& wheels, Vec2 position) {
   hull.Place(position, 0);
@@ -47,11 +39,12 @@ std::optional<float> FindLift(const Body& hull, const std::vector<Wheel>& wheels
     if (!tire) continue;
     const Rect bounds = tire->WorldBounds();
     lowest = std::min(lowest, bounds.min.y);
-    if (const auto ground = GroundBelow(bounds.min.x + bounds.size.x / 2, probeY))
-      lift = std::max(lift.value_or(-std::numeric_limits<float>::infinity()), *ground + GroundGap - bounds.min.y);
+    if (const auto ground = GroundBelow({bounds.min.x + bounds.size.x / 2, probeY}))
+      lift =
+          std::max(lift.value_or(-std::numeric_limits<float>::infinity()), ground->point.y + GroundGap - bounds.min.y);
   }
   if (lift || lowest == std::numeric_limits<float>::infinity()) return lift;
-  if (const auto ground = GroundBelow(middle.x, probeY)) return *ground + GroundGap - lowest;
+  if (const auto ground = GroundBelow({middle.x, probeY})) return ground->point.y + GroundGap - lowest;
   return {};
 }
 

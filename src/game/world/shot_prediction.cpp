@@ -13,6 +13,7 @@
 #include "components/motion.h"
 #include "components/visibility.h"
 #include "engine/engine.h"
+#include "game/common/ground.h"
 #include "game/common/trajectory.h"
 #include "game/world/enemy_aim.h"
 
@@ -46,12 +47,9 @@ Vec2 Turned(Vec2 way, float degrees) {
 }  // namespace
 
 bool EnemyShotPrediction::TryGetGroundY(float x, float probeY, float& y) {
-  std::array<RayHit, 1> hit;
-  constexpr float Deep = 1000;
-  if (Engine::Current().Get<Physics>().CastRay({x, probeY}, {0, -1}, Deep, {LayerBit(GroundLayer)}, hit) == 0)
-    return false;
-  y = hit[0].point.y;
-  return true;
+  const auto ground = GroundBelow({x, probeY});
+  if (ground) y = ground->point.y;
+  return ground.has_value();
 }
 
 bool EnemyShotPrediction::TryGetGroundSlope(float x, float probeY, float& height, float& slope) {

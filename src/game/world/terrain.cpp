@@ -1,6 +1,5 @@
 #include "game/world/terrain.h"
 
-#include <array>
 #include <chrono>
 #include <cmath>
 #include <map>
@@ -15,6 +14,7 @@
 #include "engine/physics.h"
 #include "engine/task.h"
 #include "engine/templates.h"
+#include "game/common/ground.h"
 
 namespace treadline {
 
@@ -43,7 +43,7 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     const float way = GetPosition(tank).Value.x - GetPreviousPosition(tank).Value.x;
     const TerrainParticleComponent& places = GetTerrainParticle(tank);
     const Ref<Object>& place = way > 0 ? places.Back : places.Front;
-    const Type ground = place ? GroundBelow(*place.Get()) : nullptr;
+    const Type ground = place ? TerrainBelow(*place.Get()) : nullptr;
     if (!ground) return;
     if (!tank.Has<Emitters>()) tank.Set(Emitters{});
     TerrainEmitter& emitter = way > 0 ? tank.Get<Emitters>().Back : tank.Get<Emitters>().Front;
@@ -58,20 +58,14 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     SetRate(emitter, frame > 0 ? std::abs(way) * RatePerDistance * UsualFrame / frame : 0);
   }
 
-  Type GroundBelow(const Object& place) {
-    constexpr int Ground = 11;
+  Type TerrainBelow(const Object& place) {
     constexpr float Above = 0.2f, Deep = 100;
-    const Vec2 from(place.Position().x, place.Position().y + Above);
-    const int count =
-        Engine::Current().Get<Physics>().CastRay(from, {0, -1}, Deep, {LayerBit(Ground)}, particleResult_);
-    for (const RayHit& hit : std::span(particleResult_).first(static_cast<size_t>(count))) {
-      if (!hit.collider || hit.collider->IsTrigger()) continue;
-      const Object& object = hit.collider->Owner();
-      if (const auto* terrain = object.Find<TerrainTypeBehaviour>()) return terrain->Type;
-      if (!hasComplained_) LogErrorAlways("Missing terrain type: " + object.name);
-      hasComplained_ = true;
-      return nullptr;
-    }
+    const auto hit = GroundBelow(Vec2(place.Position()) + Vec2(0, Above), Deep);
+    if (!hit) return nullptr;
+    const Object& object = hit->collider->Owner();
+    if (const auto* terrain = object.Find<TerrainTypeBehaviour>()) return terrain->Type;
+    if (!hasComplained_) LogErrorAlways("Missing terrain type: " + object.name);
+    hasComplained_ = true;
     return nullptr;
   }
 
@@ -103,7 +97,6 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     pool_[emitter.Ground].push_back(emitter.Effect);
   }
 
-  std::array<RayHit, 10> particleResult_;
   std::map<Type, std::vector<Ref<Object>>> pool_;
   engine::CancelSource token_;
   bool hasComplained_ = false;

@@ -215,7 +215,7 @@ LevelItem ReadItem(const Reader& reader, float last, const Road& road) {
     if (equals == word.npos)
       item.Words.push_back({std::string(word), column});
     else
-      item.Options.emplace(word.substr(0, equals), word.substr(equals + 1));
+      item.Options.emplace(word.substr(0, equals), LevelWord{std::string(word.substr(equals + 1)), column});
   }
   return item;
 }
@@ -230,7 +230,7 @@ std::string NoSuchWord(std::string_view what, std::string_view word, std::span<c
 
 float LevelItem::Number(std::string_view option, float missing) const {
   const auto found = Options.find(option);
-  return found == Options.end() ? missing : ToNumber(found->second).value_or(missing);
+  return found == Options.end() ? missing : ToNumber(found->second.Text).value_or(missing);
 }
 
 TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {

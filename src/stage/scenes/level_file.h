@@ -10,7 +10,7 @@
 #include "components/enums.h"
 #include "components/prelude.h"
 
-// A level is a short text over a library of pieces of ground:
+// A level is a short text over a library of pieces of ground; what "@" can place stands in stage/scenes/items:
 //
 //   level ardennek 1 mood=morning seed=7     # counted as players count
 //   blocks flat*2 rise dip flat
@@ -40,7 +40,7 @@ struct LevelItem {
   LevelWord Kind;
   float X = 0;
   std::vector<LevelWord> Words;
-  std::map<std::string, std::string, std::less<>> Options;
+  std::map<std::string, LevelWord, std::less<>> Options;  // "amount=10"
   int Line = 0;
   bool Has(std::string_view word) const;
   float Number(std::string_view option, float missing) const;

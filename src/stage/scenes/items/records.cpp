@@ -1,0 +1,115 @@
+#include "stage/scenes/items/records.h"
+
+#include <fmt/format.h>
+
+#include <array>
+
+#include <glm/gtc/quaternion.hpp>
+
+#include "authoring/entity_listener.h"
+#include "components/enemies.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/record_templates.h"
+#include "data/database/records.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/templates.h"
+#include "stage/scenes/items/item_kind.h"
+
+// What a record describes and a template shows: "@38 tank PKW_2 korvath", "@50 drop REPAIR_BOX amount=30".
+
+namespace treadline {
+
+namespace {
+
+/// How the enemies of a campaign are called; their short names go without it.
+std::string_view NationOf(CampaignTypeEnum campaign) {
+  constexpr std::array<std::string_view, 6> Nations{"", "GERMAN_", "RUSSIAN_", "BRITISH_", "ENEMY_RUSSIAN_", "JAPAN_"};
+  return Nations.at(static_cast<size_t>(campaign));
+}
+
+std::vector<std::string_view> NamesFor(const LevelPlan& plan) {
+  std::vector<std::string_view> names;
+  for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<AssetReferenceGUIDComponent>().AsSet()) {
+    std::string_view name = NameOfRecord(GetGUID(record).Value);
+    if (name.starts_with(NationOf(plan.Campaign))) name.remove_prefix(NationOf(plan.Campaign).size());
+    if (!name.empty()) names.push_back(name);
+  }
+  return names;
+}
+
+void Complain(const LevelPlan& plan, const LevelItem& item, std::string_view what) {
+  Engine::Current().Get<Log>().Write(LogLevel::Warning,
+                                     fmt::format("level {}, line {}: {}", plan.Number, item.Line, what));
+}
+
+/// What lies in a level waits for the player; only what falls out of a wreck has to be collected soon.
+class LiesInWait final : public Component, public IEntityListener {
+ public:
+  explicit LiesInWait(float amount) : amount_(amount) {}
+  void OnLinkEntity(Entity box) override {
+    if (HasLifetime(box)) RemoveLifetime(box);
+    if (amount_ > 0) SetPickupAmount(box, {amount_});
+  }
+
+ private:
+  float amount_;
+};
+
+/// Puts a unit, pick-up or prop on the ground, leaning as the ground does.
+void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
+  const int64_t guid = RecordOf(plan, item);
+  const Entity record = DatabaseWorld::GetEntityByGUID(guid);
+  if (!HasAssetReferenceGUID(record)) return Complain(plan, item, "there is no such " + item.Kind.Text);
+  const std::string key = GetAssetReferenceGUID(record).Value.String();
+  Templates& templates = Engine::Current().Get<Templates>();
+  if (!templates.Has(key)) return Complain(plan, item, item.Words[0].Text + " is not built yet");
+  const float lean = item.Kind.Text == "drop" ? 0 : glm::radians(plan.SlopeAt(item.X));
+  Object& object = templates.Make(key, {item.X, plan.HeightAt(item.X) + item.Number("up", 0.05f), 0},
+                                  glm::angleAxis(lean, Vec3(0, 0, 1)));
+  auto* unit = object.Find<EntityAuthoringBehavior>();
+  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(item.Number("amount", 0));
+  if (unit && item.Has("aggressive"))
+    unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
+  if (unit && item.Has("at-tracks"))
+    unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
+        EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
+}
+
+void CheckRecord(ItemCheck& check) {
+  if (RecordOf(check.Plan, check.Item) == 0) check.IsOneOf(NamesFor(check.Plan));
+}
+
+std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& item) {
+  return NeedsOfRecord(RecordOf(plan, item));
+}
+
+constexpr std::string_view Manners = "korvath elite aggressive at-tracks";
+constexpr LevelItemSetting Settings[] = {{"up", -1, 1}}, DropSettings[] = {{"up", -1, 1}, {"amount", 0, 1000}};
+
+constexpr LevelItemKind Enemy(std::string_view name) {
+  return {name, LevelItemPlace::AgainstPlayer, Manners, Settings, CheckRecord, NeedsOfNamed, PlaceRecord};
+}
+constexpr LevelItemKind Thing(std::string_view name, std::span<const LevelItemSetting> settings = Settings) {
+  return {name, LevelItemPlace::OnRoad, {}, settings, CheckRecord, NeedsOfNamed, PlaceRecord};
+}
+
+}  // namespace
+
+constexpr LevelItemKind TankItem = Enemy("tank"), CannonItem = Enemy("cannon");
+constexpr LevelItemKind WreckItem = Thing("wreck"), PropItem = Thing("prop"), DropItem = Thing("drop", DropSettings);
+
+int64_t RecordOf(const LevelPlan& plan, const LevelItem& item) {
+  if (item.Words.empty()) return 0;
+  const std::string strength = item.Has("korvath") ? "_KORVATH" : item.Has("elite") ? "_ELITE" : "";
+  for (const std::string_view nation : {std::string_view(), NationOf(plan.Campaign)}) {
+    if (const int64_t guid = GuidOfRecord(std::string(nation) + item.Words[0].Text + strength)) return guid;
+  }
+  return 0;
+}
+
+}  // namespace treadline

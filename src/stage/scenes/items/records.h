@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+
+#include "stage/scenes/level_file.h"
+
+namespace treadline {
+
+/// The record that an item means by its short name: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE. 0 for none.
+int64_t RecordOf(const LevelPlan& plan, const LevelItem& item);
+
+}  // namespace treadline
