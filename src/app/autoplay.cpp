@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include <SDL_gamecontroller.h>
+#include <SDL_scancode.h>
 #include <glm/geometric.hpp>
 
 #include "components/aiming.h"
@@ -36,6 +37,11 @@ constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // 
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
 constexpr float HurtShare = 0.75f, PatienceSeconds = 60, LongestRun = 600;
+constexpr int MostFrames = 60 * 900;  // drawn ones: they go on while the game stands still
+/// The person's: seconds until a new enemy is seen and between loading and firing; degrees by which the first shot
+/// errs.
+constexpr float FirstSight = 0.5f, LastSight = 1, Reaction = 0.35f, FirstSpread = 3.5f, SpreadLeft = 0.8f;
+constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
 
 Vec2 Turned(Vec2 way, float degrees) {
   const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
@@ -89,8 +95,14 @@ bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
          GetAmount(shells).Value > 0;
 }
 
-/// Whoever stands nearest on the way and can be hurt.
-Entity FindEnemy(const World& level, float x) {
+}  // namespace
+
+std::string RunResult::ToString() const {
+  return fmt::format("{} {:.1f} s, {:.0f} damage, {} stars, {} shots, {} hits{}", isWon ? "won" : "lost", seconds,
+                     damageTaken, stars, shots, hits, isWon ? "" : fmt::format(", at {:.0f}", x));
+}
+
+Entity Autoplay::FindEnemy(const World& level, float x) {
   Entity nearest = Entity::Dummy;
   float distance = 0;
   for (const Entity enemy : level.GetEntities()
@@ -109,20 +121,17 @@ Entity FindEnemy(const World& level, float x) {
   return nearest;
 }
 
-}  // namespace
-
-std::string RunResult::ToString() const {
-  return fmt::format("{} {:.1f} s, {:.0f} damage, {} stars, {} shots, {} hits{}", isWon ? "won" : "lost", seconds,
-                     damageTaken, stars, shots, hits, isWon ? "" : fmt::format(", at {:.0f}", x));
-}
-
-Autoplay::Autoplay(Universe& worlds) : worlds_(worlds), dice_(Engine::Current().Config().seed) {}
+Autoplay::Autoplay(Universe& worlds, Player player)
+    : worlds_(worlds), player_(player), dice_(Engine::Current().Config().seed) {}
 
 void Autoplay::Play() {
   const World level = worlds_.SimulationWorld;
-  if (result_ || !level || !HasInGame(level) || !HasGameplayStat(level)) return;
+  if (result_) return;
+  if (++frames_ > MostFrames) return End(false, 0);
+  if (!level || !HasInGame(level) || !HasGameplayStat(level)) return;
   if (!(level == level_)) Watch(level);
   const float delta = Engine::Current().Now().delta;
+  if (Engine::Current().Now().paused || saysNo_) return SayNo();
   if ((seconds_ += delta) > LongestRun) return End(false, 0);
   for (const Entity tank : level.GetEntities()
                                .With<PlayerComponent>()
@@ -144,12 +153,20 @@ void Autoplay::Watch(const World& level) {
   died_ = level_.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { End(false, 0); });
 }
 
+/// Closes whatever offer holds the game.
+void Autoplay::SayNo() {
+  saysNo_ = !saysNo_;
+  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, saysNo_);
+}
+
 void Autoplay::End(bool isWon, int stars) {
-  const GameplayStatComponent& stat = GetGameplayStat(level_);
+  const bool hasBegun = level_ && HasGameplayStat(level_);
+  const GameplayStatComponent stat = hasBegun ? GetGameplayStat(level_) : GameplayStatComponent{};
   result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
 }
 
 Autoplay::Hands Autoplay::Decide(Entity tank) {
+  if (player_ == Player::Masher) return Mash(tank);
   const Entity enemy = FindEnemy(level_, GetPosition(tank).Value.x);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
   hands.repair |= HasCaterpillarDamage(tank);
@@ -164,14 +181,33 @@ Autoplay::Hands Autoplay::Travel(Entity tank) {
   return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
 }
 
+Autoplay::Hands Autoplay::Mash(Entity tank) {
+  const bool taps = std::fmod(seconds_, SecondsPerTap) < TapSeconds;
+  return {.drive = 1, .fire = taps, .repair = HasCaterpillarDamage(tank)};
+}
+
+/// About as often above as below, seldom far away.
+static float Normal(core::Random& dice) {
+  constexpr int Draws = 12;
+  float sum = -Draws / 2.0f;
+  for (int i = 0; i < Draws; ++i) sum += dice.Unit();
+  return sum;
+}
+
+void Autoplay::Meet(Entity enemy) {
+  target_ = enemy;
+  spread_ = FirstSpread;
+  const bool isPerson = player_ == Player::Person;
+  misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
+  untilSeen_ = isPerson ? dice_.Range(FirstSight, LastSight) : 0;
+}
+
 Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
-  if (!(enemy == target_)) {
-    target_ = enemy;
-    misjudgement_ = dice_.Range(-Misjudgement, Misjudgement);
-  }
-  if ((untilThought_ -= Engine::Current().Now().delta) <= 0) {
+  if (!(enemy == target_)) Meet(enemy);
+  const float delta = Engine::Current().Now().delta;
+  if ((untilThought_ -= delta) <= 0) {
     untilThought_ = SecondsPerThought;
-    misjudgement_ *= SecondLook;
+    if (player_ == Player::Gunner) misjudgement_ *= SecondLook;
     wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
   }
   const float distance = GetPosition(enemy).Value.x - GetPosition(tank).Value.x;
@@ -181,16 +217,33 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
     hands.drive = 1;
   else if (!wantedAngle_)
     hands.drive = distance > TooClose ? 0.7f : -0.7f;
+  if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
-  hands.aim = 2 * (*wantedAngle_ - limit.Down) / (limit.Up - limit.Down) - 1;
-  // It lets go once the mark seems to lie on the enemy.
-  const float seen = BarrelAngle(*GetCannonUpdater(tank).Value.Get()) + misjudgement_;
-  loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + Engine::Current().Now().delta;
-  hands.fire = !last_.fire || loadedSeconds_ < Hesitation || !WouldHit(tank, *GetTransform(enemy).Value.Get(), seen);
-  if (!hands.fire) misjudgement_ *= Learnt;
+  const float aimed = std::clamp(*wantedAngle_ + (player_ == Player::Person ? misjudgement_ : 0), limit.Down, limit.Up);
+  hands.aim = 2 * (aimed - limit.Down) / (limit.Up - limit.Down) - 1;
+  loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + delta;
+  hands.fire = !last_.fire || !LetsGo(tank, enemy);
   return hands;
+}
+
+/// Whether the mark seems to lie on the enemy; then the shell flies, and teaches.
+bool Autoplay::LetsGo(Entity tank, Entity enemy) {
+  const float barrel = BarrelAngle(*GetCannonUpdater(tank).Value.Get());
+  if (player_ == Player::Person) {
+    constexpr float Close = 0.7f;
+    const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+    const float aimed = std::clamp(*wantedAngle_ + misjudgement_, limit.Down, limit.Up);
+    if (loadedSeconds_ < Reaction || std::abs(barrel - aimed) > Close) return false;
+    spread_ = std::max(spread_ * SpreadLeft, FirstSpread / 2);
+    misjudgement_ = Normal(dice_) * spread_;
+    return true;
+  }
+  if (loadedSeconds_ < Hesitation || !WouldHit(tank, *GetTransform(enemy).Value.Get(), barrel + misjudgement_))
+    return false;
+  misjudgement_ *= Learnt;
+  return true;
 }
 
 void Autoplay::Move(Hands hands) {

@@ -18,14 +18,20 @@ struct RunResult {
   std::string ToString() const;
 };
 
-/// Plays a level with a gamepad in its hands, about as well as somebody on his first evening: drives on, stops
-/// when an enemy is in reach, aims at the nearest, and repairs while nobody shoots.
+/// How well a level is played: by a gunner who hardly misses, by a person who errs and reacts late, or by a masher who
+/// only holds "forward" and taps "fire".
+enum class Player : uint8_t { Gunner, Person, Masher };
+
+/// Plays a level with a gamepad in its hands: drives on, stops when an enemy is in reach, aims at the nearest, and
+/// repairs while nobody shoots.
 class Autoplay {
  public:
-  explicit Autoplay(Universe& worlds);
+  explicit Autoplay(Universe& worlds, Player player = Player::Gunner);
   /// After every frame, until there is a result.
   void Play();
   const std::optional<RunResult>& Result() const { return result_; }
+  /// Whoever stands nearest on the way and can be hurt.
+  static Entity FindEnemy(const World& level, float x);
 
  private:
   struct Hands {
@@ -38,9 +44,14 @@ class Autoplay {
   Hands Decide(Entity tank);
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
+  Hands Mash(Entity tank);
+  void Meet(Entity enemy);
+  bool LetsGo(Entity tank, Entity enemy);
+  void SayNo();
   void Move(Hands hands);
 
   Universe& worlds_;
+  Player player_;
   core::Random dice_;
   World level_;
   ecs::Subscription won_, died_;
@@ -50,7 +61,10 @@ class Autoplay {
   float untilThought_ = 0, loadedSeconds_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
-  float misjudgement_ = 0;  // degrees; each shot teaches
+  float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
+  float untilSeen_ = 0;
+  int frames_ = 0;
+  bool saysNo_ = false;
 };
 
 }  // namespace treadline

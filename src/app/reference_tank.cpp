@@ -1,6 +1,8 @@
 #include "app/reference_tank.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
 #include <limits>
 
 #include "components/combat.h"
@@ -10,6 +12,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
@@ -50,10 +53,33 @@ Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
   return best;
 }
 
-}  // namespace
+/// What a player who buys what he can afford drives from this level of the first campaign on, counted from 0. Gun and
+/// speed are a step behind the armour.
+struct Purchase {
+  int level;
+  int32_t tank;
+  int armour;
+};
+constexpr Purchase Purchases[] = {
+    {0, GUIDConstants::M24_CHAFFEE, 0},  {5, GUIDConstants::M24_CHAFFEE, 1}, {9, GUIDConstants::M24_CHAFFEE, 2},
+    {13, GUIDConstants::M24_CHAFFEE, 3}, {19, GUIDConstants::PERSHING, 0},   {24, GUIDConstants::PERSHING, 1},
+    {29, GUIDConstants::PERSHING, 3},    {34, GUIDConstants::PERSHING, 4},
+};
 
-void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
-  const Choice choice = FindReferenceTank(campaign, level);
+Choice FindUsualTank(CampaignTypeEnum campaign, int level) {
+  if (campaign != CampaignTypeEnum::Ardennek) return FindReferenceTank(campaign, level);
+  const auto next = std::ranges::upper_bound(Purchases, std::max(level, 0), {}, &Purchase::level);
+  const Purchase& bought = *std::prev(next);
+  const Entity tank = DatabaseWorld::GetEntityByGUID(bought.tank);
+  const TankUpgradeCache& steps = tank.Get<TankUpgradeCache>();
+  const int other = std::max(bought.armour - 1, 0) - 1;
+  return {
+      tank,
+      {steps.GetNextUpgrade(UpgradeTypeEnum::HP, bought.armour - 1),
+       steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, other), steps.GetNextUpgrade(UpgradeTypeEnum::Speed, other)}};
+}
+
+void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice) {
   if (choice.tank == Entity::Dummy) return;
   const PlayerWorldCache& records = playerWorld.Get<PlayerWorldCache>();
   Entity tank;
@@ -63,6 +89,16 @@ void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int leve
   for (const Entity old : ecs::GetChildren(tank)) SetSelected(old, false);
   for (const Entity step : choice.upgrades)
     PlayerRecordUtility::UnlockUpgrade(tank, GetUpgradeType(step).Value, GetGUID(step).Value);
+}
+
+}  // namespace
+
+void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  Choose(playerWorld, campaign, FindReferenceTank(campaign, level));
+}
+
+void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  Choose(playerWorld, campaign, FindUsualTank(campaign, level));
 }
 
 }  // namespace treadline

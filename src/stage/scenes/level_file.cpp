@@ -123,8 +123,10 @@ void ReadHead(const Reader& reader, LevelPlan& plan) {
       plan.Seed = static_cast<uint32_t>(reader.Number(word, value, 0, 1e6f));
     } else if (name == "ground") {
       plan.Ground = value;
+    } else if (word.text == "landmark") {
+      plan.IsLandmark = true;
     } else {
-      reader.Unknown(word, "setting", std::array<std::string_view, 3>{"mood=", "seed=", "ground="});
+      reader.Unknown(word, "setting", std::array<std::string_view, 4>{"mood=", "seed=", "ground=", "landmark"});
     }
   }
 }

@@ -56,6 +56,7 @@ struct LevelPlan {
   int Number = 0;  // from 1
   uint32_t Seed = 1;
   std::string Mood = "morning", Ground;
+  bool IsLandmark = false;  // harder than its neighbours, and remembered
   int GroundLine = 1;
   float End = 0;                 // where the finish is; the start is at 0
   std::vector<Vec2> Heights;     // every half unit

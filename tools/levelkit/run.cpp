@@ -1,0 +1,101 @@
+#include "run.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "app/app_controller.h"
+#include "app/reference_tank.h"
+#include "app/start.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/records.h"
+#include "engine/engine.h"
+#include "engine/scene.h"
+#include "game/common/holdings.h"
+#include "game/common/levels.h"
+#include "messages/combat.h"
+#include "stage/stage.h"
+
+using namespace treadline;
+
+namespace {
+
+constexpr int Kits = 30;
+
+/// Notes what happens to the player's tank.
+class Diary {
+ public:
+  explicit Diary(RunRecord& record) : record_(record) {}
+
+  void Write(const World& level) {
+    if (!level || !HasInGame(level)) return;
+    if (!(level == level_)) Watch(level);
+    const float delta = Engine::Current().Now().delta;
+    for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsEnumerable()) {
+      record_.x = GetPosition(tank).Value.x;
+      if (HasMaxHP(tank)) record_.maxHP = GetMaxHP(tank).Value;
+    }
+    constexpr float Near = 24;
+    const Entity enemy = Autoplay::FindEnemy(level, record_.x);
+    const bool isFight = enemy != Entity::Dummy && GetPosition(enemy).Value.x - record_.x < Near;
+    if (isFight) record_.fightingSeconds += delta;
+    empty_ = isFight ? 0 : empty_ + delta;
+    record_.longestEmptySeconds = std::max(record_.longestEmptySeconds, empty_);
+  }
+
+ private:
+  void Watch(const World& level) {
+    level_ = level;
+    hurt_ = level_.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnHit(hit); });
+  }
+
+  void OnHit(const DamageEvent& hit) {
+    if (!HasPlayer(hit.ReceiverEntity)) return;
+    const auto stretch = static_cast<size_t>(std::max(record_.x, 0.0f) / Stretch);
+    record_.damageByStretch.at(std::min(stretch, record_.damageByStretch.size() - 1)) += hit.Damage;
+    const Entity from = HasOwner(hit.SourceEntity) ? GetOwner(hit.SourceEntity).Value : hit.SourceEntity;
+    if (!from.IsAlive() || !from.Has<EntityAuthoringBehavior>()) return;
+    const std::string_view name = NameOfRecord(from.Get<EntityAuthoringBehavior>()->GUID);
+    record_.killer.fill(0);
+    name.copy(record_.killer.data(), record_.killer.size() - 1);
+  }
+
+  RunRecord& record_;
+  World level_;
+  ecs::Subscription hurt_;
+  float empty_ = 0;
+};
+
+}  // namespace
+
+RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
+  Engine engine{{.headless = true, .isTrial = true, .seed = seed, .shippedDir = DATA_DIR}};
+  RegisterStage();
+  Universe& worlds = StartScene(KorvathUtility::LevelScene(level.campaign, level.index)).Worlds();
+  (player == Player::Person ? ChooseUsualTank : ChooseReferenceTank)(worlds.PlayerWorld, level.campaign, level.index);
+  const Entity kits = FindHolding(worlds.PlayerWorld, CurrencyTypeEnum::Repair);
+  if (kits.IsAlive()) SetAmount(kits, {Kits});
+
+  RunRecord record;
+  Diary diary(record);
+  Autoplay hand(worlds, player);
+  while (!hand.Result()) {
+    engine.RunFrame();
+    diary.Write(worlds.SimulationWorld);
+    hand.Play();
+  }
+  const RunResult& result = *hand.Result();
+  record.isOver = true;
+  record.isWon = result.isWon;
+  record.stars = result.stars;
+  record.shots = result.shots;
+  record.hits = result.hits;
+  record.seconds = result.seconds;
+  record.damage = result.damageTaken;
+  record.kits = kits.IsAlive() ? Kits - GetAmount(kits).Value : 0;
+  return record;
+}
