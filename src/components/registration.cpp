@@ -4,14 +4,12 @@
 
 namespace treadline {
 
-ComponentCounts RegisterComponents() {
-  ComponentCounts counts;
+void RegisterComponents() {
   // What a battle needs in every frame comes first: queries test the first few dozen types fastest.
-  RegisterBattleComponents(counts);
-  RegisterSceneComponents(counts);
-  RegisterPlayerComponents(counts);
-  RegisterTradeComponents(counts);
-  return counts;
+  RegisterBattleComponents();
+  RegisterSceneComponents();
+  RegisterPlayerComponents();
+  RegisterTradeComponents();
 }
 
 }  // namespace treadline

@@ -6,16 +6,14 @@
 // The list of all component types, in pieces that compile side by side.
 namespace treadline {
 
-/// Makes these types known and tells how many they are.
 template <class... Component>
-int Register() {
+void Register() {
   (ecs::EnsureRegistered<Component>(), ...);
-  return sizeof...(Component);
 }
 
-void RegisterBattleComponents(ComponentCounts& counts);
-void RegisterSceneComponents(ComponentCounts& counts);
-void RegisterPlayerComponents(ComponentCounts& counts);
-void RegisterTradeComponents(ComponentCounts& counts);
+void RegisterBattleComponents();
+void RegisterSceneComponents();
+void RegisterPlayerComponents();
+void RegisterTradeComponents();
 
 }  // namespace treadline

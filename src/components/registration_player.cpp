@@ -7,35 +7,31 @@
 
 namespace treadline {
 
-void RegisterPlayerComponents(ComponentCounts& counts) {
-  counts.EntityFlags +=
-      Register<LastPlayedComponent, AchievementSeenComponent, MedalSeenComponent, RocketLauncherTutorialSeenComponent,
-               FireModeAnnouncementSeenComponent, BuddyTutorialSeenComponent, AdFreeComponent,
-               AnalyticsEnabledComponent, SerializeComponent, DeserializeComponent, TankComponent, SelectedComponent,
-               ConvertToAssetReferenceComponent, LoadingAssetComponent>();
-  counts.EntityValues +=
-      Register<PlayerXpComponent, PlayTimeComponent, PlayerAimModeComponent, LanguageComponent, StarCountComponent,
-               AttemptAllTimeComponent, AttemptTodayComponent, DeathCountComponent, LastPlayedCampaignComponent,
-               LastPlayedDateComponent, DaysPlayedComponent, SessionNumberComponent, InstallDateComponent,
-               InstallVersionComponent, KilledByComponent, HitByComponent, AchievementCompletedComponent,
-               TutorialCompletedComponent, NotificationSeenComponent, PravikGameSeenComponent, RateAppComponent,
-               VictoryTipComponent, DeathTipComponent, RewardedWatchCountComponent, AdInterstitialTimeComponent,
-               RequiredCampaignComponent, SaveFileComponent, SaveFileOriginComponent, LoadPlayerFromFileSystemComponent,
-               HashComponent, SerializedVersionComponent, EditorSerializedVersionComponent, SaveSnapshotGroupComponent,
-               TankTypeComponent, UpgradeTypeComponent, LevelComponent, ArmorLevelComponent, DamageLevelComponent,
-               EngineLevelComponent, UnlockLevelComponent, FuelCostComponent, AmmoCostComponent, CamouflageIdComponent,
-               CamouflageAddrTextureLocationComponent, CamouflageAddrSpriteLocationComponent, CamouflageRefComponent,
-               UIRenderTemplateLocationComponent, UIRenderTemplateRefComponent, UIRenderLockedTemplateLocationComponent,
-               UIRenderLockedTemplateRefComponent, UIRenderDeathTemplateLocationComponent,
-               UIRenderDeathTemplateRefComponent, GUIDComponent, ParentGUIDComponent, DatabaseGUIDComponent,
-               DatabaseEntityComponent, PlayerRecordComponent, DisplayNameComponent, DisplayNameKeyComponent,
-               DisplayNameLocalizationComponent, AssetReferenceGUIDComponent, TemplateRefComponent,
-               SpriteAddressComponent, SpriteRefComponent, EditorGUIDComponent, EditorParentGUIDComponent,
-               EditorNameComponent>();
-  counts.WorldFlags += Register<SaveResolvedComponent>();
-  counts.WorldValues +=
-      Register<ForcedPlayerAimModeComponent, DeltaTimeComponent, CurrentSceneComponent, PreviousSceneComponent,
-               ApplicationFocusComponent, MediationPlatformComponent, ConsentStateComponent>();
+void RegisterPlayerComponents() {
+  Register<LastPlayedComponent, AchievementSeenComponent, MedalSeenComponent, RocketLauncherTutorialSeenComponent,
+           FireModeAnnouncementSeenComponent, BuddyTutorialSeenComponent, AdFreeComponent, AnalyticsEnabledComponent,
+           SerializeComponent, DeserializeComponent, TankComponent, SelectedComponent, ConvertToAssetReferenceComponent,
+           LoadingAssetComponent>();
+  Register<PlayerXpComponent, PlayTimeComponent, PlayerAimModeComponent, LanguageComponent, StarCountComponent,
+           AttemptAllTimeComponent, AttemptTodayComponent, DeathCountComponent, LastPlayedCampaignComponent,
+           LastPlayedDateComponent, DaysPlayedComponent, SessionNumberComponent, InstallDateComponent,
+           InstallVersionComponent, KilledByComponent, HitByComponent, AchievementCompletedComponent,
+           TutorialCompletedComponent, NotificationSeenComponent, PravikGameSeenComponent, RateAppComponent,
+           VictoryTipComponent, DeathTipComponent, RewardedWatchCountComponent, AdInterstitialTimeComponent,
+           RequiredCampaignComponent, SaveFileComponent, SaveFileOriginComponent, LoadPlayerFromFileSystemComponent,
+           HashComponent, SerializedVersionComponent, EditorSerializedVersionComponent, SaveSnapshotGroupComponent,
+           TankTypeComponent, UpgradeTypeComponent, LevelComponent, ArmorLevelComponent, DamageLevelComponent,
+           EngineLevelComponent, UnlockLevelComponent, FuelCostComponent, AmmoCostComponent, CamouflageIdComponent,
+           CamouflageAddrTextureLocationComponent, CamouflageAddrSpriteLocationComponent, CamouflageRefComponent,
+           UIRenderTemplateLocationComponent, UIRenderTemplateRefComponent, UIRenderLockedTemplateLocationComponent,
+           UIRenderLockedTemplateRefComponent, UIRenderDeathTemplateLocationComponent,
+           UIRenderDeathTemplateRefComponent, GUIDComponent, ParentGUIDComponent, DatabaseGUIDComponent,
+           DatabaseEntityComponent, PlayerRecordComponent, DisplayNameComponent, DisplayNameKeyComponent,
+           DisplayNameLocalizationComponent, AssetReferenceGUIDComponent, TemplateRefComponent, SpriteAddressComponent,
+           SpriteRefComponent, EditorGUIDComponent, EditorParentGUIDComponent, EditorNameComponent>();
+  Register<SaveResolvedComponent>();
+  Register<ForcedPlayerAimModeComponent, DeltaTimeComponent, CurrentSceneComponent, PreviousSceneComponent,
+           ApplicationFocusComponent, MediationPlatformComponent, ConsentStateComponent>();
 }
 
 }  // namespace treadline

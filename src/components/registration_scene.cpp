@@ -9,35 +9,33 @@
 
 namespace treadline {
 
-void RegisterSceneComponents(ComponentCounts& counts) {
-  counts.EntityFlags +=
-      Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,
-               BarrelComponent, ObstacleComponent, WreckComponent, DestroyComponent, VisibleComponent,
-               FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent, InFogComponent,
-               IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
-               HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
-               DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,
-               RequireDarknessComponent, TutorialRepeatComponent, TutorialStepCompletedComponent>();
-  counts.EntityValues += Register<
-      TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
-      PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
-      ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent, EnemyTypeComponent,
-      EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent, FollowComponent, CombatAreaComponent,
-      ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent, KillRewardComponent, AnimatorComponent,
-      EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent, SnowPercentageComponent,
-      RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent, CameraComponent, CameraObjectComponent,
-      CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent, CameraRightEdgeComponent, TraumaComponent,
-      AudioLocationComponent, AudioSettingComponent, AudioDistanceComponent, AudioVolumeComponent,
-      BaseAudioVolumeComponent, AudioMasterVolumeComponent, AudioOverallVolumeComponent, AudioPitchComponent,
-      AudioRandomPitchComponent, AudioSourceIndexComponent, AudioSourceRefComponent, FadeAudioComponent,
-      ParentTransformComponent, TankIdleSoundComponent, TankMoveSoundComponent, SceneComponent, SceneReferenceComponent,
-      LevelIndexComponent, NextLevelIndexComponent, MapStartPositionComponent, MapEndPositionComponent,
-      StarDamageThresholdsComponent, CampaignTypeComponent, GameplayLoopDecoratorComponent, StoryComponent,
-      TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent>();
-  counts.WorldFlags += Register<InGameComponent, InGarageComponent, InPauseComponent>();
-  counts.WorldValues +=
-      Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
-               PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();
+void RegisterSceneComponents() {
+  Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,
+           BarrelComponent, ObstacleComponent, WreckComponent, DestroyComponent, VisibleComponent,
+           FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent, InFogComponent,
+           IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
+           HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
+           DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,
+           RequireDarknessComponent, TutorialRepeatComponent, TutorialStepCompletedComponent>();
+  Register<TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
+           PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
+           ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent,
+           EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent, FollowComponent,
+           CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent, KillRewardComponent,
+           AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
+           SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent,
+           CameraComponent, CameraObjectComponent, CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent,
+           CameraRightEdgeComponent, TraumaComponent, AudioLocationComponent, AudioSettingComponent,
+           AudioDistanceComponent, AudioVolumeComponent, BaseAudioVolumeComponent, AudioMasterVolumeComponent,
+           AudioOverallVolumeComponent, AudioPitchComponent, AudioRandomPitchComponent, AudioSourceIndexComponent,
+           AudioSourceRefComponent, FadeAudioComponent, ParentTransformComponent, TankIdleSoundComponent,
+           TankMoveSoundComponent, SceneComponent, SceneReferenceComponent, LevelIndexComponent,
+           NextLevelIndexComponent, MapStartPositionComponent, MapEndPositionComponent, StarDamageThresholdsComponent,
+           CampaignTypeComponent, GameplayLoopDecoratorComponent, StoryComponent, TutorialComponent,
+           TutorialSequenceComponent, WorldDisposingComponent>();
+  Register<InGameComponent, InGarageComponent, InPauseComponent>();
+  Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
+           PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();
 }
 
 }  // namespace treadline

@@ -6,34 +6,32 @@
 
 namespace treadline {
 
-void RegisterTradeComponents(ComponentCounts& counts) {
-  counts.EntityFlags +=
-      Register<UnlockAllCamouflageRewardComponent, TargetPriceComponent, AllCamouflageUnlockedComponent,
-               OutOfAmmoComponent, LowOnAmmoComponent, PurchaseTankComponent, PurchaseDoubleRewardComponent,
-               PurchaseRepairRewardComponent, PurchaseSmokeSkillRefillComponent, PurchaseReviveComponent,
-               InitiatePurchaseComponent, CanBePurchasedComponent, RewardedVideoSentComponent, ShopVideoRewardComponent,
-               ShopOfferwallComponent, ConnectingToStoreComponent, OfferwallLoadingComponent, DrawComponent,
-               ButtonComponent, ClickedComponent, CanvasComponent, RemoveHPBarComponent, DisplayWarningComponent,
-               LowOnAmmoWarningComponent, OutOfAmmoWarningComponent, NotEnoughFuelWarningComponent>();
-  counts.EntityValues += Register<
-      AmountComponent, RawAmountComponent, CurrencyTypeComponent, BulletTypeComponent, BulletEntityComponent,
-      BulletImageAddressComponent, BulletImageRefComponent, SlotIndexComponent, ConversionRateComponent,
-      AdRefillShotsComponent, FuelRefillDateComponent, PremiumCostComponent, SciencePointComponent,
-      CurrencyRewardComponent, BulletRewardComponent, RewardPricePredictionComponent, LoginRewardComponent,
-      SupplyDropWeightComponent, SupplyDropClaimedDateComponent, RewardClaimedDateComponent, PurchaseDateComponent,
-      ClaimedOfferComponent, SmokeExchangeComponent, PremiumGainedBySourceComponent, UpgradeValueComponent,
-      PurchaseUpgradeComponent, PurchaseAllUpgradeComponent, PurchaseCamouflageComponent, PurchaseBulletComponent,
-      FreeBulletPurchaseComponent, PurchaseCurrencyComponent, PurchaseShopItemComponent, PurchaseLoginRewardComponent,
-      PurchaseAmmoRefillRewardComponent, PurchasePendingComponent, PurchaseStateComponent,
-      PurchaseButtonUIStateComponent, RewardedVideoRequestComponent, ShopOrderComponent, ShopPriceComponent,
-      ShopRewardComponent, ShopDiscountComponent, CalculatedDiscountPercentageComponent,
-      DisplayedDiscountPercentageComponent, ShopItemDescriptionComponent, ShopFlagDescriptionComponent,
-      ShopFlagSaveComponent, ShopItemFlagDescriptionLocalizationComponent, ShopItemFlagSaveLocalizationComponent,
-      InAppIdComponent, InAppLocalizedPriceStringComponent, VideoPlacementNameComponent, InGamePlacementNameComponent,
-      PresenterComponent, ShowComponent, HideComponent, HPBarPositionComponent, WarningIconComponent,
-      ShowErrorComponent, ShowErrorDurationComponent, ProgressComponent, TransitionDirectionComponent,
-      TransitionDurationComponent>();
-  counts.WorldValues += Register<PendingFreeBulletPurchaseComponent>();
+void RegisterTradeComponents() {
+  Register<UnlockAllCamouflageRewardComponent, TargetPriceComponent, AllCamouflageUnlockedComponent, OutOfAmmoComponent,
+           LowOnAmmoComponent, PurchaseTankComponent, PurchaseDoubleRewardComponent, PurchaseRepairRewardComponent,
+           PurchaseSmokeSkillRefillComponent, PurchaseReviveComponent, InitiatePurchaseComponent,
+           CanBePurchasedComponent, RewardedVideoSentComponent, ShopVideoRewardComponent, ShopOfferwallComponent,
+           ConnectingToStoreComponent, OfferwallLoadingComponent, DrawComponent, ButtonComponent, ClickedComponent,
+           CanvasComponent, RemoveHPBarComponent, DisplayWarningComponent, LowOnAmmoWarningComponent,
+           OutOfAmmoWarningComponent, NotEnoughFuelWarningComponent>();
+  Register<AmountComponent, RawAmountComponent, CurrencyTypeComponent, BulletTypeComponent, BulletEntityComponent,
+           BulletImageAddressComponent, BulletImageRefComponent, SlotIndexComponent, ConversionRateComponent,
+           AdRefillShotsComponent, FuelRefillDateComponent, PremiumCostComponent, SciencePointComponent,
+           CurrencyRewardComponent, BulletRewardComponent, RewardPricePredictionComponent, LoginRewardComponent,
+           SupplyDropWeightComponent, SupplyDropClaimedDateComponent, RewardClaimedDateComponent, PurchaseDateComponent,
+           ClaimedOfferComponent, SmokeExchangeComponent, PremiumGainedBySourceComponent, UpgradeValueComponent,
+           PurchaseUpgradeComponent, PurchaseAllUpgradeComponent, PurchaseCamouflageComponent, PurchaseBulletComponent,
+           FreeBulletPurchaseComponent, PurchaseCurrencyComponent, PurchaseShopItemComponent,
+           PurchaseLoginRewardComponent, PurchaseAmmoRefillRewardComponent, PurchasePendingComponent,
+           PurchaseStateComponent, PurchaseButtonUIStateComponent, RewardedVideoRequestComponent, ShopOrderComponent,
+           ShopPriceComponent, ShopRewardComponent, ShopDiscountComponent, CalculatedDiscountPercentageComponent,
+           DisplayedDiscountPercentageComponent, ShopItemDescriptionComponent, ShopFlagDescriptionComponent,
+           ShopFlagSaveComponent, ShopItemFlagDescriptionLocalizationComponent, ShopItemFlagSaveLocalizationComponent,
+           InAppIdComponent, InAppLocalizedPriceStringComponent, VideoPlacementNameComponent,
+           InGamePlacementNameComponent, PresenterComponent, ShowComponent, HideComponent, HPBarPositionComponent,
+           WarningIconComponent, ShowErrorComponent, ShowErrorDurationComponent, ProgressComponent,
+           TransitionDirectionComponent, TransitionDurationComponent>();
+  Register<PendingFreeBulletPurchaseComponent>();
 }
 
 }  // namespace treadline
