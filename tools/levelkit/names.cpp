@@ -25,7 +25,7 @@ std::vector<LevelText> AllLevels() {
   std::vector<LevelText> levels;
   for (const char* campaign : Campaigns) {
     for (int number = 1; number <= 50; ++number) {
-      const fs::path file = fs::path(LEVELS_DIR) / campaign / fmt::format("{:02}.lvl", number);
+      const fs::path file = fs::path(CONTENT_DIR) / "levels" / campaign / fmt::format("{:02}.lvl", number);
       const std::string name = fmt::format("{}/{}", campaign, number);
       const auto known = treadline::ReadLevelName(name);
       if (known && fs::exists(file)) levels.push_back({name, file, known->Campaign, known->Index});
@@ -48,9 +48,12 @@ std::pair<int, int> ReadRange(std::string_view text) {
 }  // namespace
 
 treadline::LevelPlan LevelText::Read() const {
-  const fs::path blocks = file.parent_path() / "blocks.blk";
-  return treadline::ReadLevel(file.native(), TextOf(file),
-                              treadline::ReadTerrainBlocks(blocks.native(), TextOf(blocks)));
+  const auto read = [](const std::string& key) {
+    const fs::path place = fs::path(CONTENT_DIR) / key;
+    const char* const ending = key.ends_with("blocks") ? ".blk" : ".txt";
+    return TextOf(place.native() + ending);
+  };
+  return treadline::ReadLevel(file.native(), TextOf(file), treadline::ReadLevelLibrary(campaign, read));
 }
 
 std::vector<LevelText> FindLevels(std::span<const std::string> words) {

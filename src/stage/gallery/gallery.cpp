@@ -112,11 +112,9 @@ std::vector<std::string> NeedsOfPage(size_t number) {
 }  // namespace
 
 LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::string_view blocks) {
-  constexpr std::string_view Folders[] = {"", "ardennek", "russian-winter", "desert", "russian-summer", "pacific"};
   const auto pieces = AssetRef<TextFile>("levels/ardennek/blocks").Wait();
   if (!pieces) throw std::runtime_error("there are no levels/ardennek/blocks");
-  const std::string text =
-      fmt::format("level {} 1 mood={} seed=9\nblocks {}\n", Folders[static_cast<size_t>(campaign)], mood, blocks);
+  const std::string text = fmt::format("level {} 1 mood={} seed=9\nblocks {}\n", FolderOf(campaign), mood, blocks);
   return ReadLevel("gallery", text, ReadTerrainBlocks("blocks", pieces->text));
 }
 

@@ -5,229 +5,251 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
-#include <charconv>
 #include <cmath>
 #include <numbers>
-#include <optional>
 #include <span>
-#include <stdexcept>
+#include <utility>
+
+#include "stage/scenes/landscape_table.h"
 
 namespace treadline {
 
-LevelError::LevelError(std::string_view file, int line, int column, std::string_view what)
-    : std::runtime_error(fmt::format("{}:{}:{}: {}", file, line, column, what)) {}
-
-bool LevelItem::Has(std::string_view word) const {
-  return std::ranges::find(Words, word, &LevelWord::Text) != Words.end();
-}
-
 namespace {
 
-constexpr size_t MostLines = 2000, MostBlocks = 200;
+using Word = LevelReader::Word;
 
-struct Word {
-  std::string_view text;
-  int column;
-};
+constexpr std::array<std::string_view, 6> Folders{"",       "ardennek",       "russian-winter",
+                                                  "desert", "russian-summer", "pacific"};
 
-std::optional<float> ToNumber(std::string_view text) {
-  if (text.starts_with('+')) text.remove_prefix(1);
-  float number = 0;
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (problem != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
-  return number;
+CampaignTypeEnum CampaignNamed(const LevelReader& reader, const Word& word) {
+  const auto known = std::span(Folders).subspan(1);
+  const auto found = std::ranges::find(known, word.text);
+  if (found == known.end()) reader.Unknown(word, "campaign", known);
+  return static_cast<CampaignTypeEnum>(found - known.begin() + 1);
 }
 
-/// How many letters must change to make one word of the other.
-size_t Distance(std::string_view a, std::string_view b) {
-  std::vector<size_t> row(b.size() + 1);
-  for (size_t i = 0; i < row.size(); ++i) row[i] = i;
-  for (size_t i = 1; i <= a.size(); ++i) {
-    size_t diagonal = std::exchange(row[0], i);
-    for (size_t j = 1; j <= b.size(); ++j) {
-      const size_t changed = diagonal + (a[i - 1] == b[j - 1] ? 0 : 1);
-      diagonal = row[j];
-      row[j] = std::min({changed, row[j] + 1, row[j - 1] + 1});
-    }
-  }
-  return row.back();
+std::string OneOf(const LevelReader& reader, const Word& word, std::span<const std::string_view> known) {
+  if (std::ranges::find(known, word.Value()) == known.end())
+    reader.Unknown({word.Value(), word.column}, word.Name(), known);
+  return std::string(word.Value());
 }
 
-/// Goes through a text line by line and word by word, and knows where it is.
-class Reader {
- public:
-  Reader(std::string_view file, std::string_view text) : file_(file), rest_(text) {}
-
-  /// The next line with words in it.
-  bool Next() {
-    while (!rest_.empty()) {
-      const size_t end = std::min(rest_.find('\n'), rest_.size());
-      Split(rest_.substr(0, end));
-      rest_.remove_prefix(std::min(end + 1, rest_.size()));
-      if (++line_ > static_cast<int>(MostLines)) Fail(1, "the file is too long");
-      if (!words.empty()) return true;
-    }
-    return false;
-  }
-
-  [[noreturn]] void Fail(int column, std::string_view what) const { throw LevelError(file_, line_, column, what); }
-  [[noreturn]] void Unknown(const Word& word, std::string_view what, std::span<const std::string_view> known) const {
-    Fail(word.column, NoSuchWord(what, word.text, known));
-  }
-  float Number(const Word& word, std::string_view text, float lowest, float highest) const {
-    const std::optional<float> number = ToNumber(text);
-    if (!number) Fail(word.column, fmt::format("\"{}\" is no number", text));
-    if (*number < lowest || *number > highest)
-      Fail(word.column, fmt::format("{} is not between {} and {}", text, lowest, highest));
-    return *number;
-  }
-  int Line() const { return line_; }
-
-  std::vector<Word> words;
-
- private:
-  void Split(std::string_view line) {
-    words.clear();
-    line = line.substr(0, line.find('#'));
-    for (size_t at = 0; (at = line.find_first_not_of(" \t\r", at)) != line.npos;) {
-      const size_t end = std::min(line.find_first_of(" \t\r", at), line.size());
-      words.push_back({line.substr(at, end - at), static_cast<int>(at) + 1});
-      at = end;
-    }
-  }
-  std::string_view file_, rest_;
-  int line_ = 0;
-};
-
-CampaignTypeEnum CampaignNamed(const Reader& reader, const Word& word) {
-  constexpr std::string_view Names[] = {"ardennek", "russian-winter", "desert", "russian-summer", "pacific"};
-  const auto found = std::ranges::find(Names, word.text);
-  if (found == std::end(Names)) reader.Unknown(word, "campaign", Names);
-  return static_cast<CampaignTypeEnum>(found - std::begin(Names) + 1);
+LevelPlan::StarLimits ReadStars(const LevelReader& reader, const Word& word) {
+  constexpr float Most = 1e5f;
+  const std::string_view text = word.Value();
+  const size_t comma = std::min(text.find(','), text.size());
+  const float three = reader.Number(word, text.substr(0, comma), 1, Most);
+  return {three, reader.Number(word, text.substr(std::min(comma + 1, text.size())), three, Most)};
 }
 
-void ReadHead(const Reader& reader, LevelPlan& plan) {
+void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan& plan) {
   if (reader.words.size() < 3) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
   plan.Campaign = CampaignNamed(reader, reader.words[1]);
   plan.Number = static_cast<int>(reader.Number(reader.words[2], reader.words[2].text, 1, 50));
-  for (size_t i = 3; i < reader.words.size(); ++i) {
-    const Word& word = reader.words[i];
-    const size_t equals = std::min(word.text.find('='), word.text.size());
-    const std::string_view name = word.text.substr(0, equals),
-                           value = word.text.substr(std::min(equals + 1, word.text.size()));
-    constexpr std::string_view Moods[] = {"morning", "noon", "dusk", "storm"};
+  for (const Word& word : std::span(reader.words).subspan(3)) {
+    const std::string_view name = word.Name();
     if (name == "mood") {
-      if (std::ranges::find(Moods, value) == std::end(Moods)) reader.Unknown({value, word.column}, "mood", Moods);
-      plan.Mood = value;
+      plan.Mood = OneOf(reader, word, Moods);
+    } else if (name == "place") {
+      const std::vector<std::string_view> places(library.Places.begin(), library.Places.end());
+      plan.Place = places.empty() ? std::string(word.Value()) : OneOf(reader, word, places);
     } else if (name == "seed") {
-      plan.Seed = static_cast<uint32_t>(reader.Number(word, value, 0, 1e6f));
+      plan.Seed = static_cast<uint32_t>(reader.Number(word, word.Value(), 0, 1e6f));
     } else if (name == "ground") {
-      plan.Ground = value;
+      plan.Ground = word.Value();
+    } else if (name == "stars") {
+      plan.Stars = ReadStars(reader, word);
     } else if (word.text == "landmark") {
       plan.IsLandmark = true;
+    } else if (word.text == "draft") {
+      plan.IsDraft = true;
     } else {
-      reader.Unknown(word, "setting", std::array<std::string_view, 4>{"mood=", "seed=", "ground=", "landmark"});
+      constexpr std::array<std::string_view, 7> Known{
+          "mood=", "place=", "seed=", "ground=", "stars=", "landmark", "draft"};
+      reader.Unknown(word, "setting", Known);
     }
   }
 }
 
-/// The outline of a road, and where each of its blocks begins.
-struct Road {
-  std::vector<Vec2> points{{0, 0}};
-  std::vector<std::pair<std::string, float>> blocks;
-  float End() const { return points.back().x; }
+/// Writes the words that a level has changed into a scene's text: "$tank:PKW_2" becomes "PKW_3".
+std::string Fill(std::string_view text, std::span<const Word> changes) {
+  std::string filled;
+  for (size_t at = 0; at < text.size();) {
+    const size_t mark = std::min(text.find('$', at), text.size());
+    filled += text.substr(at, mark - at);
+    const size_t end = std::min(text.find_first_of(" \t\r\n*", mark), text.size());
+    const std::string_view word = text.substr(mark, end - mark), name = word.substr(0, word.find(':'));
+    const auto change =
+        std::ranges::find_if(changes, [&](const Word& each) { return !name.empty() && each.Name() == name.substr(1); });
+    filled += change != changes.end()     ? change->Value()
+              : name.size() < word.size() ? word.substr(name.size() + 1)
+                                          : std::string_view();
+    at = end;
+  }
+  return filled;
+}
+
+/// Puts a plan together from the lines of a level and of the scenes that it names.
+class Composer {
+ public:
+  Composer(const LevelLibrary& library, LevelPlan& plan) : library_(library), plan_(plan) {}
+
+  void Read(LevelReader& reader) {
+    while (reader.Next()) {
+      const Word& first = reader.words[0];
+      if (first.text == "level")
+        ReadHead(reader, library_, plan_);
+      else if (first.text == "scene")
+        ReadScene(reader);
+      else if (!ReadLine(reader, 0))
+        reader.Unknown(first, "word", std::array<std::string_view, 5>{"level", "blocks", "road", "scene", "@"});
+    }
+  }
+
+  void Finish(const LevelReader& reader) {
+    if (plan_.Number == 0) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
+    if (road_.IsEmpty()) reader.Fail(1, "a level needs ground: blocks ...");
+    plan_.End = road_.End();
+    plan_.Heights = road_.Smooth(-LevelPlan::Before, road_.End() + LevelPlan::After, LevelPlan::Step);
+    plan_.Sights = library_.Sights;
+    std::ranges::stable_sort(plan_.Items, {}, &LevelItem::X);
+  }
+
+ private:
+  /// What levels and scenes have in common: ground, and what stands on it. Places count from `start`.
+  bool ReadLine(const LevelReader& reader, float start) {
+    const Word& first = reader.words[0];
+    if (first.text == "blocks" || first.text == "road") {
+      if (hasItems_) reader.Fail(1, "the ground comes before what stands on it");
+      plan_.GroundLine = reader.Line();
+      first.text == "road" ? road_.AddOutline(reader) : road_.AddBlocks(reader, library_.Blocks);
+    } else if (first.text.starts_with('@')) {
+      if (road_.IsEmpty()) reader.Fail(first.column, "the ground comes first: blocks ...");
+      AddItems(reader, start);
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  void ReadScene(const LevelReader& reader) {
+    if (reader.words.size() < 2) reader.Fail(1, "which scene?");
+    const Word& name = reader.words[1];
+    const auto fight = library_.Fights.find(name.text);
+    if (fight == library_.Fights.end()) {
+      std::vector<std::string_view> names;
+      for (const auto& [each, text] : library_.Fights) names.push_back(each);
+      reader.Unknown(name, "scene", names);
+    }
+    const auto changes = std::span(reader.words).subspan(2);
+    const auto at = std::ranges::find(changes, "at", &Word::Name);
+    const float start = at == changes.end() ? road_.End() : reader.Number(*at, at->Value(), 0, 1e4f);
+    const std::string text = Fill(fight->second.Text, changes);
+    const bool hadItems = std::exchange(hasItems_, at != changes.end());
+    sceneLine_ = reader.Line();
+    LevelReader lines("scenes", text, fight->second.Line);
+    while (lines.Next())
+      if (!ReadLine(lines, start))
+        lines.Unknown(lines.words[0], "word", std::array<std::string_view, 3>{"blocks", "road", "@"});
+    hasItems_ = hadItems;
+    sceneLine_ = 0;
+  }
+
+  void AddItems(const LevelReader& reader, float start) {
+    LevelItem item = ReadItem(reader, start);
+    hasItems_ = true;
+    last_ = item.X;
+    std::string* const name = item.Words.empty() ? nullptr : &item.Words[0].Text;
+    const size_t times = name ? name->find('*') : std::string::npos;
+    if (times == std::string::npos) return plan_.Items.push_back(std::move(item));
+
+    constexpr float UsualGap = 9;
+    const Word word{*name, item.Words[0].Column};
+    const int count = static_cast<int>(reader.Number(word, word.text.substr(times + 1), 2, 20));
+    const float gap = item.Number("every", UsualGap);
+    name->resize(times);
+    item.Options.erase("every");
+    for (int i = 0; i < count; ++i) {
+      plan_.Items.push_back(item);
+      last_ = std::exchange(item.X, item.X + gap);
+    }
+  }
+
+  LevelItem ReadItem(const LevelReader& reader, float start) const {
+    const Word& place = reader.words[0];
+    if (reader.words.size() < 2) reader.Fail(place.column, "what stands here?");
+    LevelItem item;
+    item.X = ReadPlace(reader, place, start);
+    item.Line = sceneLine_ > 0 ? sceneLine_ : reader.Line();
+    item.Kind = {std::string(reader.words[1].text), reader.words[1].column};
+    for (const Word& word : std::span(reader.words).subspan(2)) {
+      if (word.Name().size() == word.text.size())
+        item.Words.push_back({std::string(word.text), word.column});
+      else
+        item.Options.emplace(word.Name(), LevelWord{std::string(word.Value()), word.column});
+    }
+    return item;
+  }
+
+  /// "@38", "@+14" after the last one, "@end-30", "@hill+8" in the first hill, "@hill.2+8" in the second.
+  float ReadPlace(const LevelReader& reader, const Word& place, float start) const {
+    const std::string_view text = place.text.substr(1);
+    if (text.empty() || std::isalpha(static_cast<unsigned char>(text[0])) == 0)
+      return reader.Number(place, text, -1e4f, 1e4f) + (text.starts_with('+') ? last_ : start);
+    const size_t sign = std::min(text.find_first_of("+-"), text.size());
+    const float away = sign < text.size() ? reader.Number(place, text.substr(sign), -1e4f, 1e4f) : 0;
+    const std::string_view anchor = text.substr(0, sign), name = anchor.substr(0, anchor.find('.'));
+    if (name == "end") return road_.End() + away;
+    constexpr float MostPieces = 1000;
+    const int which = name.size() < anchor.size()
+                          ? static_cast<int>(reader.Number(place, anchor.substr(name.size() + 1), 1, MostPieces))
+                          : 1;
+    const std::optional<float> x = road_.Find(name, which, start);
+    if (!x) reader.Fail(place.column, fmt::format("the road has no \"{}\"", anchor));
+    return *x + away;
+  }
+
+  const LevelLibrary& library_;
+  LevelPlan& plan_;
+  LevelRoad road_;
+  float last_ = 0;
+  bool hasItems_ = false;
+  int sceneLine_ = 0;  // of the level that names it
 };
 
-/// Strings the blocks together; "dip*2" stands there twice.
-Road ReadGround(const Reader& reader, const TerrainBlocks& blocks) {
-  Road road;
-  std::vector<Vec2>& points = road.points;
-  for (size_t i = 1; i < reader.words.size(); ++i) {
-    const Word& word = reader.words[i];
-    const size_t times = std::min(word.text.find('*'), word.text.size());
-    const auto block = blocks.find(word.text.substr(0, times));
-    if (block == blocks.end()) {
-      std::vector<std::string_view> names;
-      for (const auto& [name, outline] : blocks) names.push_back(name);
-      reader.Unknown({word.text.substr(0, times), word.column}, "block", names);
-    }
-    int count =
-        times < word.text.size() ? static_cast<int>(reader.Number(word, word.text.substr(times + 1), 1, 20)) : 1;
-    while (count-- > 0) {
-      const Vec2 start = points.back();
-      road.blocks.emplace_back(block->first, start.x);
-      for (const Vec2 point : block->second)
-        if (point.x > 0) points.push_back(start + point);
-      if (points.size() > MostBlocks * 10) reader.Fail(word.column, "the level is too long");
+std::map<std::string, LevelLibrary::Fight, std::less<>> ReadFights(std::string_view text) {
+  std::map<std::string, LevelLibrary::Fight, std::less<>> fights;
+  LevelLibrary::Fight* fight = nullptr;
+  for (LevelReader reader("scenes", text); reader.Next();) {
+    if (reader.words[0].text == "scene" && reader.words.size() > 1) {
+      fight = &fights[std::string(reader.words[1].text)];
+      fight->Line = reader.Line();
+    } else if (fight) {
+      // Whole lines, so that problems are told with their line.
+      const auto missing = reader.Line() - fight->Line - std::ranges::count(fight->Text, '\n') - 1;
+      fight->Text.append(static_cast<size_t>(missing), '\n');
+      for (const Word& word : reader.words) fight->Text.append(word.text).append(" ");
+      fight->Text += '\n';
     }
   }
-  return road;
-}
-
-/// A smooth line through the points, one height for each half unit, level beyond both ends.
-std::vector<Vec2> Smooth(const std::vector<Vec2>& points) {
-  std::vector<Vec2> line;
-  const float end = points.back().x;
-  size_t i = 0;
-  for (float x = -LevelPlan::Before; x <= end + LevelPlan::After; x += LevelPlan::Step) {
-    if (x <= 0 || x >= end) {
-      line.push_back({x, x <= 0 ? points.front().y : points.back().y});
-      continue;
-    }
-    while (points[i + 1].x < x) ++i;
-    const Vec2 a = points[i], b = points[i + 1];
-    const auto slope = [&](size_t at) {
-      if (at == 0 || at + 1 >= points.size()) return 0.0f;
-      return (points[at + 1].y - points[at - 1].y) / (points[at + 1].x - points[at - 1].x);
-    };
-    const float length = b.x - a.x, t = (x - a.x) / length, t2 = t * t, t3 = t2 * t;
-    line.push_back({x, (2 * t3 - 3 * t2 + 1) * a.y + (t3 - 2 * t2 + t) * slope(i) * length + (3 * t2 - 2 * t3) * b.y +
-                           (t3 - t2) * slope(i + 1) * length});
-  }
-  return line;
-}
-
-/// "@38", "@+14" after the last one, "@end-30", "@hill+8" in the first hill, "@hill.2+8" in the second.
-float ReadPlace(const Reader& reader, const Word& place, float last, const Road& road) {
-  const std::string_view text = place.text.substr(1);
-  if (text.empty() || std::isalpha(static_cast<unsigned char>(text[0])) == 0)
-    return reader.Number(place, text, -1e4f, 1e4f) + (text.starts_with('+') ? last : 0);
-  const size_t sign = std::min(text.find_first_of("+-"), text.size());
-  const float away = sign < text.size() ? reader.Number(place, text.substr(sign), -1e4f, 1e4f) : 0;
-  const std::string_view anchor = text.substr(0, sign), name = anchor.substr(0, anchor.find('.'));
-  if (name == "end") return road.End() + away;
-  int which = name.size() < anchor.size()
-                  ? static_cast<int>(reader.Number(place, anchor.substr(name.size() + 1), 1, MostBlocks))
-                  : 1;
-  for (const auto& [block, x] : road.blocks)
-    if (block == name && --which == 0) return x + away;
-  reader.Fail(place.column, fmt::format("the road has no \"{}\"", anchor));
-}
-
-LevelItem ReadItem(const Reader& reader, float last, const Road& road) {
-  const Word& place = reader.words[0];
-  if (reader.words.size() < 2) reader.Fail(place.column, "what stands here?");
-  LevelItem item;
-  item.X = ReadPlace(reader, place, last, road);
-  item.Line = reader.Line();
-  item.Kind = {std::string(reader.words[1].text), reader.words[1].column};
-  for (size_t i = 2; i < reader.words.size(); ++i) {
-    const auto [word, column] = reader.words[i];
-    const size_t equals = word.find('=');
-    if (equals == word.npos)
-      item.Words.push_back({std::string(word), column});
-    else
-      item.Options.emplace(word.substr(0, equals), LevelWord{std::string(word.substr(equals + 1)), column});
-  }
-  return item;
+  return fights;
 }
 
 }  // namespace
 
-std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known) {
-  const auto nearest = std::ranges::min_element(known, {}, [&](std::string_view each) { return Distance(word, each); });
-  const std::string said = fmt::format("there is no {} \"{}\"", what, word);
-  return nearest == known.end() ? said : fmt::format("{}; did you mean \"{}\"?", said, *nearest);
+std::string_view FolderOf(CampaignTypeEnum campaign) { return Folders.at(static_cast<size_t>(campaign)); }
+
+LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std::string(const std::string&)>& read) {
+  const std::string folder = fmt::format("levels/{}/", FolderOf(campaign)), table = read("art/landscapes");
+  LevelLibrary library(ReadTerrainBlocks(folder + "blocks", read(folder + "blocks")));
+  library.Fights = ReadFights(read(folder + "scenes"));
+  library.Sights = SightsOf(table, campaign);
+  library.Places = PlacesOf(table, campaign);
+  return library;
+}
+
+bool LevelItem::Has(std::string_view word) const {
+  return std::ranges::find(Words, word, &LevelWord::Text) != Words.end();
 }
 
 float LevelItem::Number(std::string_view option, float missing) const {
@@ -235,50 +257,12 @@ float LevelItem::Number(std::string_view option, float missing) const {
   return found == Options.end() ? missing : ToNumber(found->second.Text).value_or(missing);
 }
 
-TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
-  TerrainBlocks blocks;
-  for (Reader reader(file, text); reader.Next();) {
-    std::vector<Vec2> outline{{0, 0}};
-    for (size_t i = 1; i < reader.words.size(); ++i) {
-      const Word& word = reader.words[i];
-      const size_t comma = word.text.find(',');
-      if (comma == word.text.npos) reader.Fail(word.column, "a point is x,height");
-      const Vec2 point(reader.Number(word, word.text.substr(0, comma), 0, 200),
-                       reader.Number(word, word.text.substr(comma + 1), -30, 30));
-      if (point.x <= outline.back().x) reader.Fail(word.column, "points go from left to right");
-      outline.push_back(point);
-    }
-    if (outline.size() < 2) reader.Fail(1, "a block is: NAME x,height x,height ...");
-    blocks[std::string(reader.words[0].text)] = std::move(outline);
-  }
-  return blocks;
-}
-
-LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainBlocks& blocks) {
+LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLibrary& library) {
   LevelPlan plan;
-  Road road;
-  Reader reader(file, text);
-  float last = 0;
-  while (reader.Next()) {
-    const Word& first = reader.words[0];
-    if (first.text == "level") {
-      ReadHead(reader, plan);
-    } else if (first.text == "blocks") {
-      road = ReadGround(reader, blocks);
-      plan.GroundLine = reader.Line();
-      plan.End = road.End();
-    } else if (first.text.starts_with('@')) {
-      if (road.blocks.empty()) reader.Fail(first.column, "the ground comes first: blocks ...");
-      plan.Items.push_back(ReadItem(reader, last, road));
-      last = plan.Items.back().X;
-    } else {
-      reader.Unknown(first, "word", std::array<std::string_view, 3>{"level", "blocks", "@"});
-    }
-  }
-  if (plan.Number == 0) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
-  if (road.blocks.empty()) reader.Fail(1, "a level needs ground: blocks ...");
-  plan.Heights = Smooth(road.points);
-  std::ranges::stable_sort(plan.Items, {}, &LevelItem::X);
+  Composer composer(library, plan);
+  LevelReader reader(file, text);
+  composer.Read(reader);
+  composer.Finish(reader);
   return plan;
 }
 

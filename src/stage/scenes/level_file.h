@@ -1,35 +1,50 @@
 #pragma once
 
+#include <functional>
 #include <map>
-#include <span>
-#include <stdexcept>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "components/enums.h"
 #include "components/prelude.h"
+#include "stage/scenes/level_reader.h"
+#include "stage/scenes/level_road.h"
 
-// A level is a short text over a library of pieces of ground; what "@" can place stands in stage/scenes/items:
+// A level is a short text over a library of pieces of ground. The first comment is its idea: what the player does here
+// and nowhere else. `tools/levels` checks levels, plays them and draws them.
 //
-//   level ardennek 1 mood=morning seed=7     # counted as players count
+//   # The gun can only be hit while the smoke hides the tank.
+//   level ardennek 7 mood=dusk place=village landmark
 //   blocks flat*2 rise dip flat
 //   @38      tank PKW_2                      # at x, counted from the start pole
 //   @+14     cannon CANNON_LIGHT             # so far behind the last one
 //   @dip+8   drop REPAIR_BOX                 # in the first dip; @dip.2+8 in the second
 //   @end-30  tank PKW_3 korvath aggressive   # before the finish
-//   @end-20  sight church-ruin size=1 turned # behind the road
-//   @60      show battle lanes=10       # infantry fights there; or a dogfight in the sky
+//
+// The head
+//   mood=dusk        the hour: morning, noon, dusk, night, storm or fog
+//   place=village    surroundings of their own, from art/landscapes.txt; without it the campaign's usual ones
+//   ground=NAME      another picture of the ground
+//   seed=7           another throw of the dice for trees and what else stands by chance
+//   stars=400,900    damage that still gives three and two stars, where the campaign's table can't be met
+//   landmark         harder than its neighbours, and remembered
+//   draft            not looked at yet; the game isn't released with it
+//
+// The road; all of it comes before what stands on it
+//   blocks flat*2 hill:1.4 hill:1.4/1 climb:turned    pieces of blocks.blk: larger, only longer, mirrored
+//   road 8,1.2 14,2 20,0                              a piece of this level's own; it is called "road": @road+5
+//   scene hedge-gun tank=PKW_3                        a fight of scenes.txt with its ground, changed by words
+//   scene ambush at=120                               one without ground, put there
+//
+// What stands there; each kind has a file in stage/scenes/items, which knows its words. Any of them may come as a
+// crowd: "tank PKW_2*5 every=9".
+//
+// A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
+// "$tank:PKW_2" is a word that a level may change; without a change it is PKW_2.
 
 namespace treadline {
-
-/// What to say about a word that nobody knows: it names the nearest one that is known.
-std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known);
-
-/// What is wrong with a text, and where.
-struct LevelError : std::runtime_error {
-  LevelError(std::string_view file, int line, int column, std::string_view what);
-};
 
 struct LevelWord {
   std::string Text;
@@ -46,25 +61,44 @@ struct LevelItem {
   float Number(std::string_view option, float missing) const;
 };
 
-/// Pieces of ground by name: points from their left end, whose heights go on from where the one before ended.
-using TerrainBlocks = std::map<std::string, std::vector<Vec2>, std::less<>>;
-TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text);
+/// What the levels of a campaign share.
+struct LevelLibrary {
+  struct Fight {
+    std::string Text;
+    int Line = 0;
+  };
+  LevelLibrary() = default;
+  LevelLibrary(TerrainBlocks blocks) : Blocks(std::move(blocks)) {}  // for a road alone
+  TerrainBlocks Blocks;
+  std::map<std::string, Fight, std::less<>> Fights;  // of scenes.txt
+  std::vector<std::string> Sights, Places;           // drawings and surroundings; without any, all are taken
+};
+/// Asks for texts by their keys: "levels/ardennek/blocks". One that isn't there is empty.
+LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std::string(const std::string&)>& read);
 
 struct LevelPlan {
   static constexpr float Before = 35, After = 45, Step = 0.5f;  // ground beyond the poles
   CampaignTypeEnum Campaign{};
   int Number = 0;  // from 1
   uint32_t Seed = 1;
-  std::string Mood = "morning", Ground;
-  bool IsLandmark = false;  // harder than its neighbours, and remembered
+  std::string Mood = "morning", Place, Ground;
+  struct StarLimits {
+    float Three, Two;
+  };
+  std::optional<StarLimits> Stars;
+  bool IsLandmark = false, IsDraft = false;
   int GroundLine = 1;
-  float End = 0;                 // where the finish is; the start is at 0
-  std::vector<Vec2> Heights;     // every half unit
-  std::vector<LevelItem> Items;  // from left to right
+  float End = 0;                    // where the finish is; the start is at 0
+  std::vector<Vec2> Heights;        // every half unit
+  std::vector<LevelItem> Items;     // from left to right
+  std::vector<std::string> Sights;  // of the library
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;
 };
-LevelPlan ReadLevel(std::string_view file, std::string_view text, const TerrainBlocks& blocks);
+LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLibrary& library);
+
+/// "russian-winter": how folders and levels name a campaign.
+std::string_view FolderOf(CampaignTypeEnum campaign);
 
 }  // namespace treadline

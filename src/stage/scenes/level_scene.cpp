@@ -34,24 +34,21 @@ namespace treadline {
 namespace {
 
 constexpr int GroundLayer = 11, PlayerTriggerLayer = 14;
-constexpr std::array<std::string_view, 6> CampaignFolders{"",       "ardennek",       "russian-winter",
-                                                          "desert", "russian-summer", "pacific"};
-
-std::string FolderOf(CampaignTypeEnum campaign) {
-  return std::string(CampaignFolders.at(static_cast<size_t>(campaign)));
-}
 
 std::string TextOf(CampaignTypeEnum campaign, int level) {
   return fmt::format("levels/{}/{:02}", FolderOf(campaign), level + 1);
 }
 
+std::string TextOfAsset(const std::string& key) {
+  if (!Engine::Current().Get<Assets>().Has(key)) return {};
+  const auto asset = AssetRef<TextFile>(key).Wait();
+  return asset ? asset->text : std::string();
+}
+
 LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
-  const std::string folder = FolderOf(campaign);
-  const std::string blocksKey = fmt::format("levels/{}/blocks", folder);
-  const std::string levelKey = TextOf(campaign, level);
-  const auto blocks = AssetRef<TextFile>(blocksKey).Wait(), text = AssetRef<TextFile>(levelKey).Wait();
-  if (!blocks || !text) throw std::runtime_error("there is no " + levelKey);
-  return ReadLevel(levelKey, text->text, ReadTerrainBlocks(blocksKey, blocks->text));
+  const std::string key = TextOf(campaign, level), text = TextOfAsset(key);
+  if (text.empty()) throw std::runtime_error("there is no " + key);
+  return ReadLevel(key, text, ReadLevelLibrary(campaign, TextOfAsset));
 }
 
 void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
@@ -129,6 +126,9 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   if (Engine::Current().Get<Assets>().Has(TextOf(campaign, level + 1)))
     info.Listen<NextLevelIndexAuthoringBehaviour>(NextLevelIndexComponent{level + 1});
   info.Listen<LevelIndexAuthoringBehaviour>(LevelIndexComponent{level});
+  if (plan.Stars)
+    info.Listen<StarDamageThresholdsAuthoringBehaviour>(
+        StarDamageThresholdsComponent{plan.Stars->Three, plan.Stars->Two});
 
   BuildGround(scene, plan);
   AddWall(scene, -LevelPlan::Before + 8);
@@ -164,14 +164,15 @@ std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
 
 std::optional<LevelName> ReadLevelName(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
-  const auto folder = std::ranges::find(CampaignFolders, name.substr(0, slash));
   int number = 0;
   const std::string_view digits = name.substr(std::min(slash + 1, name.size()));
   std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (slash == 0 || folder == CampaignFolders.end()) return {};
-  const auto campaign = static_cast<CampaignTypeEnum>(folder - CampaignFolders.begin());
-  if (number < 1 || !KorvathUtility::HasLevel(campaign, number - 1)) return {};
-  return LevelName{campaign, number - 1};
+  for (int i = 0; i < KorvathUtility::CampaignCount; ++i) {
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(i);
+    if (FolderOf(campaign) == name.substr(0, slash) && number > 0 && KorvathUtility::HasLevel(campaign, number - 1))
+      return LevelName{campaign, number - 1};
+  }
+  return {};
 }
 
 void RegisterLevels() {

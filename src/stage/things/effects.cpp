@@ -309,23 +309,7 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   return made;
 }
 
-/// Thick enough to hide a tank, from wall to wall of its fog.
-void BuildSmokeScreen(Object& root) {
-  constexpr Color Thick{.88f, .89f, .9f, .8f}, Gone{.88f, .89f, .9f, 0};
-  AddStream(root,
-            {.sprite = "fx-fog",
-             .life = 4.5f,
-             .size = 3.2f,
-             .growth = 1.7f,
-             .speed = .25f,
-             .spin = 12,
-             .colors = {Gone, Thick, Thick, Gone},
-             .order = 70,
-             .offset = {0, 2.9f},
-             .box = 11},
-            14)
-      .boxSize.y = 2.2f;
-}
+constexpr float SmokeScreenWidth = 18;  // from wall to wall of its fog
 
 struct Effect {
   int32_t record;
@@ -349,7 +333,7 @@ constexpr Effect effects[] = {
     {GUIDConstants::ARTILLERYEXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 2.6f); }},
     {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
     {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
-    {GUIDConstants::EXPLOSION_EFFECT_SMOKE, BuildSmokeScreen},
+    {GUIDConstants::EXPLOSION_EFFECT_SMOKE, [](Object& root) { AddFogBank(root, SmokeScreenWidth); }},
     {GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX,
      [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2")); }},
     {GUIDConstants::WOODEN_BRIDGE_DESTROY,
@@ -381,6 +365,25 @@ Particles& AddStream(Object& root, const Puff& puff, float rate) {
   made.variation = .3f;
   made.playOnEnable = true;
   return made;
+}
+
+Particles& AddFogBank(Object& root, float width) {
+  constexpr Color Thick{.88f, .89f, .9f, .8f}, Gone{.88f, .89f, .9f, 0};
+  constexpr float Edge = 3.5f, Density = .78f;
+  Particles& fog = AddStream(root,
+                             {.sprite = "fx-fog",
+                              .life = 4.5f,
+                              .size = 3.2f,
+                              .growth = 1.7f,
+                              .speed = .25f,
+                              .spin = 12,
+                              .colors = {Gone, Thick, Thick, Gone},
+                              .order = 70,
+                              .offset = {0, 2.9f},
+                              .box = width - 2 * Edge},
+                             Density * width);
+  fog.boxSize.y = 2.2f;
+  return fog;
 }
 
 Particles& AddExhaust(Object& pipe) {

@@ -36,6 +36,9 @@ Particles& AddStream(Object& root, const Puff& puff, float rate);
 /// Fumes of an engine; how many is told by its speed.
 Particles& AddExhaust(Object& pipe);
 
+/// A standing bank, thick enough to hide a tank.
+Particles& AddFogBank(Object& root, float width);
+
 /// What tracks throw up on a campaign's ground: the key of its template.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
 

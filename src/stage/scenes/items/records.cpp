@@ -75,9 +75,21 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(item.Number("amount", 0));
   if (unit && item.Has("aggressive"))
     unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
+  if (const float room = item.Number("holds", 0); unit && room > 0)
+    unit->Listen<Gives<CombatAreaComponent>>(CombatAreaComponent{item.X - room, item.X + room});
   if (unit && item.Has("at-tracks"))
     unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
         EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
+}
+
+std::vector<std::string_view> EnemiesFor(const LevelPlan& plan) {
+  std::vector<std::string_view> names = NamesFor(plan);
+  std::erase_if(names, [&](std::string_view name) {
+    LevelItem item;
+    item.Words = {{std::string(name), 0}};
+    return !HasEnemy(DatabaseWorld::GetEntityByGUID(RecordOf(plan, item)));
+  });
+  return names;
 }
 
 void CheckRecord(ItemCheck& check) {
@@ -88,11 +100,18 @@ std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& it
   return NeedsOfRecord(RecordOf(plan, item));
 }
 
+/// Only an enemy's record can be fought: "SHERMAN" is the player's in one campaign and an enemy's in another.
+void CheckEnemy(ItemCheck& check) {
+  const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(check.Plan, check.Item));
+  if (!HasEnemy(record)) check.IsOneOf(EnemiesFor(check.Plan));
+}
+
 constexpr std::string_view Manners = "korvath elite aggressive at-tracks";
-constexpr LevelItemSetting Settings[] = {{"up", -1, 1}}, DropSettings[] = {{"up", -1, 1}, {"amount", 0, 1000}};
+constexpr LevelItemSetting Settings[] = {{"up", -1, 1}}, EnemySettings[] = {{"up", -1, 1}, {"holds", 1, 100}};
+constexpr LevelItemSetting DropSettings[] = {{"up", -1, 1}, {"amount", 0, 1000}};
 
 constexpr LevelItemKind Enemy(std::string_view name) {
-  return {name, LevelItemPlace::AgainstPlayer, Manners, Settings, CheckRecord, NeedsOfNamed, PlaceRecord};
+  return {name, LevelItemPlace::AgainstPlayer, Manners, EnemySettings, CheckEnemy, NeedsOfNamed, PlaceRecord};
 }
 constexpr LevelItemKind Thing(std::string_view name, std::span<const LevelItemSetting> settings = Settings) {
   return {name, LevelItemPlace::OnRoad, {}, settings, CheckRecord, NeedsOfNamed, PlaceRecord};
@@ -106,7 +125,7 @@ constexpr LevelItemKind WreckItem = Thing("wreck"), PropItem = Thing("prop"), Dr
 int64_t RecordOf(const LevelPlan& plan, const LevelItem& item) {
   if (item.Words.empty()) return 0;
   const std::string strength = item.Has("korvath") ? "_KORVATH" : item.Has("elite") ? "_ELITE" : "";
-  for (const std::string_view nation : {std::string_view(), NationOf(plan.Campaign)}) {
+  for (const std::string_view nation : {NationOf(plan.Campaign), std::string_view()}) {
     if (const int64_t guid = GuidOfRecord(std::string(nation) + item.Words[0].Text + strength)) return guid;
   }
   return 0;

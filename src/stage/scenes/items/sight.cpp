@@ -1,5 +1,3 @@
-#include <array>
-
 #include "stage/scenes/items/item_kind.h"
 
 // "@80 sight church-ruin size=1 turned" stands behind the road; the landscape places it.
@@ -8,10 +6,13 @@ namespace treadline {
 
 namespace {
 
-constexpr std::array<std::string_view, 11> Sights{"farmhouse-ruin", "church-ruin", "pole",     "snag",
-                                                  "fence",          "stone-wall",  "signpost", "cart",
-                                                  "hedgehog",       "wire",        "boulder"};
 constexpr LevelItemSetting Settings[] = {{"size", 0.1f, 5}};
+
+/// The drawings are those of the campaign's landscapes.
+void CheckSight(ItemCheck& check) {
+  const std::vector<std::string_view> known(check.Plan.Sights.begin(), check.Plan.Sights.end());
+  if (!known.empty() || check.Item.Words.empty()) check.IsOneOf(known);
+}
 
 }  // namespace
 
@@ -19,6 +20,6 @@ constexpr LevelItemKind SightItem{.Name = "sight",
                                   .Stands = LevelItemPlace::Anywhere,
                                   .Manners = "turned",
                                   .Settings = Settings,
-                                  .Check = [](ItemCheck& check) { check.IsOneOf(Sights); }};
+                                  .Check = CheckSight};
 
 }  // namespace treadline

@@ -1,0 +1,100 @@
+#include "stage/scenes/landscape_table.h"
+
+#include <algorithm>
+#include <charconv>
+#include <functional>
+#include <sstream>
+
+namespace treadline {
+
+namespace {
+
+struct Row {
+  std::string campaign, mood;  // or "@village", or "-" for all
+  LandscapeLayer layer;
+};
+
+Color ReadColor(std::string_view text) {
+  uint32_t rgb = 0xFFFFFF;
+  if (text.size() == 7) std::from_chars(text.data() + 1, text.data() + 7, rgb, 16);
+  const auto part = [&](int shift) { return static_cast<float>((rgb >> shift) & 255) / 255; };
+  return {part(16), part(8), part(0), 1};
+}
+
+void EachRow(std::string_view table, const std::function<void(Row&)>& visit) {
+  std::istringstream lines{std::string(table)};
+  for (std::string line; std::getline(lines, line);) {
+    if (line.starts_with('#')) continue;
+    std::istringstream words(line);
+    std::string pieces, color;
+    Row row;
+    LandscapeLayer& layer = row.layer;
+    if (!(words >> row.campaign >> row.mood >> layer.name >> pieces >> layer.scroll >> layer.height >> color)) continue;
+    words >> layer.airHead >> layer.airFoot;
+    std::istringstream list(pieces);
+    for (std::string piece; std::getline(list, piece, ',');) layer.pieces.push_back(piece);
+    layer.color = ReadColor(color);
+    visit(row);
+  }
+}
+
+std::string_view NameOf(CampaignTypeEnum campaign) { return NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)); }
+
+/// A place has its own instead of the mood's, in the light of the mood; "-" for nothing at all.
+void Replace(std::vector<LandscapeLayer>& layers, LandscapeLayer own) {
+  const auto usual = std::ranges::find(layers, own.name, &LandscapeLayer::name);
+  if (own.pieces[0] == "-") {
+    if (usual != layers.end()) layers.erase(usual);
+  } else if (usual == layers.end()) {
+    layers.push_back(std::move(own));
+  } else {
+    own.color = own.color * usual->color;
+    *usual = std::move(own);
+  }
+}
+
+void AddNew(std::vector<std::string>& names, std::string name) {
+  if (std::ranges::find(names, name) == names.end()) names.push_back(std::move(name));
+}
+
+}  // namespace
+
+std::vector<LandscapeLayer> LayersOf(std::string_view table, CampaignTypeEnum campaign, std::string_view mood,
+                                     std::string_view place) {
+  std::vector<LandscapeLayer> layers, own;
+  EachRow(table, [&](Row& row) {
+    if (row.campaign != NameOf(campaign)) return;
+    if (row.mood == mood) layers.push_back(std::move(row.layer));
+    if (row.mood.starts_with('@') && row.mood.substr(1) == place) own.push_back(std::move(row.layer));
+  });
+  for (LandscapeLayer& layer : own) Replace(layers, std::move(layer));
+  return layers;
+}
+
+std::vector<std::string> SightsOf(std::string_view table, CampaignTypeEnum campaign) {
+  std::vector<std::string> sights;
+  EachRow(table, [&](const Row& row) {
+    const std::string& layer = row.layer.name;
+    if (row.campaign != NameOf(campaign) || (layer != "yard" && layer != "frame" && layer != "sight")) return;
+    for (const std::string& piece : row.layer.pieces) AddNew(sights, piece);
+  });
+  return sights;
+}
+
+std::vector<std::string> PlacesOf(std::string_view table, CampaignTypeEnum campaign) {
+  std::vector<std::string> places;
+  EachRow(table, [&](const Row& row) {
+    if (row.campaign == NameOf(campaign) && row.mood.starts_with('@')) AddNew(places, row.mood.substr(1));
+  });
+  return places;
+}
+
+Color DeepColorOf(std::string_view table, std::string_view ground) {
+  Color deep{.1f, .077f, .059f, 1};
+  EachRow(table, [&](const Row& row) {
+    if (row.layer.name == "deep" && row.layer.pieces[0] == ground) deep = row.layer.color;
+  });
+  return deep;
+}
+
+}  // namespace treadline

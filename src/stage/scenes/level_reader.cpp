@@ -1,0 +1,83 @@
+#include "stage/scenes/level_reader.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <utility>
+
+namespace treadline {
+
+namespace {
+
+constexpr int MostLines = 2000;
+
+/// How many letters must change to make one word of the other.
+size_t Distance(std::string_view a, std::string_view b) {
+  std::vector<size_t> row(b.size() + 1);
+  for (size_t i = 0; i < row.size(); ++i) row[i] = i;
+  for (size_t i = 1; i <= a.size(); ++i) {
+    size_t diagonal = std::exchange(row[0], i);
+    for (size_t j = 1; j <= b.size(); ++j) {
+      const size_t changed = diagonal + (a[i - 1] == b[j - 1] ? 0 : 1);
+      diagonal = row[j];
+      row[j] = std::min({changed, row[j] + 1, row[j - 1] + 1});
+    }
+  }
+  return row.back();
+}
+
+}  // namespace
+
+std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known) {
+  const auto nearest = std::ranges::min_element(known, {}, [&](std::string_view each) { return Distance(word, each); });
+  const std::string said = fmt::format("there is no {} \"{}\"", what, word);
+  return nearest == known.end() ? said : fmt::format("{}; did you mean \"{}\"?", said, *nearest);
+}
+
+std::optional<float> ToNumber(std::string_view text) {
+  if (text.starts_with('+')) text.remove_prefix(1);
+  float number = 0;
+  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (problem != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
+  return number;
+}
+
+LevelError::LevelError(std::string_view file, int line, int column, std::string_view what)
+    : std::runtime_error(fmt::format("{}:{}:{}: {}", file, line, column, what)) {}
+
+bool LevelReader::Next() {
+  while (!rest_.empty()) {
+    const size_t end = std::min(rest_.find('\n'), rest_.size());
+    Split(rest_.substr(0, end));
+    rest_.remove_prefix(std::min(end + 1, rest_.size()));
+    if (++line_ > MostLines) Fail(1, "the file is too long");
+    if (!words.empty()) return true;
+  }
+  return false;
+}
+
+void LevelReader::Unknown(const Word& word, std::string_view what, std::span<const std::string_view> known) const {
+  Fail(word.column, NoSuchWord(what, word.text, known));
+}
+
+float LevelReader::Number(const Word& word, std::string_view text, float lowest, float highest) const {
+  const std::optional<float> number = ToNumber(text);
+  if (!number) Fail(word.column, fmt::format("\"{}\" is no number", text));
+  if (*number < lowest || *number > highest)
+    Fail(word.column, fmt::format("{} is not between {} and {}", text, lowest, highest));
+  return *number;
+}
+
+void LevelReader::Split(std::string_view line) {
+  words.clear();
+  line = line.substr(0, line.find('#'));
+  for (size_t at = 0; (at = line.find_first_not_of(" \t\r", at)) != line.npos;) {
+    const size_t end = std::min(line.find_first_of(" \t\r", at), line.size());
+    words.push_back({line.substr(at, end - at), static_cast<int>(at) + 1});
+    at = end;
+  }
+}
+
+}  // namespace treadline

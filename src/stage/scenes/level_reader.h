@@ -1,0 +1,55 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace treadline {
+
+/// What to say about a word that nobody knows: it names the nearest one that is known.
+std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known);
+
+std::optional<float> ToNumber(std::string_view text);
+
+/// What is wrong with a text, and where.
+struct LevelError : std::runtime_error {
+  LevelError(std::string_view file, int line, int column, std::string_view what);
+};
+
+/// Goes through a level's text line by line and word by word, and knows where it is.
+class LevelReader {
+ public:
+  struct Word {
+    std::string_view text;
+    int column;
+    /// "size" of "size=1.2"; the whole word when it has no value.
+    std::string_view Name() const { return text.substr(0, text.find('=')); }
+    std::string_view Value() const { return Name().size() < text.size() ? text.substr(Name().size() + 1) : ""; }
+  };
+
+  /// The text may begin in the middle of a file.
+  LevelReader(std::string_view file, std::string_view text, int linesBefore = 0)
+      : file_(file), rest_(text), line_(linesBefore) {}
+
+  /// The next line with words in it.
+  bool Next();
+  int Line() const { return line_; }
+  /// The text after this line.
+  std::string_view Rest() const { return rest_; }
+
+  [[noreturn]] void Fail(int column, std::string_view what) const { throw LevelError(file_, line_, column, what); }
+  [[noreturn]] void Unknown(const Word& word, std::string_view what, std::span<const std::string_view> known) const;
+  float Number(const Word& word, std::string_view text, float lowest, float highest) const;
+
+  std::vector<Word> words;
+
+ private:
+  void Split(std::string_view line);
+  std::string_view file_, rest_;
+  int line_;
+};
+
+}  // namespace treadline

@@ -1,0 +1,118 @@
+#include "stage/scenes/level_road.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace treadline {
+
+namespace {
+
+constexpr size_t MostPoints = 2000;
+
+/// The points that follow the first word.
+std::vector<Vec2> ReadOutline(const LevelReader& reader) {
+  std::vector<Vec2> outline{{0, 0}};
+  for (size_t i = 1; i < reader.words.size(); ++i) {
+    const LevelReader::Word& word = reader.words[i];
+    const size_t comma = word.text.find(',');
+    if (comma == word.text.npos) reader.Fail(word.column, "a point is x,height");
+    const Vec2 point(reader.Number(word, word.text.substr(0, comma), 0, 200),
+                     reader.Number(word, word.text.substr(comma + 1), -30, 30));
+    if (point.x <= outline.back().x) reader.Fail(word.column, "points go from left to right");
+    outline.push_back(point);
+  }
+  if (outline.size() < 2) reader.Fail(1, "a piece of ground is: NAME x,height x,height ...");
+  return outline;
+}
+
+/// As it looks to whoever comes from the other side.
+std::vector<Vec2> Turned(const std::vector<Vec2>& outline) {
+  const Vec2 end = outline.back();
+  std::vector<Vec2> turned;
+  std::ranges::transform(outline.rbegin(), outline.rend(), std::back_inserter(turned),
+                         [&](Vec2 point) { return Vec2(end.x - point.x, point.y - end.y); });
+  return turned;
+}
+
+/// "hill:1.4" is larger, "hill:1.4/1" only longer, "hill:turned" is seen from the other side.
+std::vector<Vec2> Shaped(const LevelReader& reader, const LevelReader::Word& word, std::string_view shape,
+                         std::vector<Vec2> outline) {
+  if (shape == "turned") return Turned(outline);
+  const size_t slash = std::min(shape.find('/'), shape.size());
+  const float length = reader.Number(word, shape.substr(0, slash), 0.3f, 4);
+  const float height = slash < shape.size() ? reader.Number(word, shape.substr(slash + 1), -4, 4) : length;
+  for (Vec2& point : outline) point *= Vec2(length, height);
+  return outline;
+}
+
+}  // namespace
+
+TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
+  TerrainBlocks blocks;
+  for (LevelReader reader(file, text); reader.Next();) blocks[std::string(reader.words[0].text)] = ReadOutline(reader);
+  return blocks;
+}
+
+void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks) {
+  for (size_t i = 1; i < reader.words.size(); ++i) {
+    const LevelReader::Word& word = reader.words[i];
+    const size_t times = std::min(word.text.find('*'), word.text.size());
+    std::string_view shapes = word.text.substr(0, times);
+    const std::string_view name = shapes.substr(0, shapes.find(':'));
+    const auto block = blocks.find(name);
+    if (block == blocks.end()) {
+      std::vector<std::string_view> names;
+      for (const auto& [each, outline] : blocks) names.push_back(each);
+      reader.Unknown({name, word.column}, "block", names);
+    }
+    std::vector<Vec2> outline = block->second;
+    for (shapes.remove_prefix(name.size()); !shapes.empty();) {
+      shapes.remove_prefix(1);
+      const std::string_view shape = shapes.substr(0, shapes.find(':'));
+      outline = Shaped(reader, word, shape, std::move(outline));
+      shapes.remove_prefix(shape.size());
+    }
+    int count =
+        times < word.text.size() ? static_cast<int>(reader.Number(word, word.text.substr(times + 1), 1, 20)) : 1;
+    while (count-- > 0) Add(name, outline, reader);
+  }
+}
+
+void LevelRoad::AddOutline(const LevelReader& reader) { Add("road", ReadOutline(reader), reader); }
+
+void LevelRoad::Add(std::string_view name, const std::vector<Vec2>& outline, const LevelReader& reader) {
+  const Vec2 start = points_.back();
+  pieces_.emplace_back(name, start.x);
+  for (const Vec2 point : outline)
+    if (point.x > 0) points_.push_back(start + point);
+  if (points_.size() > MostPoints) reader.Fail(1, "the level is too long");
+}
+
+std::optional<float> LevelRoad::Find(std::string_view name, int which, float from) const {
+  for (const auto& [piece, x] : pieces_)
+    if (x >= from && piece == name && --which == 0) return x;
+  return {};
+}
+
+std::vector<Vec2> LevelRoad::Smooth(float left, float right, float step) const {
+  std::vector<Vec2> line;
+  size_t i = 0;
+  for (float x = left; x <= right; x += step) {
+    if (x <= 0 || x >= End()) {
+      line.push_back({x, x <= 0 ? points_.front().y : points_.back().y});
+      continue;
+    }
+    while (points_[i + 1].x < x) ++i;
+    const Vec2 a = points_[i], b = points_[i + 1];
+    const auto slope = [&](size_t at) {
+      if (at == 0 || at + 1 >= points_.size()) return 0.0f;
+      return (points_[at + 1].y - points_[at - 1].y) / (points_[at + 1].x - points_[at - 1].x);
+    };
+    const float length = b.x - a.x, t = (x - a.x) / length, t2 = t * t, t3 = t2 * t;
+    line.push_back({x, (2 * t3 - 3 * t2 + 1) * a.y + (t3 - 2 * t2 + t) * slope(i) * length + (3 * t2 - 2 * t3) * b.y +
+                           (t3 - t2) * slope(i + 1) * length});
+  }
+  return line;
+}
+
+}  // namespace treadline

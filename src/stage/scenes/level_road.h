@@ -1,0 +1,39 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "components/prelude.h"
+#include "stage/scenes/level_reader.h"
+
+namespace treadline {
+
+/// Pieces of ground by name: points from their left end, whose heights go on from where the one before ended.
+using TerrainBlocks = std::map<std::string, std::vector<Vec2>, std::less<>>;
+TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text);
+
+/// The outline of a road, put together from pieces.
+class LevelRoad {
+ public:
+  /// Reads "blocks flat*2 hill:1.4 climb:turned".
+  void AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks);
+  /// Reads "road 8,1.2 14,2 20,0": a piece of this level's own.
+  void AddOutline(const LevelReader& reader);
+
+  bool IsEmpty() const { return pieces_.empty(); }
+  float End() const { return points_.back().x; }
+  /// Where the first piece of this name begins, or a later one, counted from 1; only beyond `from`.
+  std::optional<float> Find(std::string_view name, int which, float from) const;
+  /// A smooth line through the points, one height for each step from `left` to `right`, level beyond both ends.
+  std::vector<Vec2> Smooth(float left, float right, float step) const;
+
+ private:
+  void Add(std::string_view name, const std::vector<Vec2>& outline, const LevelReader& reader);
+  std::vector<Vec2> points_{{0, 0}};
+  std::vector<std::pair<std::string, float>> pieces_;
+};
+
+}  // namespace treadline
