@@ -1,6 +1,10 @@
 #include "authoring/system_log.h"
 
+#include <fmt/ranges.h>
+
 #include <cstdio>
+#include <optional>
+#include <set>
 
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -11,35 +15,44 @@ using engine::Engine;
 
 namespace {
 
-std::string Allowed() { return Engine::Current().Get<engine::Preferences>().GetText(SystemLogger::Key); }
-
-/// Where a name stands in the list, from the first letter of the name.
-size_t Find(std::string_view list, std::string_view name) {
-  for (size_t begin = 0; begin <= list.size();) {
-    const size_t end = std::min(list.find(';', begin), list.size());
-    if (list.substr(begin, end - begin) == name) return begin;
-    begin = end + 1;
+/// The systems that a developer has asked to hear. Read once in a run.
+struct AllowedSystems {
+  AllowedSystems() {
+    const std::string stored = Engine::Current().Get<engine::Preferences>().GetText(SystemLogger::Key);
+    for (std::string_view rest = stored; !rest.empty();) {
+      const size_t end = std::min(rest.find(';'), rest.size());
+      if (end > 0) names.emplace(rest.substr(0, end));
+      rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
   }
-  return std::string_view::npos;
-}
+  void Save() const {
+    auto& preferences = Engine::Current().Get<engine::Preferences>();
+    preferences.Set(SystemLogger::Key, fmt::format("{}", fmt::join(names, ";")));
+    preferences.Flush();
+  }
+  std::set<std::string, std::less<>> names;
+};
+std::optional<AllowedSystems> allowedSystems;
+
+AllowedSystems& Allowed() { return allowedSystems ? *allowedSystems : allowedSystems.emplace(); }
 
 }  // namespace
 
-void SystemLogger::Connect() { ecs::SetLog(&Write); }
+void SystemLogger::Connect() {
+  allowedSystems.reset();
+  ecs::SetLog(&Write);
+}
 
-bool SystemLogger::IsAllowed(std::string_view system) { return Find(Allowed(), system) != std::string_view::npos; }
+bool SystemLogger::IsAllowed(std::string_view system) { return Allowed().names.contains(system); }
 
 void SystemLogger::SetState(std::string_view system, bool isAllowed) {
-  std::string names = Allowed();
-  const size_t at = Find(names, system);
-  if ((at != std::string::npos) == isAllowed) return;
+  AllowedSystems& allowed = Allowed();
+  if (allowed.names.contains(system) == isAllowed) return;
   if (isAllowed)
-    names.append(names.empty() ? "" : ";").append(system);
+    allowed.names.emplace(system);
   else
-    names.erase(at > 0 ? at - 1 : 0, system.size() + 1);
-  auto& preferences = Engine::Current().Get<engine::Preferences>();
-  preferences.Set(Key, names);
-  preferences.Flush();
+    allowed.names.erase(allowed.names.find(system));
+  allowed.Save();
 }
 
 void SystemLogger::Write(std::string_view system, std::string_view text, ecs::LogKind kind) {

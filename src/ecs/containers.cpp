@@ -91,10 +91,8 @@ void EntityContainer::React(Reaction reaction, int32_t id) {
       if (Accepts(id)) Add(id);
       break;
     case Reaction::Remove:
-      Remove(id);
-      break;
     case Reaction::CheckedRemove:
-      if (!filter_.Matches(world_->Row(id))) Remove(id);
+      if (!Accepts(id)) Remove(id);
       break;
     case Reaction::AddOrRemove:
       if (!filter_.Matches(world_->Row(id))) break;

@@ -81,8 +81,20 @@ class EntityContainer {
   virtual bool IsSet() const { return false; }
 
   bool HasListeners() const { return added_ || removed_; }
-  HandlerList& Added() { return *(added_ ? added_ : added_ = new HandlerList); }
-  HandlerList& Removed() { return *(removed_ ? removed_ : removed_ = new HandlerList); }
+  /// (Entity entity). Not told of one that a handler before this one has disposed.
+  template <class F>
+  Subscription OnEntityAdded(F handler) {
+    if (!added_) added_ = new HandlerList;
+    return Listen<EntityNotice>(*added_, [handler](const EntityNotice& notice) {
+      if (notice.IsTimely()) handler(notice.Entity);
+    });
+  }
+  /// (Entity entity). It may be gone.
+  template <class F>
+  Subscription OnEntityRemoved(F handler) {
+    if (!removed_) removed_ = new HandlerList;
+    return Listen<EntityNotice>(*removed_, [handler](const EntityNotice& notice) { handler(notice.Entity); });
+  }
 
  protected:
   /// Begins to listen. Comes last in the construction of a container.
@@ -249,13 +261,11 @@ class EntitySet {
 
   template <class F>
   [[nodiscard]] Subscription OnEntityAdded(F handler) {
-    return Listen<EntityNotice>(
-        members_->Added(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+    return members_->OnEntityAdded(std::move(handler));
   }
   template <class F>
   [[nodiscard]] Subscription OnEntityRemoved(F handler) {
-    return Listen<EntityNotice>(
-        members_->Removed(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+    return members_->OnEntityRemoved(std::move(handler));
   }
 
   explicit operator bool() const { return members_ != nullptr; }

@@ -1,8 +1,8 @@
 #include "ecs/handlers.h"
 
 #include <algorithm>
-#include <exception>
 
+#include "core/first_failure.h"
 #include "ecs/containers.h"
 
 namespace ecs {
@@ -91,43 +91,48 @@ void HandlerList::Release() {
   delete this;
 }
 
-void HandlerList::Tell(WorldState& world, int32_t entityId) {
-  const size_t count = handlers_.size();
-  size_t next = PassSets(0, count, world, entityId, deliveries.calling == 0);
-  if (next == count) return;
-  const Delivery delivery;
-  const int calling = deliveries.calling;
-  std::exception_ptr failure;
-  while (next < count) {
-    try {
-      TellFrom(next, count, world, entityId, failure != nullptr);
-    } catch (...) {
-      deliveries.calling = calling;
-      if (!failure) failure = std::current_exception();
-      if (!world.index) next = count;
-    }
-  }
-  if (failure) std::rethrow_exception(failure);
+void HandlerList::PublishRest(size_t next, size_t count, const void* message) {
+  core::FirstFailure others;
+  for (; next < count; ++next) others.Try([&] { Call(next, message); });
 }
 
-void HandlerList::TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers) {
-  // Until somebody's function runs, every set is in step with the rows: who fails its test is no member.
-  bool inStep = deliveries.calling == 0;
-  while (next < count) {
-    next = PassSets(next, count, world, entityId, inStep);
+// What a set may believe. Between two changes every set holds exactly those who match: it is in step with the rows.
+// One bit of a row has just changed when a telling begins, so as long as no function has run, a look at the row is
+// enough: an entity that fails a set's other conditions is no member and needs no further look, one that passes them
+// joins or leaves without a question. A function may change anything, this change's undoing included, and what it
+// changes is told at once, inside this telling. From then on the news is old, here and in every telling inside a
+// function's call: a set asks whether the entity matches now, whatever the news says.
+void HandlerList::Tell(WorldState& world, int32_t entityId, const void* removed) {
+  const size_t count = handlers_.size(), next = PassSets(0, count, world, entityId, deliveries.calling == 0);
+  if (next < count) TellRest(next, count, world, entityId, removed);
+}
+
+void HandlerList::TellRest(size_t next, size_t count, WorldState& world, int32_t entityId, const void* removed) {
+  const Delivery delivery;
+  const EntityNotice notice{world, world.Handle(entityId), removed};
+  const int calling = deliveries.calling;
+  bool inStep = calling == 0;
+  core::FirstFailure failure;
+  while (next < count)
+    if (!failure.Try([&] { TellFrom(next, count, notice, inStep); })) deliveries.calling = calling;
+  failure.Throw();
+}
+
+void HandlerList::TellFrom(size_t& next, size_t count, const EntityNotice& notice, bool& inStep) {
+  while (notice.World.index) {  // else a handler has disposed the world: nothing is left to be told
+    next = PassSets(next, count, notice.World, notice.Entity.EntityId, inStep);
     if (next == count) return;
     const Handler handler = handlers_[next++];
+    inStep = false;
     if (handler.reaction != Reaction::Call) {
-      static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, entityId);
-    } else if (!onlyContainers) {
-      const EntityNotice notice{world, entityId};
+      static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, notice.Entity.EntityId);
+    } else {
       ++deliveries.calling;
       handler.call(handler.receiver, &notice);
       --deliveries.calling;
     }
-    inStep = false;
-    if (!world.index) next = count;  // a handler has disposed the world: nothing is left to be told
   }
+  next = count;
 }
 
 size_t HandlerList::PassSets(size_t next, size_t count, WorldState& world, int32_t entityId, bool inStep) {
@@ -141,7 +146,7 @@ size_t HandlerList::PassSets(size_t next, size_t count, WorldState& world, int32
       if (inStep || handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove) continue;
       break;
     }
-    if (!handler.isExact) break;
+    if (!handler.isExact || (!inStep && handler.reaction == Reaction::Remove)) break;
     auto& set = *static_cast<EntitySetMembers*>(static_cast<EntityContainer*>(handler.receiver));
     if (set.HasListeners()) break;
     if (handler.reaction == Reaction::CheckedAdd)

@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "ecs/entity.h"
+
 namespace ecs {
 
 struct WorldState;
@@ -32,10 +34,14 @@ class Delivery {
   Delivery& operator=(const Delivery&) = delete;
 };
 
-/// What is told when something happens to an entity.
+/// What is told when something happens to an entity, or to the world itself, which has id 0.
 struct EntityNotice {
   WorldState& World;
-  int32_t EntityId;
+  ecs::Entity Entity;             // as it was when the telling began: it may be gone meanwhile, and its id another's
+  const void* Removed = nullptr;  // the value that a component had
+
+  /// Whether the entity that this is about is still there.
+  bool IsTimely() const;
 };
 
 /// What a handler does: call somebody, or keep a set or a map up to date.
@@ -84,16 +90,23 @@ class HandlerList {
   /// The world is gone: whoever is being told now still is, nobody after that.
   void Close();
 
-  /// Tells a message to everybody who was there when the telling began.
+  /// Tells a message to everybody who was there when the telling began. One that fails keeps no other from hearing; the
+  /// publisher gets the first failure at the end.
   void Publish(const void* message) {
     if (handlers_.empty()) return;
-    Delivery delivery;
+    const Delivery delivery;
     const size_t count = handlers_.size();
-    for (size_t i = 0; i < count; ++i) handlers_[i].call(handlers_[i].receiver, message);
+    size_t next = 0;
+    try {
+      for (; next < count; ++next) Call(next, message);
+    } catch (...) {
+      PublishRest(next + 1, count, message);
+      throw;
+    }
   }
 
-  /// Tells of an entity. Sets and maps hear of it even when a handler before them fails.
-  void Tell(WorldState& world, int32_t entityId);
+  /// Tells of an entity, by the same rule.
+  void Tell(WorldState& world, int32_t entityId, const void* removed = nullptr);
 
   size_t Count() const { return handlers_.size(); }
   void Retain() { ++references_; }
@@ -103,8 +116,11 @@ class HandlerList {
   friend Deliveries;
   void Untidy();
   void Sweep();
-  void TellFrom(size_t& next, size_t count, WorldState& world, int32_t entityId, bool onlyContainers);
-  /// Brings plain sets up to date, as far as nobody's function has to be called. Returns who comes next.
+  void Call(size_t i, const void* message) { handlers_[i].call(handlers_[i].receiver, message); }
+  void PublishRest(size_t next, size_t count, const void* message);
+  void TellRest(size_t next, size_t count, WorldState& world, int32_t entityId, const void* removed);
+  void TellFrom(size_t& next, size_t count, const EntityNotice& notice, bool& inStep);
+  /// Brings plain sets up to date, as far as no function has to be called. Returns the next handler's place.
   size_t PassSets(size_t next, size_t count, WorldState& world, int32_t entityId, bool inStep);
 
   std::vector<Handler> handlers_;

@@ -100,13 +100,11 @@ class EntityMap {
 
   template <class F>
   [[nodiscard]] Subscription OnEntityAdded(F handler) {
-    return Listen<EntityNotice>(
-        members_->Added(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+    return members_->OnEntityAdded(std::move(handler));
   }
   template <class F>
   [[nodiscard]] Subscription OnEntityRemoved(F handler) {
-    return Listen<EntityNotice>(
-        members_->Removed(), [handler](const EntityNotice& notice) { handler(notice.World.Handle(notice.EntityId)); });
+    return members_->OnEntityRemoved(std::move(handler));
   }
   explicit operator bool() const { return members_ != nullptr; }
 

@@ -9,6 +9,19 @@
 
 namespace ecs {
 
+/// Handlers of a change can ask for the value before it; when they have run, the present value takes its place.
+class PoolBase::PreviousInStep {
+ public:
+  PreviousInStep(PoolBase& pool, int32_t id) : pool_(pool), id_(id) {}
+  PreviousInStep(const PreviousInStep&) = delete;
+  PreviousInStep& operator=(const PreviousInStep&) = delete;
+  ~PreviousInStep() { pool_.SyncPrevious(id_); }
+
+ private:
+  PoolBase& pool_;
+  const int32_t id_;
+};
+
 namespace {
 std::vector<ComponentInfo*>& Infos() {
   static std::vector<ComponentInfo*> infos;
@@ -308,7 +321,7 @@ void* PoolBase::Value(int32_t id) const {
 
 void PoolBase::KeepPrevious() {
   if (isFlag_ || keepsPrevious_) return;
-  previous_.reset(new PreviousValues{Cells(info_.Values), {}});
+  previous_.reset(new PreviousValues{Cells(info_.Values), {}, Cells(info_.Values)});
   keepsPrevious_ = true;
   for (int32_t id = 0; id < rowCount_; ++id)
     if (Has(id)) StorePrevious(id);
@@ -350,11 +363,7 @@ void PoolBase::SetSameAs(int32_t id, int32_t reference) {
 }
 
 void PoolBase::Announce(int32_t id, bool isNew) {
-  struct Sync {
-    PoolBase& pool;
-    int32_t id;
-    ~Sync() { pool.SyncPrevious(id); }
-  } sync{*this, id};
+  const PreviousInStep inStep(*this, id);
   if (id == 0) return Tell(isNew ? PoolEvent::WorldAdded : PoolEvent::WorldChanged, id);
   if (isNew) return Tell(PoolEvent::Added, id);
   const uint64_t version = *Row(id) & bits::VersionMask;
@@ -405,21 +414,31 @@ void PoolBase::Remove(int32_t id) {
   const Delivery delivery;
   if (!HasPrevious(id)) StorePrevious(id);
   ReleaseValue(id);
-  struct Sync {
-    PoolBase& pool;
-    int32_t id;
-    ~Sync() { pool.SyncPrevious(id); }
-  } sync{*this, id};
-  Tell(event, id);
+  const PreviousInStep inStep(*this, id);
+  TellRemoved(event, id);
+}
+
+void PoolBase::TellRemoved(PoolEvent event, int32_t id) {
+  HandlerList* list = handlers_[static_cast<size_t>(event)];
+  if (!list) return;
+  struct Telling {
+    PreviousValues& previous;
+    int32_t place;
+    Telling(PreviousValues& values, int32_t told) : previous(values), place(previous.removals) {
+      previous.removed.Copy(place, previous.values.At(told));
+      ++previous.removals;
+    }
+    ~Telling() {
+      previous.removed.Destroy(place);
+      --previous.removals;
+    }
+  } const telling(*previous_, id);
+  list->Tell(world_, id, previous_->removed.At(telling.place));
 }
 
 void PoolBase::NotifyChanged(int32_t id) {
   Delivery delivery;
-  struct Sync {
-    PoolBase& pool;
-    int32_t id;
-    ~Sync() { pool.SyncPrevious(id); }
-  } sync{*this, id};
+  const PreviousInStep inStep(*this, id);
   Tell(id ? PoolEvent::Changed : PoolEvent::WorldChanged, id);
 }
 

@@ -209,13 +209,7 @@ class PoolBase {
   PoolBase& operator=(const PoolBase&) = delete;
 
   const uint64_t* Row(int32_t id) const { return rows_ + (static_cast<size_t>(id) << shift_); }
-  bool Lives(const Entity& entity) const {
-    if (entity.WorldVersion != worldVersion_ ||
-        static_cast<uint32_t>(entity.EntityId) >= static_cast<uint32_t>(rowCount_))
-      return false;
-    return (*Row(entity.EntityId) & (bits::VersionMask | bits::Alive)) ==
-           (static_cast<uint64_t>(static_cast<uint16_t>(entity.Version)) << bits::VersionShift | bits::Alive);
-  }
+  bool Lives(const Entity& entity) const { return ecs::Lives(entity, worldVersion_, rows_, rowCount_, shift_); }
   bool IsEnabled(int32_t id) const { return Row(id)[word_] & bit_; }
   bool Has(int32_t id) const {
     return IsEnabled(id) || ((*Row(id) & bits::HoldsDisabled) && std::ranges::find(disabled_, id) != disabled_.end());
@@ -284,9 +278,13 @@ class PoolBase {
  protected:
   friend WorldState;
 
+  class PreviousInStep;
+
   void Tell(PoolEvent event, int32_t id) {
     if (HandlerList* list = handlers_[static_cast<size_t>(event)]) list->Tell(world_, id);
   }
+  /// Tells of a component that has gone, with the value that it had last, which nothing that handlers do can change.
+  void TellRemoved(PoolEvent event, int32_t id);
   /// Where among the values the entity's value lies.
   int32_t Place(int32_t id) const { return place_[static_cast<size_t>(id)]; }
   /// Makes room for the first value of an entity, which must be written at once. Null when this wants care.
@@ -312,6 +310,8 @@ class PoolBase {
   struct PreviousValues {
     Cells values;
     std::vector<bool> held;
+    Cells removed;  // those that are being told of, each inside the telling of the one before
+    int32_t removals = 0;
   };
 
   uint64_t* rows_ = nullptr;

@@ -59,25 +59,31 @@ EntityQueryBuilder& EntityQueryBuilder::Without(PoolBase& pool) {
   return *this;
 }
 
-EntityQueryBuilder& EntityQueryBuilder::WhenAdded(PoolBase& pool) {
-  if (Insert(whenAdded_, pool)) {
-    FollowAlways(pool, PoolEvent::Added, Reaction::CheckedAdd);
-    FollowAlways(pool, PoolEvent::Enabled, Reaction::CheckedAdd);
-  }
-  return With(pool);
+void EntityQueryBuilder::FollowAdded(PoolBase& pool) {
+  if (!Insert(whenAdded_, pool)) return;
+  FollowAlways(pool, PoolEvent::Added, Reaction::CheckedAdd);
+  FollowAlways(pool, PoolEvent::Enabled, Reaction::CheckedAdd);
 }
-
-EntityQueryBuilder& EntityQueryBuilder::WhenChanged(PoolBase& pool) {
+void EntityQueryBuilder::FollowChanged(PoolBase& pool) {
   if (Insert(whenChanged_, pool) && std::ranges::find(tested_, &pool) == tested_.end())
     FollowAlways(pool, PoolEvent::Changed, Reaction::CheckedAdd);
-  return With(pool);
+}
+void EntityQueryBuilder::FollowRemoved(PoolBase& pool) {
+  if (!Insert(whenRemoved_, pool)) return;
+  FollowAlways(pool, PoolEvent::Removed, Reaction::CheckedAdd);
+  FollowAlways(pool, PoolEvent::Disabled, Reaction::CheckedAdd);
 }
 
+EntityQueryBuilder& EntityQueryBuilder::WhenAdded(PoolBase& pool) {
+  FollowAdded(pool);
+  return With(pool);
+}
+EntityQueryBuilder& EntityQueryBuilder::WhenChanged(PoolBase& pool) {
+  FollowChanged(pool);
+  return With(pool);
+}
 EntityQueryBuilder& EntityQueryBuilder::WhenRemoved(PoolBase& pool) {
-  if (Insert(whenRemoved_, pool)) {
-    FollowAlways(pool, PoolEvent::Removed, Reaction::CheckedAdd);
-    FollowAlways(pool, PoolEvent::Disabled, Reaction::CheckedAdd);
-  }
+  FollowRemoved(pool);
   return Without(pool);
 }
 
@@ -108,17 +114,9 @@ EntitySet EntityQueryBuilder::AsSet() const { return EntitySet(std::make_unique<
 
 EitherBuilder& EitherBuilder::Or(PoolBase& pool) {
   const bool missing = kind_ == Kind::Without || kind_ == Kind::WhenRemoved;
-  if (kind_ == Kind::WhenAdded && Insert(builder_.whenAdded_, pool)) {
-    builder_.FollowAlways(pool, PoolEvent::Added, Reaction::CheckedAdd);
-    builder_.FollowAlways(pool, PoolEvent::Enabled, Reaction::CheckedAdd);
-  }
-  if (kind_ == Kind::WhenChanged && Insert(builder_.whenChanged_, pool) &&
-      std::ranges::find(builder_.tested_, &pool) == builder_.tested_.end())
-    builder_.FollowAlways(pool, PoolEvent::Changed, Reaction::CheckedAdd);
-  if (kind_ == Kind::WhenRemoved && Insert(builder_.whenRemoved_, pool)) {
-    builder_.FollowAlways(pool, PoolEvent::Removed, Reaction::CheckedAdd);
-    builder_.FollowAlways(pool, PoolEvent::Disabled, Reaction::CheckedAdd);
-  }
+  if (kind_ == Kind::WhenAdded) builder_.FollowAdded(pool);
+  if (kind_ == Kind::WhenChanged) builder_.FollowChanged(pool);
+  if (kind_ == Kind::WhenRemoved) builder_.FollowRemoved(pool);
   if (!missing) builder_.addCreated_ = false;
   if (!Insert(members_, pool)) return *this;
   if (!Insert(missing ? builder_.withoutEither_ : builder_.withEither_, pool)) return *this;

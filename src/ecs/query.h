@@ -114,6 +114,9 @@ class EntityQueryBuilder {
   EntityQueryBuilder& WhenAdded(PoolBase& pool);
   EntityQueryBuilder& WhenChanged(PoolBase& pool);
   EntityQueryBuilder& WhenRemoved(PoolBase& pool);
+  void FollowAdded(PoolBase& pool);
+  void FollowChanged(PoolBase& pool);
+  void FollowRemoved(PoolBase& pool);
   void FollowAlways(PoolBase& pool, PoolEvent event, Reaction reaction);
   void FollowPlain(PoolBase& pool, PoolEvent event, Reaction reaction);
   EntityContainer::Plan MakePlan() const;

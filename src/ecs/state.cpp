@@ -42,18 +42,15 @@ WorldState::~WorldState() {
     if (list) list->Release();
 }
 
-void WorldState::Release() {
-  if (--references > 0) return;
-  if (!disposed) {
-    references = 1;  // the handlers of its end may look at it
+void WorldState::LetGo() {
+  if (--handles == 0 && !disposed) {
     try {
       Dispose();
     } catch (const std::exception& error) {
       Log("", error.what(), LogKind::AlwaysError);
     }
-    if (--references > 0) return;
   }
-  delete this;
+  Release();
 }
 
 void WorldState::GrowRows(int32_t id) {

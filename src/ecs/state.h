@@ -38,7 +38,15 @@ struct BitPlace {
 
 enum class WorldEvent : uint8_t { EntityCreated, EntityEnabled, EntityDisabled, EntityDisposing, WorldDisposed, Count };
 
-/// Everything a world is. Lives on, dead, until nobody remembers the world.
+/// Whether one of these rows still belongs to the entity.
+inline bool Lives(const Entity& entity, int16_t worldVersion, const uint64_t* rows, int32_t count, uint8_t shift) {
+  if (entity.WorldVersion != worldVersion || static_cast<uint32_t>(entity.EntityId) >= static_cast<uint32_t>(count))
+    return false;
+  return (rows[static_cast<size_t>(entity.EntityId) << shift] & (bits::VersionMask | bits::Alive)) ==
+         (static_cast<uint64_t>(static_cast<uint16_t>(entity.Version)) << bits::VersionShift | bits::Alive);
+}
+
+/// Everything a world is. Lives as long as there are handles of it, and its memory, dead, until the last set is gone.
 struct WorldState {
   explicit WorldState(int32_t capacity);
   /// What stands for no world: a dead one that never goes.
@@ -46,12 +54,7 @@ struct WorldState {
   ~WorldState();
 
   uint64_t* Row(int32_t id) { return rows.data() + (static_cast<size_t>(id) << shift); }
-  bool Lives(const Entity& entity) {
-    if (entity.WorldVersion != version || static_cast<uint32_t>(entity.EntityId) >= static_cast<uint32_t>(rowCount))
-      return false;
-    return (*Row(entity.EntityId) & (bits::VersionMask | bits::Alive)) ==
-           (static_cast<uint64_t>(static_cast<uint16_t>(entity.Version)) << bits::VersionShift | bits::Alive);
-  }
+  bool Lives(const Entity& entity) const { return ecs::Lives(entity, version, rows.data(), rowCount, shift); }
   Entity Handle(int32_t id) { return {static_cast<int16_t>(*Row(id) >> bits::VersionShift), index, id, version}; }
 
   Entity Create();
@@ -80,7 +83,7 @@ struct WorldState {
   uint8_t shift = 0;
   bool disposed = false, hasFamilies = false;
   int16_t index = 0, version = 0;
-  int references = 0;
+  int handles = 0, references = 0;  // who keeps it alive, and who its memory
   int32_t maxCapacity, lastId = 0;
   uint64_t losses = 0;   // how often anything was removed or disabled: walks look again when it moves
   int32_t inactive = 0;  // how many entities are disabled
@@ -92,8 +95,17 @@ struct WorldState {
   std::vector<EntityContainer*> containers;
   std::vector<HandlerList**> messageLists;  // where the lists of this world's messages are entered
 
+  /// For a handle.
+  void Hold() {
+    ++handles;
+    Retain();
+  }
+  void LetGo();
+  /// For those who only look.
   void Retain() { ++references; }
-  void Release();
+  void Release() {
+    if (--references == 0) delete this;
+  }
 
  private:
   friend Deliveries;
@@ -104,6 +116,8 @@ struct WorldState {
   /// Frees what the world held, once nobody can be looking at it.
   void Clear();
 };
+
+inline bool EntityNotice::IsTimely() const { return Entity.EntityId == 0 || World.Lives(Entity); }
 
 /// The worlds that live now, by index.
 inline std::array<WorldState*, MaxWorlds> worlds{};

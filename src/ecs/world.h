@@ -43,7 +43,7 @@ struct WorldIdRecord {
 };
 
 /// Holds entities, and carries whatever is said about them. This is a handle: copies mean the same world. It dies when
-/// `Dispose` is called or the last handle goes; dead, it is silent and empty.
+/// `Dispose` is called or the last handle goes, whatever sets and maps still look at it; dead, it is silent and empty.
 class World {
  public:
   /// No world: dead from the beginning, and as harmless as one that was disposed.
@@ -53,7 +53,7 @@ class World {
   explicit World(int32_t maxCapacity);
   static World Unnamed() { return World(std::numeric_limits<int32_t>::max()); }
   explicit World(WorldState* state) : state_(state) {
-    if (state_) state_->Retain();
+    if (state_) state_->Hold();
   }
   World(const World& other) : World(other.state_) {}
   World(World&& other) noexcept : state_(std::exchange(other.state_, nullptr)) {}
@@ -62,7 +62,7 @@ class World {
     return *this;
   }
   ~World() {
-    if (state_) state_->Release();
+    if (state_) state_->LetGo();
   }
 
   Entity CreateEntity() { return state_->Create(); }
@@ -126,7 +126,7 @@ class World {
   /// The fast way through everybody who is enabled and has all these components, in no particular order:
   /// `world.Each<PositionComponent, VelocityComponent>([](PositionComponent& position, VelocityComponent& velocity)
   /// ...)`. The function may take the entity before them, and may change anything. Who joins meanwhile may be seen or
-  /// not; when others than the one at hand go, some may be seen twice.
+  /// not; everybody else is met once.
   template <class... T, class F>
   void Each(F function) const;
 
@@ -233,50 +233,64 @@ class World {
 
   /// (World world)
   template <class F>
-  [[nodiscard]] Subscription SubscribeWorldDisposed(F handler) const;
+  [[nodiscard]] Subscription SubscribeWorldDisposed(F handler) const {
+    return Hear(state_->Handlers(WorldEvent::WorldDisposed), ForWorld(handler));
+  }
   /// (Entity entity)
   template <class F>
   [[nodiscard]] Subscription SubscribeEntityCreated(F handler) const {
-    return SubscribeEntity(WorldEvent::EntityCreated, std::move(handler));
+    return Hear(state_->Handlers(WorldEvent::EntityCreated), ForEntity(handler));
   }
   template <class F>
   [[nodiscard]] Subscription SubscribeEntityEnabled(F handler) const {
-    return SubscribeEntity(WorldEvent::EntityEnabled, std::move(handler));
+    return Hear(state_->Handlers(WorldEvent::EntityEnabled), ForEntity(handler));
   }
   template <class F>
   [[nodiscard]] Subscription SubscribeEntityDisabled(F handler) const {
-    return SubscribeEntity(WorldEvent::EntityDisabled, std::move(handler));
+    return Hear(state_->Handlers(WorldEvent::EntityDisabled), ForEntity(handler));
   }
   /// Also for every entity that lives when the world is disposed.
   template <class F>
-  [[nodiscard]] Subscription SubscribeEntityDisposed(F handler) const;
+  [[nodiscard]] Subscription SubscribeEntityDisposed(F handler) const {
+    return Both(Hear(state_->Handlers(WorldEvent::EntityDisposing), ForEntity(handler)),
+                SubscribeWorldDisposed([handler](const World& world) {
+                  for (const Entity entity : world) handler(entity);
+                }));
+  }
 
   /// (Entity entity, const T& value)
   template <class T, class F>
   [[nodiscard]] Subscription SubscribeEntityComponentAdded(F handler) const {
-    return SubscribeValue<T>(PoolEvent::Added, std::move(handler));
+    return HearValue<T>(PoolEvent::Added, ForEntity(handler));
   }
   template <class T, class F>
   [[nodiscard]] Subscription SubscribeEntityComponentEnabled(F handler) const {
-    return SubscribeValue<T>(PoolEvent::Enabled, std::move(handler));
+    return HearValue<T>(PoolEvent::Enabled, ForEntity(handler));
   }
   template <class T, class F>
   [[nodiscard]] Subscription SubscribeEntityComponentDisabled(F handler) const {
-    return SubscribeValue<T>(PoolEvent::Disabled, std::move(handler));
+    return HearValue<T>(PoolEvent::Disabled, ForEntity(handler));
   }
   /// (Entity entity, const T& oldValue, const T& newValue)
   template <class T, class F>
-  [[nodiscard]] Subscription SubscribeEntityComponentChanged(F handler) const;
-  /// (Entity entity, const T& value). Removed, or gone with its entity or the world.
+  [[nodiscard]] Subscription SubscribeEntityComponentChanged(F handler) const {
+    return HearChange<T>(PoolEvent::Changed, ForEntity(handler));
+  }
+  /// (Entity entity, const T& value). Removed, or gone with its entity or the world. When a handler before this one has
+  /// disposed the entity, its name is dead.
   template <class T, class F>
   [[nodiscard]] Subscription SubscribeEntityComponentRemoved(F handler) const;
 
   /// (World world, const T& value)
   template <class T, class F>
-  [[nodiscard]] Subscription SubscribeWorldComponentAdded(F handler) const;
+  [[nodiscard]] Subscription SubscribeWorldComponentAdded(F handler) const {
+    return HearValue<T>(PoolEvent::WorldAdded, ForWorld(handler));
+  }
   /// (World world, const T& oldValue, const T& newValue)
   template <class T, class F>
-  [[nodiscard]] Subscription SubscribeWorldComponentChanged(F handler) const;
+  [[nodiscard]] Subscription SubscribeWorldComponentChanged(F handler) const {
+    return HearChange<T>(PoolEvent::WorldChanged, ForWorld(handler));
+  }
   /// (World world, const T& value)
   template <class T, class F>
   [[nodiscard]] Subscription SubscribeWorldComponentRemoved(F handler) const;
@@ -322,18 +336,33 @@ class World {
     else
       return false;
   }
+  // The two kinds of handlers, as functions of a notice and the values that go with it.
   template <class F>
-  static void Check(const F& handler) {
+  static auto ForEntity(F handler) {
     if (IsNull(handler)) ThrowNull();
+    return [handler](const EntityNotice& notice, const auto&... values) { handler(notice.Entity, values...); };
+  }
+  template <class F>
+  static auto ForWorld(F handler) {
+    if (IsNull(handler)) ThrowNull();
+    return [handler](const EntityNotice& notice, const auto&... values) { handler(World(&notice.World), values...); };
   }
   static Subscription Both(Subscription first, Subscription second) {
     first.Merge(std::move(second));
     return first;
   }
   template <class F>
-  Subscription SubscribeEntity(WorldEvent event, F handler) const;
+  static Subscription Hear(HandlerList& list, F tell) {
+    return Listen<EntityNotice>(list, [tell](const EntityNotice& notice) {
+      if (notice.IsTimely()) tell(notice);
+    });
+  }
   template <class T, class F>
-  Subscription SubscribeValue(PoolEvent event, F handler) const;
+  Subscription HearValue(PoolEvent event, F tell) const;
+  template <class T, class F>
+  Subscription HearChange(PoolEvent event, F tell) const;
+  template <class T, class F>
+  Subscription HearRemoved(PoolEvent event, F tell) const;
 
   WorldState* state_ = nullptr;
 };
@@ -397,119 +426,61 @@ void World::Each(F function) const {
 
 // Handlers get copies of values, since what they do may remove the component or dispose its world.
 
-template <class F>
-Subscription World::SubscribeWorldDisposed(F handler) const {
-  Check(handler);
-  return Listen<EntityNotice>(state_->Handlers(WorldEvent::WorldDisposed),
-                              [handler](const EntityNotice& notice) { handler(World(&notice.World)); });
-}
-
-template <class F>
-Subscription World::SubscribeEntity(WorldEvent event, F handler) const {
-  Check(handler);
-  return Listen<EntityNotice>(state_->Handlers(event), [handler](const EntityNotice& notice) {
-    if (*notice.World.Row(notice.EntityId) & bits::Alive) handler(notice.World.Handle(notice.EntityId));
-  });
-}
-
-template <class F>
-Subscription World::SubscribeEntityDisposed(F handler) const {
-  return Both(SubscribeEntity(WorldEvent::EntityDisposing, handler), SubscribeWorldDisposed([handler](World world) {
-                for (const Entity entity : world) handler(entity);
-              }));
-}
-
+/// Passes on the component's present value, unless a handler before this one has removed it.
 template <class T, class F>
-Subscription World::SubscribeValue(PoolEvent event, F handler) const {
-  Check(handler);
+Subscription World::HearValue(PoolEvent event, F tell) const {
   auto& pool = Pool<Stored<T>>::In(*state_);
-  return Listen<EntityNotice>(pool.Handlers(event), [&pool, handler](const EntityNotice& notice) {
-    if (!pool.Has(notice.EntityId)) return;  // a handler before this one has removed it
-    const Stored<T> value = pool.At(notice.EntityId);
-    handler(notice.World.Handle(notice.EntityId), value);
+  return Hear(pool.Handlers(event), [&pool, tell](const EntityNotice& notice) {
+    if (!pool.Has(notice.Entity.EntityId)) return;
+    const Stored<T> value = pool.At(notice.Entity.EntityId);
+    tell(notice, value);
   });
 }
 
+/// The same with the value before the change in front.
 template <class T, class F>
-Subscription World::SubscribeEntityComponentChanged(F handler) const {
-  Check(handler);
+Subscription World::HearChange(PoolEvent event, F tell) const {
   auto& pool = Pool<Stored<T>>::In(*state_);
   pool.KeepPrevious();
-  return Listen<EntityNotice>(pool.Handlers(PoolEvent::Changed), [&pool, handler](const EntityNotice& notice) {
-    if (!pool.Has(notice.EntityId)) return;
-    const Stored<T> oldValue = pool.Previous(notice.EntityId), newValue = pool.At(notice.EntityId);
-    handler(notice.World.Handle(notice.EntityId), oldValue, newValue);
+  return HearValue<T>(event, [&pool, tell](const EntityNotice& notice, const Stored<T>& newValue) {
+    const Stored<T> oldValue = pool.Previous(notice.Entity.EntityId);
+    tell(notice, oldValue, newValue);
+  });
+}
+
+/// Passes on the value that is gone, whatever has become of its owner: each loss is heard once.
+template <class T, class F>
+Subscription World::HearRemoved(PoolEvent event, F tell) const {
+  auto& pool = Pool<Stored<T>>::In(*state_);
+  pool.KeepPrevious();
+  return Listen<EntityNotice>(pool.Handlers(event), [tell](const EntityNotice& notice) {
+    if constexpr (std::is_empty_v<Stored<T>>)
+      tell(notice, Stored<T>{});
+    else
+      tell(notice, *static_cast<const Stored<T>*>(notice.Removed));
   });
 }
 
 template <class T, class F>
 Subscription World::SubscribeEntityComponentRemoved(F handler) const {
-  Check(handler);
-  auto& pool = Pool<Stored<T>>::In(*state_);
-  pool.KeepPrevious();
-  Subscription removed =
-      Listen<EntityNotice>(pool.Handlers(PoolEvent::Removed), [&pool, handler](const EntityNotice& notice) {
-        const Stored<T>* previous = pool.FindPrevious(notice.EntityId);
-        if (!previous) return;
-        const Stored<T> value = *previous;
-        handler(notice.World.Handle(notice.EntityId), value);
-      });
-  removed.Merge(SubscribeEntity(WorldEvent::EntityDisposing, [&pool, handler](Entity entity) {
+  Subscription removed = HearRemoved<T>(PoolEvent::Removed, ForEntity(handler));
+  const auto tellLast = [&pool = Pool<Stored<T>>::In(*state_), handler](Entity entity) {
     if (!pool.Has(entity.EntityId)) return;
     const Stored<T> value = pool.At(entity.EntityId);
     handler(entity, value);
-  }));
-  removed.Merge(SubscribeWorldDisposed([&pool, handler](World world) {
-    for (const Entity entity : world) {
-      if (!pool.Has(entity.EntityId)) continue;
-      const Stored<T> value = pool.At(entity.EntityId);
-      handler(entity, value);
-    }
-  }));
+  };
+  removed.Merge(SubscribeEntityDisposed(tellLast));
   return removed;
-}
-
-template <class T, class F>
-Subscription World::SubscribeWorldComponentAdded(F handler) const {
-  Check(handler);
-  auto& pool = Pool<Stored<T>>::In(*state_);
-  return Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldAdded), [&pool, handler](const EntityNotice& notice) {
-    if (!pool.Has(0)) return;
-    const Stored<T> value = pool.At(0);
-    handler(World(&notice.World), value);
-  });
-}
-
-template <class T, class F>
-Subscription World::SubscribeWorldComponentChanged(F handler) const {
-  Check(handler);
-  auto& pool = Pool<Stored<T>>::In(*state_);
-  pool.KeepPrevious();
-  return Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldChanged), [&pool, handler](const EntityNotice& notice) {
-    if (!pool.Has(0)) return;
-    const Stored<T> oldValue = pool.Previous(0), newValue = pool.At(0);
-    handler(World(&notice.World), oldValue, newValue);
-  });
 }
 
 template <class T, class F>
 Subscription World::SubscribeWorldComponentRemoved(F handler) const {
-  Check(handler);
-  auto& pool = Pool<Stored<T>>::In(*state_);
-  pool.KeepPrevious();
-  Subscription removed =
-      Listen<EntityNotice>(pool.Handlers(PoolEvent::WorldRemoved), [&pool, handler](const EntityNotice& notice) {
-        const Stored<T>* previous = pool.FindPrevious(0);
-        if (!previous) return;
-        const Stored<T> value = *previous;
-        handler(World(&notice.World), value);
-      });
-  removed.Merge(SubscribeWorldDisposed([&pool, handler](World world) {
-    if (!pool.Has(0)) return;
-    const Stored<T> value = pool.At(0);
-    handler(world, value);
-  }));
-  return removed;
+  return Both(HearRemoved<T>(PoolEvent::WorldRemoved, ForWorld(handler)),
+              SubscribeWorldDisposed([&pool = Pool<Stored<T>>::In(*state_), handler](const World& world) {
+                if (!pool.Has(0)) return;
+                const Stored<T> value = pool.At(0);
+                handler(world, value);
+              }));
 }
 
 // What an entity does with its components.

@@ -182,4 +182,89 @@ TEST(Systems, RunTheirSteps) {
   list.Update();
 }
 
+// Handlers that answer a change with another change.
+
+TEST(Sets, HoldWhoMatchesWhateverHandlersDo) {
+  World world("Test");
+  int rounds = 0;
+  const Subscription takeBack = world.SubscribeEntityComponentAdded<DeadComponent>([&](Entity entity, DeadComponent) {
+    if (rounds++ == 0) SetDead(entity, false);
+  });
+  const Subscription giveBack = world.SubscribeEntityComponentRemoved<HPComponent>([&](Entity entity, HPComponent) {
+    if (entity.IsAlive()) SetHP(entity, {7});
+  });
+  const Subscription replace = world.SubscribeEntityComponentRemoved<OwnerComponent>([&](Entity entity, const auto&) {
+    if (!entity.IsAlive()) return;
+    entity.Dispose();
+    SetOwner(world.CreateEntity(), {});  // under the same id
+  });
+  const EntitySet living = world.GetEntities().Without<DeadComponent>().AsSet();
+  const EntitySet hurt = world.GetEntities().With<HPComponent>().AsSet();
+  const EntitySet news = world.GetEntities().WhenAdded<HPComponent>().AsSet();
+  const EntitySet owned = world.GetEntities().With<OwnerComponent>().AsSet();
+
+  const Entity tank = world.CreateEntity();
+  SetDead(tank, true);
+  EXPECT_TRUE(living.Contains(tank));
+  SetHP(tank, {80});
+  RemoveHP(tank);
+  EXPECT_TRUE(hurt.Contains(tank));
+  EXPECT_TRUE(news.Contains(tank));
+  SetOwner(tank, {});
+  tank.Remove<OwnerComponent>();
+  ASSERT_EQ(owned.Count(), 1);
+  EXPECT_TRUE(HasOwner(owned.GetFirstEntity()));
+  EXPECT_EQ(owned.GetFirstEntity().EntityId, tank.EntityId);
+}
+
+TEST(Losses, AreToldOnceUnderTheNameOfTheOneThatLost) {
+  World world("Test");
+  const Entity tank = world.CreateEntity();
+  SetOwner(tank, {tank, Kind::Big, std::string(40, 'x')});
+  const Subscription first = world.SubscribeEntityComponentRemoved<OwnerComponent>([&](Entity entity, const auto&) {
+    if (entity != tank || !tank.IsAlive()) return;
+    tank.Dispose();
+    SetOwner(world.CreateEntity(), {});
+  });
+  std::vector<std::pair<Entity, std::string>> losses;
+  const Subscription second =
+      world.SubscribeEntityComponentRemoved<OwnerComponent>([&](Entity entity, const OwnerComponent& owner) {
+        losses.push_back({entity, owner.Name});
+      });
+  tank.Remove<OwnerComponent>();
+  ASSERT_EQ(losses.size(), 1u);
+  EXPECT_EQ(losses[0], std::pair(tank, std::string(40, 'x')));
+  EXPECT_FALSE(losses[0].first.IsAlive());
+}
+
+TEST(Listeners, AreAllToldWhenOneFails) {
+  World world("Test");
+  const Subscription broken = world.Subscribe<int>([](int) { throw std::runtime_error("a widget failed"); });
+  const Subscription brokenToo = world.SubscribeEntityCreated([](Entity) { throw std::runtime_error("another"); });
+  const MessageQueue<int> queue(world);
+  const MessageTrigger<int> trigger(world);
+  int created = 0;
+  const Subscription count = world.SubscribeEntityCreated([&](Entity) { ++created; });
+  EXPECT_THROW(world.Publish(5), std::runtime_error);
+  EXPECT_EQ(queue.Count(), 1);
+  EXPECT_TRUE(trigger.IsTriggered());
+  EXPECT_THROW(world.CreateEntity(), std::runtime_error);
+  EXPECT_EQ(created, 1);
+}
+
+TEST(Worlds, EndWithTheirLastHandleThoughSetsLookAtThem) {
+  bool ended = false;
+  EntitySet set;
+  Entity tank;
+  {
+    World world("Test");
+    world.SubscribeWorldDisposed([&](const World&) { ended = true; }).Leave();
+    set = world.GetEntities().AsSet();
+    tank = world.CreateEntity();
+  }
+  EXPECT_TRUE(ended);
+  EXPECT_FALSE(tank.IsAlive());
+  EXPECT_TRUE(set.GetWorld().IsDisposed());
+}
+
 }  // namespace

@@ -203,12 +203,16 @@ class Library final : public Machine {
       each(query.either, [&]<class T>() { either.Or<T>(); });
       either.Copy();
     }
+    if (query.key < 0 && query.whenAdded.empty() && query.whenChanged.empty() && query.whenRemoved.empty() &&
+        query.eitherKind < 2)
+      searches_.emplace(mine, builder.AsPredicate());
     if (query.key < 0)
       sets_[mine] = builder.AsSet();
     else
       maps_[mine] = builder.AsMap<NumberComponent>();
   }
   void EndFind(int number) override {
+    searches_.erase(static_cast<size_t>(number));
     sets_[static_cast<size_t>(number)] = {};
     maps_[static_cast<size_t>(number)] = {};
   }
@@ -250,6 +254,14 @@ class Library final : public Machine {
           trace.push_back(world.Has<T>());
         });
     }
+    for (const auto& [i, search] : searches_) {
+      if (sets_[i].GetWorld().IsDisposed()) continue;
+      std::vector<int> members, matches;
+      for (const Entity member : sets_[i]) members.push_back(member.EntityId);
+      for (const Entity match : search) matches.push_back(match.EntityId);
+      std::ranges::sort(members);
+      EXPECT_EQ(members, matches) << "A set differs from a search through its world.";
+    }
     for (size_t i = 0; i < sets_.size(); ++i) {
       if (!sets_[i] && !maps_[i]) continue;
       trace.push_back(-1);
@@ -270,11 +282,19 @@ class Library final : public Machine {
   std::vector<std::pair<int16_t, int16_t>> places_;
   std::vector<Subscription> subscriptions_;
   std::vector<EntitySet> sets_;
+  std::map<size_t, ecs::EntityPredicate> searches_;  // what a plain set must hold
   std::vector<ecs::EntityMap<NumberComponent>> maps_;
 };
 
-/// One random thing to do. The same dice do the same to both machines.
-void Act(Machine& machine, uint64_t seed) {
+/// What a handler was told of.
+struct Subject {
+  Entity entity;
+  int type;
+};
+
+/// One random thing to do, to what a handler was told of when there is such. The same dice do the same to both
+/// machines.
+void Act(Machine& machine, uint64_t seed, const Subject* told = nullptr) {
   std::mt19937_64 dice(seed);
   const auto roll = [&](int below) { return static_cast<int>(dice() % static_cast<uint64_t>(below)); };
   const auto list = [&](int most) {
@@ -283,9 +303,10 @@ void Act(Machine& machine, uint64_t seed) {
       if (roll(Types * 2) < most) types.push_back(type);
     return types;
   };
-  const int world = std::max(0, machine.worlds - 1 - roll(3)), type = roll(Types), value = roll(20);
+  const int world = std::max(0, machine.worlds - 1 - roll(3)), anyType = roll(Types), value = roll(20);
+  const int type = told ? told->type : anyType;
   const size_t recent = std::min<size_t>(machine.known.size(), 25);
-  const Entity entity = machine.known[machine.known.size() - 1 - dice() % recent];
+  const Entity any = machine.known[machine.known.size() - 1 - dice() % recent], entity = told ? told->entity : any;
   const Entity other = machine.known[machine.known.size() - 1 - dice() % recent];
   const int what = roll(202);
   if (what == 200) {
@@ -321,6 +342,7 @@ void Act(Machine& machine, uint64_t seed) {
   } else if (what < 165) {
     machine.Publish(world, value);
   } else if (what < 176) {
+    machine.subscribedTypes.push_back(type);
     machine.Subscribe(world, roll(Events), type);
   } else if (what < 184) {
     if (machine.subscriptions) machine.End(std::max(0, machine.subscriptions - 1 - roll(15)));
@@ -372,7 +394,8 @@ void Machine::Tell(int handler, int event, Entity entity, int oldValue, int newV
     explicit Deeper(int& level) : depth(level) { ++depth; }
     ~Deeper() { --depth; }
   } deeper(depth);
-  Act(*this, dice());
+  const Subject subject{entity, subscribedTypes[static_cast<size_t>(handler)]};
+  Act(*this, dice(), entity.EntityId > 0 && dice() % 2 ? &subject : nullptr);
 }
 
 namespace {

@@ -79,6 +79,7 @@ class Machine {
 
   std::vector<int64_t> trace;
   std::vector<Entity> known;
+  std::vector<int> subscribedTypes;              // what each subscription is about
   int worlds = 0, subscriptions = 0, found = 0;  // made so far
   int depth = 0;
   uint64_t told = 0, seed = 0;

@@ -15,9 +15,15 @@
 namespace machine {
 
 class Model final : public Machine {
+  /// What a handler is told: the entity as it was when the telling began, and a removed value.
+  struct Notice {
+    int id;
+    Entity entity;
+    int removed = 0;
+  };
   struct Handler {
-    std::function<void(int id)> act;
-    bool isContainer, ended = false;
+    std::function<void(const Notice& notice)> act;
+    bool ended = false;
   };
   struct Slot {
     int value;
@@ -74,22 +80,23 @@ class Model final : public Machine {
     return !world.gone && row != world.rows.end() && row->second.alive && row->second.version == entity.Version;
   }
 
-  void Tell(const Where& world, int event, int type, int id) {
+  void Tell(const Where& world, int event, int type, int id, int removed = 0) {
     const auto told_now = world->handlers[{event, type}];
+    const Notice notice{id, event == Message ? Entity{} : Name(*world, id), removed};
     std::exception_ptr failure;
     for (const auto& handler : told_now) {
       if (world->gone && event != Message) break;
-      if (handler->ended || (failure && !handler->isContainer)) continue;
+      if (handler->ended) continue;
       try {
-        handler->act(id);
+        handler->act(notice);
       } catch (...) {
         if (!failure) failure = std::current_exception();
       }
     }
     if (failure) std::rethrow_exception(failure);
   }
-  std::shared_ptr<Handler> Follow(World& world, int event, int type, bool isContainer, std::function<void(int)> act) {
-    auto handler = std::make_shared<Handler>(Handler{std::move(act), isContainer});
+  std::shared_ptr<Handler> Follow(World& world, int event, int type, std::function<void(const Notice&)> act) {
+    auto handler = std::make_shared<Handler>(Handler{std::move(act)});
     world.handlers[{event, type}].push_back(handler);
     return handler;
   }
@@ -188,9 +195,10 @@ class Model final : public Machine {
     if (!world->pools.contains(type) || !Find(world->pools[type], id)) return;
     Pool& pool = world->pools[type];
     Remember(pool, id);
+    const int removed = pool.keepsPrevious ? pool.previous[id] : 0;
     Release(pool, id);
     pool.disabled.erase(id);
-    Finally([&] { Sync(pool, id); }, [&] { Tell(world, id ? Removed : WorldRemoved, type, id); });
+    Finally([&] { Sync(pool, id); }, [&] { Tell(world, id ? Removed : WorldRemoved, type, id, removed); });
   }
 
   // Sets and maps.
@@ -405,79 +413,59 @@ class Model final : public Machine {
     std::vector<std::shared_ptr<Handler>>& mine = listeners_.emplace_back();
     if (world->gone) return;
     Pool* pool = event >= Added ? &PoolOf(*world, type) : nullptr;
-    const auto tell = [=, this](int id, int oldValue, int newValue) {
-      Machine::Tell(handler, event, Name(*world, id), oldValue, newValue);
+    const auto tell = [=, this](Entity entity, int oldValue, int newValue) {
+      Machine::Tell(handler, event, entity, oldValue, newValue);
     };
     const auto value = [=](int id) { return type >= FirstFlag ? 0 : Find(*pool, id)->value; };
-    const auto previous = [=](int id) { return type >= FirstFlag ? 0 : pool->previous[id]; };
     const bool wantsPrevious = event == Changed || event == Removed || event == WorldChanged || event == WorldRemoved;
     if (wantsPrevious && type < FirstFlag && !pool->keepsPrevious) {
       pool->keepsPrevious = true;
       for (const Slot& slot : pool->slots)
         for (const int id : slot.owners) pool->previous[id] = slot.value;
     }
-    const auto everyone = [=] {
-      std::vector<int> ids;
-      for (const auto& [id, row] : world->rows)
-        if (row.alive) ids.push_back(id);
-      return ids;
+    const auto follow = [&](int what, int of, std::function<void(const Notice&)> act) {
+      mine.push_back(Follow(*world, what, of, std::move(act)));
+    };
+    const auto isTimely = [=](const Notice& notice) { return notice.id == 0 || Lives(*world, notice.entity); };
+    const auto tellLast = [=, this](int id) {
+      if (event == EntityDisposed)
+        tell(Name(*world, id), 0, 0);
+      else if (Find(*pool, id))
+        tell(Name(*world, id), value(id), 0);
     };
     switch (event) {
       case Message:
-        mine.push_back(Follow(*world, event, 0, false,
-                              [=, this](int value_) { Machine::Tell(handler, event, Entity{}, value_, 0); }));
-        break;
+        return follow(event, 0, [=](const Notice& notice) { tell({}, notice.id, 0); });
       case EntityCreated:
       case EntityEnabled:
       case EntityDisabled:
-        mine.push_back(Follow(*world, event, 0, false, [=](int id) {
-          if (world->rows[id].alive) tell(id, 0, 0);
-        }));
-        break;
       case WorldDisposed:
-        mine.push_back(Follow(*world, event, 0, false, [=](int) { tell(0, 0, 0); }));
-        break;
-      case EntityDisposed:
-        mine.push_back(Follow(*world, event, 0, false, [=](int id) {
-          if (world->rows[id].alive) tell(id, 0, 0);
-        }));
-        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
-          const int last = world->last;
-          for (int id = 1; id <= last; ++id)
-            if (world->rows[id].alive) tell(id, 0, 0);
-        }));
-        break;
+        return follow(event, 0, [=](const Notice& notice) {
+          if (isTimely(notice)) tell(notice.entity, 0, 0);
+        });
       case Removed:
-        mine.push_back(Follow(*world, event, type, false, [=](int id) {
-          if (type >= FirstFlag || pool->previous.contains(id)) tell(id, previous(id), 0);
-        }));
-        mine.push_back(Follow(*world, EntityDisposed, 0, false, [=](int id) {
-          if (world->rows[id].alive && Find(*pool, id)) tell(id, value(id), 0);
-        }));
-        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
+      case EntityDisposed:
+        if (event == Removed)
+          follow(event, type, [=](const Notice& notice) { tell(notice.entity, notice.removed, 0); });
+        follow(EntityDisposed, 0, [=](const Notice& notice) {
+          if (isTimely(notice)) tellLast(notice.id);
+        });
+        return follow(WorldDisposed, 0, [=](const Notice&) {
           const int last = world->last;
           for (int id = 1; id <= last; ++id)
-            if (world->rows[id].alive && Find(*pool, id)) tell(id, value(id), 0);
-        }));
-        break;
+            if (world->rows[id].alive) tellLast(id);
+        });
       case WorldRemoved:
-        mine.push_back(Follow(*world, event, type, false, [=](int id) {
-          if (type >= FirstFlag || pool->previous.contains(id)) tell(id, previous(id), 0);
-        }));
-        mine.push_back(Follow(*world, WorldDisposed, 0, false, [=](int) {
-          if (Find(*pool, 0)) tell(0, value(0), 0);
-        }));
-        break;
-      case Changed:
-      case WorldChanged:
-        mine.push_back(Follow(*world, event, type, false, [=](int id) {
-          if (Find(*pool, id)) tell(id, pool->previous.contains(id) ? previous(id) : value(id), value(id));
-        }));
-        break;
+        follow(event, type, [=](const Notice& notice) { tell(notice.entity, notice.removed, 0); });
+        return follow(WorldDisposed, 0, [=](const Notice&) { tellLast(0); });
       default:
-        mine.push_back(Follow(*world, event, type, false, [=](int id) {
-          if (Find(*pool, id)) tell(id, 0, value(id));
-        }));
+        follow(event, type, [=](const Notice& notice) {
+          if (!isTimely(notice) || !Find(*pool, notice.id)) return;
+          const int before = event != Changed && event != WorldChanged ? 0
+                             : pool->previous.contains(notice.id)      ? pool->previous[notice.id]
+                                                                       : value(notice.id);
+          tell(notice.entity, before, value(notice.id));
+        });
     }
   }
   void End(int subscription) override {
@@ -501,9 +489,8 @@ class Model final : public Machine {
     const auto checkedAdd = [this, of](int id) {
       if (Passes(*of, id) && PassesValue(*of, id)) Add(*of, id);
     };
-    const auto drop = [of](int id) { Drop(*of, id); };
-    const auto checkedDrop = [this, of](int id) {
-      if (!Passes(*of, id)) Drop(*of, id);
+    const auto drop = [this, of](int id) {
+      if (!Passes(*of, id) || !PassesValue(*of, id)) Drop(*of, id);
     };
     std::vector<std::tuple<int, int, std::function<void(int)>>> always, plain;
     const int on = query.disabled ? EntityDisabled : EntityEnabled,
@@ -524,12 +511,12 @@ class Model final : public Machine {
       for (const int event : {Added, Enabled}) always.push_back({event, type, drop});
     };
     if (query.smallestValue >= 0) {
-      always.push_back({Changed, 0, [this, of, drop](int id) {
+      always.push_back({Changed, 0, [this, of](int id) {
                           if (!Passes(*of, id)) return;
                           if (PassesValue(*of, id))
                             Add(*of, id);
                           else
-                            drop(id);
+                            Drop(*of, id);
                         }});
       require(0);
     }
@@ -559,7 +546,7 @@ class Model final : public Machine {
         if (!eitherMissing) addCreated = false;
         const std::vector<int> comes = {Added, Enabled}, goes = {Removed, Disabled};
         for (const int event : eitherMissing ? goes : comes) plain.push_back({event, type, checkedAdd});
-        for (const int event : eitherMissing ? comes : goes) always.push_back({event, type, checkedDrop});
+        for (const int event : eitherMissing ? comes : goes) always.push_back({event, type, drop});
       }
     if (query.key >= 0) {
       require(query.key);
@@ -570,13 +557,15 @@ class Model final : public Machine {
         for (const Slot& slot : pool.slots)
           for (const int id : slot.owners) pool.previous[id] = slot.value;
       }
-      set->handlers.push_back(Follow(*world, Changed, query.key, true, [this, of](int id) { Rekey(*of, id); }));
+      set->handlers.push_back(
+          Follow(*world, Changed, query.key, [this, of](const Notice& notice) { Rekey(*of, notice.id); }));
     }
     if (!set->reactive) {
       always.insert(always.end(), plain.begin(), plain.end());
       if (addCreated) always.push_back({EntityCreated, 0, checkedAdd});
     }
-    for (const auto& [event, type, act] : always) set->handlers.push_back(Follow(*world, event, type, true, act));
+    for (const auto& [event, type, act] : always)
+      set->handlers.push_back(Follow(*world, event, type, [act = act](const Notice& notice) { act(notice.id); }));
     if (set->reactive) return;
     try {
       for (int id = 1; id <= world->last; ++id) checkedAdd(id);

@@ -88,6 +88,8 @@ TEST_F(FileTools, SettingsComeFromTheBestCopy) {
     EXPECT_EQ(reload().refreshRate, 90) << damaged;
     EXPECT_FALSE(engine.Get<Files>().Exists(persistent));
   }
+  DirectoryHelper::CreateIfNotExists(persistent);  // nobody can read a folder
+  EXPECT_EQ(reload().refreshRate, 90);
 }
 
 TEST_F(FileTools, OneRunAtATimeHasAFolder) {

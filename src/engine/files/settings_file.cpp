@@ -19,7 +19,12 @@ std::filesystem::path PathOf(const std::string& type, SettingsText::Source sourc
 std::optional<std::string> SettingsText::Read(Source source) const {
   const auto path = PathOf(type_, source);
   if (!Engine::Current().Get<Files>().Exists(path)) return {};
-  return FileHelper::ReadAllText(path);
+  try {
+    return FileHelper::ReadAllText(path);
+  } catch (const std::exception& failure) {
+    Reject(source, failure.what());
+    return {};
+  }
 }
 
 void SettingsText::Reject(Source source, std::string_view why) const {
