@@ -128,6 +128,18 @@ class LoggedSystem : public ISystem {
       return Any(query.AsSet(), handler);
     }
 
+    /// Entities ask with a flag, which is taken away; then the handler gets what they hold: `void OnDraw(Widget&)`.
+    template <class Flag, class S, class T>
+    StepList& Answer(void (S::*handler)(T&)) {
+      const EntityQueryBuilder asking = system_.world.GetEntities().template With<T>().template WhenAdded<Flag>();
+      return Add<Flag>([set = asking.AsSet(), system = Own<S>(), handler]() mutable {
+        ForEachBuffered(set, [&](Entity entity) {
+          if (entity.Has<Flag>()) entity.Remove<Flag>();
+          if (entity.Has<T>() && entity.Get<T>()) (system->*handler)(*entity.Get<T>());
+        });
+      });
+    }
+
    private:
     template <class F>
     class StepOf final : public Step {

@@ -146,6 +146,8 @@ void Engine::RunInterruptedFrame(double realDelta) {
   app_->TickInterruption(static_cast<float>(std::clamp(realDelta, 0.0, Time::MaxDelta)));
 }
 
+void Engine::PrepareDrawing() { life_->CallBeforeDraw(); }
+
 void Engine::Tell(Step step) {
   for (Room* room : steps_[step]) {
     try {

@@ -92,6 +92,8 @@ class Engine {
   const Time& Now() const { return time_; }
   /// How far the drawn moment lies between the last two fixed steps, 0 to 1.
   float Blend() const { return blend_; }
+  /// Lets everything visible get ready now, for a picture that is taken in the middle of a frame.
+  void PrepareDrawing();
   void SetTargetFrameRate(int rate) { targetFrameRate_ = rate; }
   /// Runs it on the main thread before the waiting tasks go on. Open to every thread.
   void Post(std::function<void()>);

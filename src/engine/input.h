@@ -93,8 +93,11 @@ class Input : public Room {
   std::optional<Vec2> HoveringMouse() const;
   bool IsHeld(Key key) const { return IsKey(key) && held_[static_cast<size_t>(key)]; }
   bool PressedNow(Key key) const { return IsKey(key) && pressedNow_[static_cast<size_t>(key)]; }
-  /// Escape or the platform's back key. The first who asks has it, so that one press closes one thing.
+  /// Escape, the platform's back key, or the action `Ui/Back`. The first who asks has it, so that one press closes one
+  /// thing.
   bool TakeBack();
+  /// The keys alone: while a tank drives, the buttons of a gamepad belong to it.
+  bool TakeBackKey();
   /// Stick or direction pad of any gamepad.
   Vec2 Stick() const { return stick_; }
   /// How far the mouse wheel was turned since the last frame, in notches: to the right, and away from the player.

@@ -42,6 +42,8 @@ class TextBlock {
   Vec2 Preferred() const;
   /// Height in lines of this width.
   float HeightFor(float width) const;
+  /// How much smaller it must be to stay inside of this box: 1 if it does.
+  float ShareThatFits(Vec2 box) const;
   /// Where the letters themselves are, without wrapping; 0, 0 is the middle.
   Rect InkBounds() const;
 
@@ -86,6 +88,8 @@ class TextBlock {
   mutable std::vector<Piece> pieces_;
   mutable std::shared_ptr<Font> shapedFont_;
   mutable uint64_t shapedFallbacks_ = 0;
+  mutable Vec2 fittedBox_{};
+  mutable float fittedSize_ = 0, fittedShare_ = 1;  // no size: to be found anew
   mutable bool shaped_ = false, laid_ = false;
   mutable float laidWidth_ = 0, laidSize_ = 0;
   mutable Align laidAlign_ = Align::Center;
@@ -97,6 +101,7 @@ class TextBlock {
 class Label : public Graphic {
  public:
   TextBlock text;
+  bool shrinks = false;  // until it fits into its rectangle
   Vec2 PreferredSize() const override { return text.Preferred(); }
   float HeightFor(float width) const override { return text.HeightFor(width); }
   void Paint(UiPainter&) const override;

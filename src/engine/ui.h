@@ -50,6 +50,7 @@ class UiRect : public Component {
   friend class Ui;
   friend class Canvas;
   friend class RowLayout;
+  friend class GridLayout;
   friend class UiPainter;
   /// What else its object has; found anew when one of them comes or goes.
   struct Beside {
@@ -317,6 +318,23 @@ class RowLayout : public Component, public Layout {
  protected:
   void JoinRoom() override;
   void LeaveRoom() override;
+};
+/// Children of one size in lines, from the upper left.
+class GridLayout : public Component, public Layout {
+ public:
+  int columns = 1;
+  Vec2 cell{100, 100}, gap{};
+  bool centersLast = false;  // a last line that isn't full stands in the middle
+  void Arrange(int axis) override;
+  float Preferred(int axis) const override;
+  float Settings() const override;
+
+ protected:
+  void JoinRoom() override;
+  void LeaveRoom() override;
+
+ private:
+  int Lines(int children) const { return (children + columns - 1) / columns; }
 };
 /// What a rectangle would like to measure in a layout, whatever it shows; below 0: as its graphic says.
 struct LayoutSize : Component {

@@ -22,7 +22,7 @@ class AndroidBackInputSystem final : public ecs::ExecuteSystem {
     Input& input = engine.Get<Input>();
     if (HasInGame(world)) {
       const bool isRunning = !HasGameplayStatReward(world) && !engine.Now().paused;
-      if (isRunning && input.TakeBack()) world.Publish(PauseCommand{});
+      if (isRunning && input.TakeBackKey()) world.Publish(PauseCommand{});
     } else if (GetCurrentScene(world).Value == MainMenuScene && appWorld_.HasSingleton<IBackDialog>()) {
       const bool isLeaving = world.HasSingleton<WorldDisposingComponent>();
       if (!isLeaving && input.TakeBack()) appWorld_.GetSingleton<IBackDialog>()->Show();

@@ -127,6 +127,16 @@ TEST_F(InputTest, BackIsTrueOncePerPress) {
   EXPECT_FALSE(input.TakeBack());
 }
 
+TEST_F(InputTest, AGamepadGoesBackTooButNotByTheKeysAlone) {
+  input.Map("Ui").Enable();
+  Frame();
+  EXPECT_EQ(input.PlayScript("0 pad b down\n0.5 pad b up"), "");
+  Frame();
+  EXPECT_FALSE(input.TakeBackKey());
+  EXPECT_TRUE(input.TakeBack());
+  EXPECT_FALSE(input.TakeBack());
+}
+
 TEST_F(InputTest, LettingGoAndDisablingCancel) {
   Watch("Attack");
   input.FeedKey(SDL_SCANCODE_SPACE, true);

@@ -335,6 +335,25 @@ TEST_F(UiTest, GroupsSwitchEverythingBelow) {
   EXPECT_TRUE(control.CanInteract());
 }
 
+TEST_F(UiTest, GridsFillLinesAndCenterTheLast) {
+  auto& grid = Make("grid", {}, {}).Owner().Add<GridLayout>();
+  grid.columns = 3;
+  grid.cell = {100, 50};
+  grid.gap = {10, 20};
+  grid.centersLast = true;
+  std::vector<UiRect*> cells;
+  for (int i = 0; i < 5; ++i) cells.push_back(&Make("cell", {}, {}, &grid.Owner()));
+  Frame();
+  EXPECT_EQ(grid.Owner().Find<UiRect>()->Local().size, Vec2(320, 120));
+  const auto place = [&](int i) { return Vec2(cells[static_cast<size_t>(i)]->WorldCorners()[1]) - Vec2(960, 540); };
+  EXPECT_EQ(place(0), Vec2(-160, 60));
+  EXPECT_EQ(place(2), Vec2(60, 60));
+  EXPECT_EQ(place(3), Vec2(-105, -10));
+  cells[4]->Owner().SetActive(false);
+  Frame();
+  EXPECT_EQ(place(3), Vec2(-50, -10));
+}
+
 TEST_F(UiTest, RowsFollowWhatTheyHold) {
   auto& column = Make("column", {}, {}).Owner().Add<RowLayout>();
   column.column = true;

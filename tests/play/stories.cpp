@@ -52,7 +52,7 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndNobodyHearsHimTwice) {
   EXPECT_FALSE(HasInGame(game.Level()));
   for (int page = 0; page < 2; ++page) {
     EXPECT_TRUE(Panel(game)->IsSpeaking());
-    Panel(game)->MainButton->clicked();
+    Panel(game)->CloseButton->clicked();
   }
   game.Run(1);
   EXPECT_FALSE(Panel(game)->IsSpeaking());
@@ -73,7 +73,7 @@ TEST(Stories, WhoeverLosesFiveTimesIsGivenAdviceOnceOfEachKind) {
     World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
     game.Run(1.2f);
     ASSERT_TRUE(Panel(game)->IsSpeaking());
-    Panel(game)->MainButton->clicked();
+    Panel(game)->CloseButton->clicked();
     EXPECT_EQ(GetDeathTip(player).Counter, 0);
     kinds.insert(GetDeathTip(player).Flag);
   }

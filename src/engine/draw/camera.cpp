@@ -82,6 +82,9 @@ bool Camera::Sees(const Bounds& bounds) const {
          std::abs(glm::dot(seen, eye.right)) - reach(eye.right) <= halfHeight * Aspect();
 }
 
-void Camera::RenderNow() { Engine::Current().Get<Graphics>().RenderNow(*this); }
+void Camera::RenderNow() {
+  Engine::Current().PrepareDrawing();
+  Engine::Current().Get<Graphics>().RenderNow(*this);
+}
 
 }  // namespace engine

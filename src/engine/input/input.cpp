@@ -21,6 +21,11 @@ Vec2 WithoutDeadZone(Vec2 push) {
 }  // namespace
 
 bool Input::TakeBack() {
+  const bool pressed = std::exchange(Map("Ui").Find("Back").pressedNow_, false);
+  return TakeBackKey() || pressed;
+}
+
+bool Input::TakeBackKey() {
   const bool pressed = PressedNow(SDL_SCANCODE_ESCAPE) || PressedNow(SDL_SCANCODE_AC_BACK);
   pressedNow_.reset(SDL_SCANCODE_ESCAPE);
   pressedNow_.reset(SDL_SCANCODE_AC_BACK);

@@ -19,7 +19,7 @@ struct KnownMap {
 constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
     {"Hud", {"Shells", "Repair", "Smoke", "Radio"}},
-    {"Ui", {"Move", "Submit"}},
+    {"Ui", {"Move", "Submit", "Back"}},
     {"EditorOnly", {"Victory", "Defeat", "Repair"}},
 };
 

@@ -137,7 +137,8 @@ std::string Input::PlayScript(std::string_view text) {
   return problem;
 }
 
-/// "1.5 touch 1 began 640 360", "2 key Space down", "2 stick 1 0", "3 mouse 10 20 up", "4 tap 640 360", "5 text Ann"
+/// "1.5 touch 1 began 640 360", "2 key Space down", "2 pad b up", "2 stick 1 0", "3 mouse 10 20 up", "4 tap 640 360",
+/// "5 text Ann"
 bool Input::AddScriptLine(std::string_view line) {
   float seconds = 0, id = 0;
   Event event{Kind::Finger};
@@ -165,6 +166,9 @@ bool Input::AddScriptLine(std::string_view line) {
   } else if (what == "key") {
     event.kind = Kind::Press;
     understood = TakeKey(line, event.code) && takeChoice("up", "down");
+  } else if (what == "pad") {
+    event.kind = Kind::PadButton;
+    understood = TakePadButton(line, event.code) && takeChoice("up", "down");
   } else if (what == "mouse") {
     event.kind = Kind::Mouse;
     understood = takePoint() && takeChoice("up", "down");

@@ -173,6 +173,7 @@ void TextBlock::Refresh() const {
   if (shaped_ && shapedFont_ == style.font && shapedFallbacks_ == print) return;
   shaped_ = true;
   laid_ = false;
+  fittedSize_ = 0;
   shapedFont_ = style.font;
   shapedFallbacks_ = print;
   atoms_.clear();
@@ -242,6 +243,24 @@ float TextBlock::HeightFor(float width) const {
   Refresh();
   BreakLines(width);
   return static_cast<float>(lines_.size()) * LineHeight();
+}
+
+float TextBlock::ShareThatFits(Vec2 box) const {
+  constexpr float Smallest = .4f, Step = .95f;
+  Refresh();
+  if (fittedBox_ == box && fittedSize_ == style.size) return fittedShare_;
+  fittedBox_ = box, fittedSize_ = style.size;
+  const auto fits = [&](float share) {
+    BreakLines(box.x / share);
+    float widest = 0;
+    for (const Line& line : lines_) widest = std::max(widest, line.width * style.size * share);
+    // The room above and below a single line is nobody's concern.
+    const bool isHigh = lines_.size() > 1 && static_cast<float>(lines_.size()) * LineHeight() * share > box.y + 1;
+    return widest <= box.x + 1 && !isHigh;
+  };
+  fittedShare_ = 1;
+  while (box.x > 0 && fittedShare_ > Smallest && !fits(fittedShare_)) fittedShare_ *= Step;
+  return fittedShare_;
 }
 
 std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
@@ -323,10 +342,11 @@ void Label::Paint(UiPainter& painter) const {
   const Rect area = painter.Area();
   const Vec2 middle = area.min + area.size / 2.0f;
   const Color shown = painter.Shown();
-  const auto pieces = text.Pieces(area.size.x);
+  const float share = shrinks ? text.ShareThatFits(area.size) : 1;
+  const auto pieces = text.Pieces(area.size.x / share);
   const auto add = [&](const TextBlock::Piece& piece, const UiLook& look, Color inside) {
     painter.Use(piece.texture, look);
-    painter.Add(Rect{middle + piece.where.min, piece.where.size}, piece.uv, inside * shown);
+    painter.Add(Rect{middle + share * piece.where.min, share * piece.where.size}, piece.uv, inside * shown);
   };
   // All outlines lie below all letters, or each would cut into the one before.
   if (text.style.outline > 0) {

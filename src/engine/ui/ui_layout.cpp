@@ -72,6 +72,39 @@ void RowLayout::Arrange(int axis) {
   }
 }
 
+void GridLayout::JoinRoom() { UiRect::NoticeBeside(*this, false); }
+void GridLayout::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
+
+float GridLayout::Settings() const {
+  return static_cast<float>(columns) + 1.37f * cell.x + 2.71f * cell.y + 4.19f * gap.x + 7.43f * gap.y +
+         (centersLast ? .53f : 0);
+}
+
+float GridLayout::Preferred(int axis) const {
+  const auto* rect = Owner().Find<UiRect>();
+  const int children = rect == nullptr ? 0 : static_cast<int>(rect->Below().size());
+  const auto count = static_cast<float>(axis == 0 ? std::min(children, columns) : Lines(children));
+  return std::max(0.f, count * (cell[axis] + gap[axis]) - gap[axis]);
+}
+
+void GridLayout::Arrange(int axis) {
+  auto* rect = Owner().Find<UiRect>();
+  if (rect == nullptr || columns < 1) return;
+  if (!rect->HasOwnExtent(axis)) rect->SetExtent(axis, Preferred(axis));
+  const Rect area = rect->Area();
+  const float step = cell[axis] + gap[axis];
+  const int children = static_cast<int>(rect->Below().size());
+  for (int i = 0; i < children; ++i) {
+    UiRect& child = *rect->Below()[static_cast<size_t>(i)];
+    child.SetExtent(axis, cell[axis]);
+    const int line = i / columns, inLine = std::min(columns, children - line * columns);
+    const float spare = centersLast ? static_cast<float>(columns - inLine) * step / 2 : 0;
+    const float from = axis == 0 ? area.min.x + static_cast<float>(i % columns) * step + spare
+                                 : area.Max().y - static_cast<float>(line) * step - cell.y;
+    child.position[axis] = from + cell[axis] * child.pivot[axis] - child.AnchorIn(area)[axis];
+  }
+}
+
 /// What an arrangement depends on, as one number.
 uint64_t Ui::Tree::SignatureOf(const UiRect& rect, int axis) {
   uint64_t sum = 5;

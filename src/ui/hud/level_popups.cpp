@@ -58,7 +58,8 @@ void BuildRevive(Object& canvas) {
       AddPlateButton(panel, "video", {BottomRight, {-46, 40}, {344, 132}}, Plate::Action, "icon-video", 104);
   revive.NoButton = no;
   revive.PremiumButton = gold;
-  revive.MainButton = video;
+  revive.VideoButton = video;
+  revive.First = video;
 }
 
 void BuildLevelUp(Object& canvas) {
@@ -74,7 +75,7 @@ void BuildLevelUp(Object& canvas) {
   AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, "icon-eagle");
   PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
   AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
-  popup.MainButton = claim;
+  popup.CloseButton = claim;
 }
 
 void BuildXpInfo(Object& canvas) {
@@ -91,7 +92,7 @@ void BuildXpInfo(Object& canvas) {
   AddPicture(panel, "gold", {Bottom, {272, 94}, {84, 84}}, "icon-eagle");
   PlateButton& close =
       AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
-  popup.MainButton = close;
+  popup.CloseButton = close;
 }
 
 void BuildMedal(Object& canvas) {
@@ -107,7 +108,7 @@ void BuildMedal(Object& canvas) {
   popup.LevelCompletedText->text.style.color = Faded;
   PlateButton& close =
       AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
-  popup.MainButton = close;
+  popup.CloseButton = close;
 }
 
 /// A commander at the lower edge, as on the radio; a tap anywhere goes on.
@@ -126,7 +127,7 @@ void BuildStory(Object& canvas) {
   PlateButton& button = AddPlateButton(panel, "next", {Right, {-34, 0}, {148, 148}}, Plate::Action);
   story.NextSign = AddPicture(*button.Face, "more", {Middle, {0, 5}, {80, 80}}, "glyph-next").Owner();
   story.CloseSign = AddPicture(*button.Face, "end", {Middle, {0, 5}, {80, 80}}, "glyph-check").Owner();
-  story.MainButton = button;
+  story.CloseButton = button;
 }
 
 /// What is offered stands above the two answers.
@@ -136,7 +137,7 @@ Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
   PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {44, 40}, {148, 132}}, Plate::Steel, "glyph-close", 72);
   PlateButton& video =
       AddPlateButton(panel, "video", {BottomRight, {-44, 40}, {384, 132}}, Plate::Action, "icon-video", 104);
-  offer.MainButton = no;
+  offer.CloseButton = no;
   offer.VideoButton = video;
   return panel;
 }

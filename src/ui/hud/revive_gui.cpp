@@ -16,7 +16,7 @@
 namespace treadline {
 
 void ReviveForAdGUI::Created() {
-  MainButton->clicked.Keep([this] { SetPurchaseRevive(worlds.SimulationWorld.CreateEntity(), true); });
+  VideoButton->clicked.Keep([this] { SetPurchaseRevive(worlds.SimulationWorld.CreateEntity(), true); });
   PremiumButton->clicked.Keep([this] { worlds.SimulationWorld.Publish(ReviveForPremium{}); });
   NoButton->clicked.Keep([this] { worlds.SimulationWorld.Publish(DeclineRevive{}); });
 }

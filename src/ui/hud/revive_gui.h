@@ -11,7 +11,7 @@ namespace treadline {
 class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
  public:
   Ref<Label> CountdownText, PremiumPriceText;
-  Ref<Button> PremiumButton, NoButton;
+  Ref<Button> VideoButton, PremiumButton, NoButton;
 
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;

@@ -21,6 +21,7 @@ void ErrorPopupGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void ErrorPopupGUI::ShowError(Entity request) {
   constexpr float Margin = 50, UsualSeconds = 2;
   CurrentErrorEntity = request;
+  Owner().MoveLast();  // over any popup
   DescriptionText->text.Set(GetShowError(request).Content.View());
   ContentTransform->SetWidth(DescriptionText->text.Preferred().x + Margin);
   const float seconds = HasShowErrorDuration(request) ? GetShowErrorDuration(request).Value : UsualSeconds;

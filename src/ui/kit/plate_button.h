@@ -17,6 +17,8 @@ class PlateButton final : public Button {
   /// What arrow keys do while it is selected; true keeps the selection here.
   std::function<bool(Vec2)> Steer;
   bool OnMove(Vec2 direction) override { return Steer && Steer(direction); }
+  /// After other pictures were given to it.
+  void ShowPlate() { StateChanged(Shown()); }
 
  protected:
   void StateChanged(State state) override;

@@ -2,10 +2,12 @@
 
 #include <array>
 
+#include "core/number_text.h"
 #include "engine/assets.h"
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/error_popup.h"
+#include "ui/kit/long_press.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -65,6 +67,7 @@ TextStyle TextStyleOf(float size, float outline, Align align) {
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::string_view text) {
   Label& label = AddBox(parent, "text", spot).Add<Label>();
   label.takesPointer = false;
+  label.shrinks = true;
   label.text.style = style;
   label.text.Set(text);
   return label;
@@ -85,19 +88,27 @@ Object& AddChosenFrame(Object& control) {
   return frame;
 }
 
-PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate) {
-  constexpr std::array<std::string_view, 4> drawings{"ui-button", "ui-button-action", "ui-button-buy",
+void SetPlate(PlateButton& button, Plate plate) {
+  constexpr std::array<std::string_view, 4> Drawings{"ui-button", "ui-button-action", "ui-button-buy",
                                                      "ui-button-danger"};
-  const std::string drawing(drawings[static_cast<size_t>(plate)]);
-  Image& image = AddPicture(parent, name, spot, drawing);
+  button.Off = InterfaceSprite("ui-button-off");
+  button.Up = button.Down = button.Off;
+  if (plate != Plate::Grey) {
+    const std::string drawing(Drawings[static_cast<size_t>(plate)]);
+    button.Up = InterfaceSprite(drawing);
+    button.Down = InterfaceSprite(drawing + "-pressed");
+  }
+  button.ShowPlate();
+}
+
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate) {
+  Image& image = AddPicture(parent, name, spot, "ui-button");
   image.takesPointer = true;
   Object& object = image.Owner();
   Object& face = AddCover(object, "face");
 
   PlateButton& button = object.Add<PlateButton>();
-  button.Up = image.sprite;
-  button.Down = InterfaceSprite(drawing + "-pressed");
-  button.Off = InterfaceSprite("ui-button-off");
+  SetPlate(button, plate);
   button.Face = face;
   button.Frame = AddChosenFrame(object);
   object.Add<ButtonClickSoundBehaviour>();
@@ -109,6 +120,115 @@ PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& s
   PlateButton& button = AddPlateButton(parent, name, spot, plate);
   AddPicture(*button.Face, "sign", {Middle, {0, 5}, Vec2(signSize)}, sign);
   return button;
+}
+
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate, TextKey word) {
+  PlateButton& button = AddPlateButton(parent, name, spot, plate);
+  const Vec2 room = spot.Size - Vec2(48, 16);
+  AddText(*button.Face, {Middle, {0, 1}, room}, TitleStyle(spot.Size.y * .62f, 8), word);
+  return button;
+}
+
+namespace {
+
+Object& AddLine(Object& parent, const Spot& spot, float gap, bool isColumn) {
+  Object& line = AddBox(parent, isColumn ? "column" : "row", spot);
+  RowLayout& layout = line.Add<RowLayout>();
+  layout.gap = gap;
+  layout.column = isColumn;
+  return line;
+}
+
+}  // namespace
+
+Object& AddRow(Object& parent, const Spot& spot, float gap) { return AddLine(parent, spot, gap, false); }
+Object& AddColumn(Object& parent, const Spot& spot, float gap) { return AddLine(parent, spot, gap, true); }
+
+GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, float gap) {
+  GridLayout& grid = AddBox(parent, "grid", spot).Add<GridLayout>();
+  grid.columns = columns;
+  grid.cell = cell;
+  grid.gap = Vec2(gap);
+  return grid;
+}
+
+Object& AddStrip(Object& parent, const Spot& spot, float gap) {
+  Object& window = AddBox(parent, "strip", spot);
+  window.Add<Graphic>();
+  Object& row = AddRow(window, {Left, {}, {0, spot.Size.y}}, gap);
+  window.Add<ScrollView>().content = row.Find<UiRect>();
+  return row;
+}
+
+void Clear(Object& row) {
+  for (Object* part : row.Children()) {
+    part->SetActive(false);  // it has no place in the row from now on, and is gone at the end of the frame
+    Destroy(*part);
+  }
+}
+
+void Amount::Set(double number) const { Text->text.Set(core::FormatExtension::ToCoinFormattedString(number)); }
+
+Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size, float outline) {
+  Object& row = AddRow(parent, {spot.Corner, spot.Position, {}, spot.Held}, size * .2f);
+  Image& picture = AddPicture(row, "icon", {Middle, {}, Vec2(size * 1.15f)}, icon);
+  picture.keepsShape = true;
+  TextStyle style = TitleStyle(size, outline, Align::Left);
+  style.wrap = false;
+  return {picture, AddText(row, {Middle}, style)};
+}
+
+PlateButton& AddPriceButton(Object& parent, const Spot& spot, std::string_view icon, Amount& price) {
+  PlateButton& button = AddPlateButton(parent, "buy", spot, Plate::Buy);
+  price = AddAmount(*button.Face, {Middle, {0, 2}}, icon, spot.Size.y * .56f, 7);
+  return button;
+}
+
+Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon) {
+  Image& pill = AddPicture(parent, "counter", spot, "ui-pill");
+  pill.takesPointer = true;
+  Object& object = pill.Owner();
+  PlateButton& button = object.Add<PlateButton>();
+  button.Up = button.Down = button.Off = pill.sprite;
+  button.Face = AddCover(object, "face");
+  button.Frame = AddChosenFrame(object);
+  object.Add<ButtonClickSoundBehaviour>();
+  const float height = spot.Size.y;
+  Image& picture = AddPicture(*button.Face, "icon", {Left, {height * .38f, 2}, Vec2(height * 1.16f), Middle}, icon);
+  picture.keepsShape = true;
+  const Vec2 room{spot.Size.x - height * 1.3f, height};
+  Label& text = AddText(*button.Face, {Right, {-height * .34f, 0}, room}, TitleStyle(height * .74f, 0, Align::Right));
+  return {button, picture, text};
+}
+
+void AddStepper(Object& parent, const Spot& spot, std::function<void(int)> change) {
+  Object& room = AddBox(parent, "stepper", spot);
+  const Vec2 size(spot.Size.y);
+  const auto add = [&](const char* name, Vec2 side, const char* sign, int step) {
+    PlateButton& button = AddPlateButton(room, name, {side, {}, size}, Plate::Steel, sign, size.y * .6f);
+    button.Owner().Add<LongPressButton>().OnPress.Keep([change, step] { change(step); });
+  };
+  add("less", Left, "glyph-minus", -1);
+  add("more", Right, "glyph-plus", 1);
+}
+
+void Pips::Set(int done, int all) {
+  Object& row = Owner();
+  for (int i = static_cast<int>(row.Children().size()); i < all; ++i) AddPicture(row, "step", {Middle}, "ui-pip");
+  const std::shared_ptr<Sprite> isDone = InterfaceSprite("ui-pip-on"), isOpen = InterfaceSprite("ui-pip");
+  for (int i = 0; i < static_cast<int>(row.Children().size()); ++i) {
+    Object& step = *row.Children()[static_cast<size_t>(i)];
+    step.SetActive(i < all);
+    step.Find<Image>()->sprite = i < done ? isDone : isOpen;
+  }
+}
+
+Pips& AddPips(Object& parent, const Spot& spot) { return AddRow(parent, spot, 5).Add<Pips>(); }
+
+Object& AddBadge(Object& control, Vec2 corner) {
+  Object& sign = AddPicture(control, "new", {corner, {}, {56, 58}, Middle}, "ui-badge").Owner();
+  sign.SetActive(false);
+  return sign;
 }
 
 DarknessGUI& AddDarkness(Object& screen, float depth) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "components/prelude.h"
@@ -41,6 +42,7 @@ std::shared_ptr<Sprite> InterfaceSprite(std::string_view name);
 TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center);
 /// Letters for sentences.
 TextStyle TextStyleOf(float size, float outline = 0, Align align = Align::Center);
+/// It shrinks until it fits into its size.
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::string_view text = {});
 /// Stays in the player's language.
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
@@ -48,12 +50,54 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey
 /// Shows who comes with keys where he is.
 Object& AddChosenFrame(Object& control);
 
-/// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm.
-enum class Plate : uint8_t { Steel, Action, Buy, Danger };
+/// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm. Grey says that it
+/// doesn't do now, and can be pressed all the same.
+enum class Plate : uint8_t { Steel, Action, Buy, Danger, Grey };
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate);
 /// With a sign instead of words.
 PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate, std::string_view sign,
                             float signSize = 72);
+
+void SetPlate(PlateButton& button, Plate plate);
+/// A plate with a word on it.
+PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& spot, Plate plate, TextKey word);
+
+/// Parts side by side, or one below the other. Without a size of its own it is as large as they are, and so is a part.
+Object& AddRow(Object& parent, const Spot& spot, float gap = 16);
+Object& AddColumn(Object& parent, const Spot& spot, float gap = 16);
+/// Parts of one size in lines, from the upper left.
+GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, float gap = 16);
+/// A row in a window: finger, wheel and keys move it when it is longer.
+Object& AddStrip(Object& parent, const Spot& spot, float gap = 16);
+/// For rows, columns, grids and strips whose parts are built anew.
+void Clear(Object& row);
+
+/// An icon and a number side by side, held where the spot says.
+struct Amount {
+  Ref<Image> Icon;
+  Ref<Label> Text;
+  void Set(double number) const;
+};
+Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size = 56, float outline = 0);
+/// What it costs is what the button says.
+PlateButton& AddPriceButton(Object& parent, const Spot& spot, std::string_view icon, Amount& price);
+/// How much the player has of something, on a pill that can be pressed.
+struct Counter {
+  Ref<Button> Tap;
+  Ref<Image> Icon;
+  Ref<Label> Text;
+};
+Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon);
+/// - and +, which repeat while they are held: the change is -1 or 1.
+void AddStepper(Object& parent, const Spot& spot, std::function<void(int)> change);
+/// Steps of an upgrade: so many of so many are done.
+class Pips final : public Component {
+ public:
+  void Set(int done, int all);
+};
+Pips& AddPips(Object& parent, const Spot& spot);
+/// A red sign at the corner of a button: something waits here. Hidden at first.
+Object& AddBadge(Object& control, Vec2 corner = TopRight);
 
 /// Fills the screen behind a popup and takes all pointers there.
 DarknessGUI& AddDarkness(Object& screen, float depth = .72f);

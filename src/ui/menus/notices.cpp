@@ -49,7 +49,7 @@ void BuildBackDialog(Object& root) {
   AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(76, 9), LocalizationKeys::play);
 
   AndroidBackGUI& dialog = root.Add<AndroidBackGUI>();
-  dialog.MainButton = play;
+  dialog.CloseButton = play;
   dialog.QuitButton = quit;
 }
 

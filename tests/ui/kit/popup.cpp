@@ -1,0 +1,79 @@
+#include "ui/kit/popup.h"
+
+#include <SDL_gamecontroller.h>
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include "engine/input.h"
+#include "presentation/screen_fade.h"
+#include "ui/kit/long_press.h"
+
+using namespace treadline;
+
+namespace {
+
+class Note final : public Popup<Note> {};
+
+class Popups : public testing::Test {
+ protected:
+  Popups() {
+    universe.SimulationWorld = World("SimulationWorld");
+    canvas.Add<Canvas>();
+  }
+  Note& Add() {
+    Note& note = AddPopupScreen<Note>(canvas, {400, 300}).gui;
+    note.Created();  // the button was not there yet when it was made
+    note.OnUniverseInitializationCompleted(universe);
+    return note;
+  }
+  void Press(Key key) {
+    engine.Get<Input>().FeedKey(key, true);
+    engine.RunFrame();
+    engine.Get<Input>().FeedKey(key, false);
+    engine.RunFrame();
+  }
+  Engine engine{{.headless = true}};
+  Universe universe;
+  Object& canvas = engine.Get<Scenes>().Open("scene").Create("canvas");
+};
+
+}  // namespace
+
+TEST_F(Popups, TheLastOneOpenedClosesFirst) {
+  Note &first = Add(), &second = Add();
+  second.Open();
+  first.Open();
+  EXPECT_EQ(canvas.Children().back(), &first.Owner()) << "it lies on top";
+  first.SetCloseLocked(true);
+  Press(SDL_SCANCODE_ESCAPE);
+  EXPECT_TRUE(first.IsOpen() && second.IsOpen()) << "nothing below a locked one closes";
+  first.SetCloseLocked(false);
+  Press(SDL_SCANCODE_ESCAPE);
+  EXPECT_FALSE(first.IsOpen());
+  EXPECT_TRUE(second.IsOpen());
+  Press(SDL_SCANCODE_ESCAPE);
+  EXPECT_FALSE(second.IsOpen());
+}
+
+TEST_F(Popups, AHeldButtonRepeatsFasterAndFasterUntilItIsHidden) {
+  Object& object = AddBox(canvas, "more", {Middle, {}, {200, 200}});
+  object.Add<Graphic>();
+  object.Add<Button>();
+  int presses = 0;
+  object.Add<LongPressButton>().OnPress.Keep([&] { ++presses; });
+  engine.RunFrame();
+  engine.Get<Input>().FeedTouch({1, {640, 360}, Phase::Began});
+  for (int frame = 0; frame < 121; ++frame) engine.RunFrame();
+  EXPECT_EQ(presses, 8) << "in two seconds";
+  object.SetActive(false);
+  engine.RunFrame();
+  object.SetActive(true);
+  for (int frame = 0; frame < 30; ++frame) engine.RunFrame();
+  EXPECT_EQ(presses, 8);
+  engine.Get<Input>().FeedTouch({1, {640, 360}, Phase::Ended});
+  engine.RunFrame();
+  engine.Get<Input>().FeedTouch({1, {640, 360}, Phase::Began});
+  engine.Get<Input>().FeedTouch({1, {640, 360}, Phase::Ended});
+  engine.RunFrame();
+  EXPECT_EQ(presses, 9) << "a quick tap counts once";
+}
