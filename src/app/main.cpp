@@ -75,6 +75,7 @@ int Play(const Options& options) {
     Complain("the game is running already; with a --save-dir of its own it can run twice");
     return 1;
   }
+  engine.Get<Log>().KeepCrashes();
   if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   RegisterStage();

@@ -108,6 +108,8 @@ class Log {
   int Count(LogLevel level) const { return counts_[static_cast<size_t>(level)]; }
   /// The latest lines, oldest first.
   std::span<const std::string> Last() const { return lines_; }
+  /// From now on a crash of the program leaves its stack in the log as well.
+  void KeepCrashes() const;
 
  private:
   void ToFile(std::string_view line);

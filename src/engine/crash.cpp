@@ -1,0 +1,101 @@
+#include <execinfo.h>
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <csignal>
+#include <cstring>
+
+#include "engine/files.h"
+
+extern const char __executable_start, _end;  // the linker's marks around the program in memory
+
+namespace engine {
+
+namespace {
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool HasSanitizer = true;
+#else
+constexpr bool HasSanitizer = false;
+#endif
+constexpr int DeepestStack = 64;
+constexpr unsigned SecondsToName = 20;  // then a report that got stuck ends with the program
+
+// A signal handler can reach nothing but these, and must not ask for memory.
+std::array<char, 4096> logPath, programPath;
+std::array<char, 1 << 16> ownStack;  // the ordinary one may be what ran over
+
+void Keep(std::array<char, 4096>& place, const std::filesystem::path& path) {
+  const std::string text = path.string();
+  place.fill(0);
+  std::copy_n(text.begin(), std::min(text.size(), place.size() - 1), place.begin());
+}
+
+void Say(int file, std::string_view text) {
+  if (write(file, text.data(), text.size()) < 0) return;  // there is nowhere left to complain
+}
+
+/// Addresses in the program become names and lines, if the machine has the tool for it.
+void NameCalls(int file, void* const* calls, int count) {
+  std::array<std::array<char, 20>, DeepestStack> texts{};
+  std::array<const char*, DeepestStack + 4> arguments{"addr2line", "-Cfipse", programPath.data()};
+  size_t used = 3;
+  for (int i = 0; i < count; ++i) {
+    const char* const call = static_cast<const char*>(calls[i]);
+    if (call <= &__executable_start || call >= &_end) continue;
+    char* const text = texts[static_cast<size_t>(i)].data();
+    std::to_chars(text, text + texts[0].size() - 1, call - &__executable_start - 1, 16);
+    arguments[used++] = text;
+  }
+  const pid_t reader = fork();
+  if (reader == 0) {
+    dup2(file, STDOUT_FILENO);
+    execvp(arguments[0], const_cast<char* const*>(arguments.data()));
+    _exit(1);
+  }
+  if (reader > 0) waitpid(reader, nullptr, 0);
+}
+
+void Report(int signal) {
+  alarm(SecondsToName);
+  const int log = open(logPath.data(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
+  const int file = log < 0 ? STDERR_FILENO : log;
+  Say(file, "the game crashed: ");
+  Say(file, sigdescr_np(signal));
+  Say(file, "\n");
+  std::array<void*, DeepestStack> calls;
+  const int count = backtrace(calls.data(), DeepestStack);
+  backtrace_symbols_fd(calls.data(), count, file);
+  NameCalls(file, calls.data(), count);
+  if (log >= 0) {
+    Say(STDERR_FILENO, "the game crashed; where it was stands in ");
+    Say(STDERR_FILENO, logPath.data());
+    Say(STDERR_FILENO, "\n");
+  }
+  raise(signal);  // ends the program as if nothing had listened
+}
+
+}  // namespace
+
+void Log::KeepCrashes() const {
+  if (HasSanitizer) return;  // which tells more
+  if (toFile_) Keep(logPath, Engine::Current().Get<Files>().SaveDir() / "log.txt");
+  std::error_code ignored;
+  Keep(programPath, std::filesystem::read_symlink("/proc/self/exe", ignored));
+  void* call = nullptr;
+  backtrace(&call, 1);  // the first call loads a library, which a crashed program can't
+  stack_t stack{};
+  stack.ss_sp = ownStack.data();
+  stack.ss_size = ownStack.size();
+  sigaltstack(&stack, nullptr);
+  struct sigaction action {};
+  action.sa_handler = Report;
+  action.sa_flags = static_cast<int>(SA_ONSTACK | SA_RESETHAND);
+  for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT}) sigaction(signal, &action, nullptr);
+}
+
+}  // namespace engine
