@@ -29,6 +29,8 @@ class App : public Room {
   Signal<bool> appPaused, focused;
   Signal<> quitting;
   bool HasFocus() const { return hasFocus_; }
+  /// The window is hidden or another program has the whole screen.
+  bool IsPaused() const { return paused_; }
   /// From the start until quit; nothing of the game is created afterwards.
   bool IsPlaying() const { return !over_; }
   CancelToken ExitToken() const { return exit_.Token(); }

@@ -129,6 +129,21 @@ TEST_F(Hud, WhoeverLetsGoInThePauseHasNotFired) {
   EXPECT_FALSE(HasChargingAttack(player));
 }
 
+TEST_F(Hud, TheFightWaitsForWhoeverLooksAway) {
+  for (const auto& [leave, back] : {std::pair{&App::ReportFocus, false}, {&App::ReportPause, true}}) {
+    (engine.Get<App>().*leave)(back);
+    Run(3);
+    EXPECT_TRUE(HasInPause(worlds.SimulationWorld));
+    EXPECT_TRUE(engine.Now().paused);
+    (engine.Get<App>().*leave)(!back);
+    Run(3);
+    EXPECT_TRUE(HasInPause(worlds.SimulationWorld)) << "it goes on when the player says so";
+    worlds.SimulationWorld.Publish(ResumeCommand{});
+    Run(3);
+    EXPECT_FALSE(engine.Now().paused);
+  }
+}
+
 TEST_F(Hud, WhoeverTurnsToAnotherWindowHasNotFired) {
   const Entity player = Player();
   Touch(1, Phase::Began, {1772, 180});
@@ -152,6 +167,38 @@ TEST_F(Hud, HoldingTheWrenchRepairsWhatTheBarShows) {
   Touch(1, Phase::Ended, {452, 110});
   EXPECT_GT(GetHP(player).Value, 0.7f * GetMaxHP(player).Value);
   EXPECT_NEAR(bar->Amount(), GetHP(player).Value / GetMaxHP(player).Value, 1e-4);
+}
+
+TEST_F(Hud, ATapOnTheWrenchIsAnswered) {
+  constexpr Vec2 Wrench{452, 110};
+  const Entity player = Player();
+  std::vector<std::string> said;
+  const auto heard = worlds.SimulationWorld.Subscribe<TrackedMessageRequested>(
+      [&](const TrackedMessageRequested& message) { said.push_back(message.Text.Text()); });
+  const auto tap = [&] {
+    Touch(1, Phase::Began, Wrench);
+    Run(3);
+    Touch(1, Phase::Ended, Wrench);
+    Run(3);
+  };
+  tap();
+  SetHP(player, {GetMaxHP(player).Value / 2});
+  tap();
+  EXPECT_EQ(said, (std::vector<std::string>{"Nothing to repair!", "Hold to repair!"}));
+}
+
+TEST_F(Hud, TheMouseOnItsWayToAButtonLeavesTheAim) {
+  Input& input = engine.Get<Input>();
+  const Entity player = Player();
+  input.FeedMouse({1500, 700}, false);
+  Run(20);
+  const float aim = GetAttackAimInput(player).Value;
+  ASSERT_NE(aim, 0);
+  for (const Vec2 place : {Vec2(1600, 500), Vec2(1700, 350), Vec2(1772, 180), Vec2(1775, 185)}) {
+    input.FeedMouse(place, false);
+    Run(2);
+  }
+  EXPECT_EQ(GetAttackAimInput(player).Value, aim);
 }
 
 #ifndef __SANITIZE_ADDRESS__

@@ -95,11 +95,23 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       aim_ = std::clamp(aim_ + move * KeyAimPerSecond * Engine::Current().Now().delta, -1.0f, 1.0f);
     } else if (const auto mouse = input.HoveringMouse(); mouse && *mouse != lastMouse_) {
       lastMouse_ = *mouse;
-      AimAt(player, *mouse);
+      FollowMouse(player, *mouse);
     } else {
       return;
     }
     SetAttackAimInput(player, {aim_});
+  }
+
+  /// On its way to a button the mouse crosses the ground. Over the button the gun points again to where the mouse had
+  /// rested.
+  void FollowMouse(Entity player, Vec2 mouse) {
+    constexpr double RestSeconds = 0.15;
+    const double now = Engine::Current().Now().gameTime;
+    if (now - std::exchange(mouseMovedAt_, now) > RestSeconds) restingAim_ = aim_;
+    if (Engine::Current().Get<Ui>().HitsAt(mouse).empty())
+      AimAt(player, mouse);
+    else
+      aim_ = restingAim_;
   }
 
   /// The input at which the barrel points to this pixel, the tilt of the hull included.
@@ -148,8 +160,9 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   Universe universe_;
   ecs::EntitySet players_;
   ActionMap& actions_;
-  float aim_ = 0;
+  float aim_ = 0, restingAim_ = 0;
   Vec2 lastMouse_{};
+  double mouseMovedAt_ = 0;
   bool drives_ = false, stickAims_ = false, held_ = false, mouseHeld_ = false, isEmpty_ = false;
 };
 

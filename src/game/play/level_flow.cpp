@@ -11,6 +11,7 @@
 #include "data/database/medals.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
+#include "engine/app.h"
 #include "engine/engine.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
@@ -49,6 +50,7 @@ class ProcessPlayCommandSystem final : public ExecuteSystem {
 };
 SYSTEM(ProcessPlayCommandSystem)
 
+/// The player pauses the fight, or turns to something else: nobody is shot while he doesn't look.
 class ProcessPauseCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
@@ -58,6 +60,13 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
   }
 
  private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    const App& app = Engine::Current().Get<App>();
+    const bool wasAway = std::exchange(isAway_, !app.HasFocus() || app.IsPaused());
+    if (isAway_ && !wasAway && HasInGame(world)) OnPause({});
+  }
+
   void OnPause(const PauseCommand&) {
     // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
     if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
@@ -65,6 +74,7 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
     SetInPause(world, true);
   }
   PauseHold hold_;
+  bool isAway_ = false;
 };
 SYSTEM(ProcessPauseCommandSystem)
 

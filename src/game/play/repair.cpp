@@ -30,13 +30,38 @@ float GetRepairedFraction(float seconds) {
   return StartRate * ramp + Acceleration * ramp * ramp / 2 + MaxRate * (seconds - ramp);
 }
 
+namespace {
+
+int MissingUnits(Entity tank) {
+  return HasHP(tank) && HasMaxHP(tank)
+             ? CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value)
+             : 0;
+}
+
+}  // namespace
+
+bool IsRepairable(const World& playerWorld, Entity tank) {
+  const Entity stock = FindHolding(playerWorld, CurrencyTypeEnum::Repair);
+  return !HasDead(tank) && MissingUnits(tank) > 0 && stock.IsAlive() && GetAmount(stock).Value > 0;
+}
+
+Entity FindTrackToMend(Entity player, const ecs::EntitySet& activeBuddies) {
+  if (HasCaterpillarDamage(player)) return player;
+  constexpr float Reach = 3;
+  for (const Entity buddy : activeBuddies) {
+    if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return buddy;
+  }
+  return Entity::Dummy;
+}
+
 class ProcessRepairCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessRepairCommandSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
         tanks_(world.GetEntities().With<TankComponent>().AsSet()),
-        driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()) {
+        driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()),
+        activeBuddies_(BuddyUtility::CreateActiveBuddySet(world)) {
     Steps().Drain<RepairHoldCommand>(&ProcessRepairCommandSystem::OnHold);
   }
 
@@ -55,10 +80,24 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
   void OnHold(const RepairHoldCommand& button) {
     if (button.IsHeld == isHeld_) return;
     isHeld_ = button.IsHeld;
+    if (!tanks_.IsEmpty()) isHeld_ ? AnswerPress(tanks_.GetFirstEntity()) : AnswerTap(tanks_.GetFirstEntity());
     if (!isHeld_) return EndRepairStretch();
-    if (!driving_.IsEmpty() && !tanks_.IsEmpty())
-      TrackedMessageUtility::PublishAboveHPBar(world, tanks_.GetFirstEntity(), "notification_stop_to_repair");
     healedDuringHold_ = repairSeconds_ = pendingRepair_ = 0;
+  }
+
+  /// Says why nothing will happen.
+  void AnswerPress(Entity tank) {
+    const bool isWhole = !HasDead(tank) && MissingUnits(tank) == 0;
+    if (isWhole && FindTrackToMend(tank, activeBuddies_).IsAlive()) return;  // the same key mends tracks
+    if (isWhole || !driving_.IsEmpty())
+      TrackedMessageUtility::PublishAboveHPBar(
+          world, tank, isWhole ? "notification_nothing_to_repair" : "notification_stop_to_repair");
+  }
+
+  void AnswerTap(Entity tank) {
+    constexpr float TapSeconds = 0.4f;
+    if (repairSeconds_ < TapSeconds && driving_.IsEmpty() && IsRepairable(playerWorld_, tank))
+      TrackedMessageUtility::PublishAboveHPBar(world, tank, "notification_hold_to_repair");
   }
 
   void Repair(float seconds) {
@@ -66,7 +105,7 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
     const Entity tank = tanks_.GetFirstEntity(), stock = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
     if (HasDead(tank) || !HasHP(tank) || !HasMaxHP(tank)) return EndRepairStretch();
     if (!stock.IsAlive()) return;
-    const int missing = CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value);
+    const int missing = MissingUnits(tank);
     const int kits = GetAmount(stock).Value;
     if (missing <= 0 || kits <= 0) {
       if (!HasRepairing(tank)) return;
@@ -109,7 +148,7 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
   }
 
   World playerWorld_;
-  ecs::EntitySet tanks_, driving_;
+  ecs::EntitySet tanks_, driving_, activeBuddies_;
   bool isHeld_ = false;
   float pendingRepair_ = 0, healedDuringHold_ = 0, repairSeconds_ = 0;
 };
@@ -133,19 +172,10 @@ class ProcessCaterpillarRepairHoldCommandSystem final : public ExecuteSystem {
     ExecuteSystem::OnUpdate();
     if (players_.IsEmpty()) return;
     const Entity player = players_.GetFirstEntity();
-    const Entity target = isHeld_ ? SelectRepairTarget(player) : Entity::Dummy;
+    const Entity target = isHeld_ ? FindTrackToMend(player, activeBuddies_) : Entity::Dummy;
     SetCaterpillarRepairing(player, target == player);
     const ecs::EntityBuffer buddies = buddies_.Buffered();
     for (const Entity buddy : buddies.AsSpan()) SetCaterpillarRepairing(buddy, target == buddy);
-  }
-
-  Entity SelectRepairTarget(Entity player) const {
-    if (HasCaterpillarDamage(player)) return player;
-    constexpr float Reach = 3;
-    for (const Entity buddy : activeBuddies_) {
-      if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return buddy;
-    }
-    return Entity::Dummy;
   }
 
   ecs::EntitySet players_, buddies_, activeBuddies_;

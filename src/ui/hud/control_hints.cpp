@@ -21,7 +21,7 @@ void ControlHint::OnCreate(Universe& worlds) {
 }
 
 bool ControlHint::IsWanted(Device device) {
-  constexpr float Patience = 25, ReadingTime = 1;
+  constexpr float ReadingTime = 1;
   if (isLearned_ || device == Device::Screen || !players_ || players_.IsEmpty()) return false;
   shownSeconds_ += Engine::Current().Now().delta;
   isLearned_ = shownSeconds_ > Patience || (shownSeconds_ > ReadingTime && IsDone(players_.GetFirstEntity()));

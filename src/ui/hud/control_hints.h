@@ -15,6 +15,8 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   Ref<Object> Keyboard, Gamepad;
   /// Whether the player is doing it now.
   std::function<bool(Entity player)> IsDone;
+  /// Seconds after which it goes without having been needed.
+  float Patience = 25;
 
   void Created() override;
   void OnCreate(Universe& worlds) override;

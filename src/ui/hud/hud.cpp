@@ -126,7 +126,6 @@ RoundButton AddRoundButton(Object& hud, std::string_view name, const Spot& spot,
   pulsing.Add<UIPulsing>().SetEnabled(false);
   Image& face = AddPicture(pulsing, "face", {Middle, {}, spot.Size}, picture);
   face.takesPointer = true;
-  AddKeyHint(object, "Hud", action);
   face.Owner().Add<TouchButton>(std::move(action));
   Label& count = AddText(pulsing, {Bottom, {0, -14}, {140, 48}}, TitleStyle(42, 5));
   return {object, face, count};
@@ -137,13 +136,21 @@ void AddRepairButtons(Object& hud) {
   RoundButton kits = AddRoundButton(hud, "repair", {BottomLeft, {452, 110}, Size, Middle}, "ui-repair", "Repair");
   RepairButton& repair = kits.object.Add<RepairButton>();
   repair.Face = kits.face;
+  Image& groove = AddPicture(kits.object, "groove", {Middle, {0, 2}, {172, 172}}, "ui-reload");
+  groove.color = {.12f, .11f, .08f, .8f};
+  repair.Ring = AddPicture(groove.Owner(), "ring", {Middle, {}, {172, 172}}, "ui-reload");
+  repair.Ring->fill = Fill::Radial;
+  repair.Ring->color = {.55f, 1, .45f, 1};
+  groove.Owner().SetActive(false);
   repair.Count.Text = kits.count;
   repair.Refill =
       AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK, kits.count);
+  AddHoldHint(kits.object, "Hud", "Repair");
   kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
 
   RoundButton tracks = AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
   tracks.object.Add<CaterpillarRepairButton>();
+  AddHoldHint(tracks.object, "Hud", "Repair");
   tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
 }
 
@@ -154,12 +161,14 @@ std::pair<Ref<UiRect>, Ref<UiRect>> AddSkillButtons(Object& hud) {
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
   skill.Count.Text = smoke.count;
+  AddKeyHint(smoke.object, "Hud", "Smoke");
   skill.Refill =
       AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
   RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
   strike.Count.Text = radio.count;
+  AddKeyHint(radio.object, "Hud", "Radio");
   return {smoke.object.Find<UiRect>(), radio.object.Find<UiRect>()};
 }
 

@@ -1,11 +1,12 @@
 #include "ui/hud/key_hints.h"
 
+#include <limits>
 #include <string>
 #include <vector>
 
-#include "components/aiming.h"
 #include "components/combat.h"
 #include "components/driving.h"
+#include "components/health.h"
 #include "components/text_keys.h"
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -67,6 +68,16 @@ ControlHint& AddHint(Object& parent, const Spot& spot, std::function<bool(Entity
   return hint;
 }
 
+void AddKeys(ControlHint& hint, const InputAction& action, std::optional<TextKey> words) {
+  const std::vector<std::string> key = action.KeyNames(Device::Keyboard), pad = action.KeyNames(Device::Gamepad);
+  Row keys(hint, hint.Keyboard, Middle), pads(hint, hint.Gamepad, Middle);
+  if (!key.empty()) keys.Key(key[0]);
+  if (!pad.empty()) pads.Key(pad[0], "hint-round");
+  if (words) keys.Words(words), pads.Words(words);
+}
+
+constexpr Spot OnTheEdge{Top, {0, 6}, {10, Height}, Middle};
+
 }  // namespace
 
 void AddControlHints(Object& hud) {
@@ -82,9 +93,9 @@ void AddControlHints(Object& hud) {
   driveKeys.Words(control_movement);
   drivePad.Picture("hint-stick").Words(control_movement);
 
-  ControlHint& aim = AddHint(hud, {BottomRight, {-40, 420}, {10, Height}}, [](Entity player) {
-    return HasAttackAimInput(player) && std::abs(GetAttackAimInput(player).Value) > 0.1f;
-  });
+  // Enemies come from the right: both go with the first shot, and leave the road free.
+  ControlHint& aim =
+      AddHint(hud, {BottomRight, {-40, 388}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   Row aimKeys(aim, aim.Keyboard, Right), aimPad(aim, aim.Gamepad, Right);
   aimKeys.Picture("hint-mouse");
   if (move.size() == 4) aimKeys.Key(move[0]).Key(move[2]);
@@ -92,7 +103,7 @@ void AddControlHints(Object& hud) {
   aimPad.Picture("hint-stick").Words(control_aiming);
 
   ControlHint& shoot =
-      AddHint(hud, {BottomRight, {-40, 350}, {10, Height}}, [](Entity player) { return HasReloading(player); });
+      AddHint(hud, {BottomRight, {-40, 328}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   Row shootKeys(shoot, shoot.Keyboard, Right), shootPad(shoot, shoot.Gamepad, Right);
   shootKeys.Picture("hint-mouse-button");
   if (!fire.empty()) shootKeys.Key(fire[0]);
@@ -102,12 +113,15 @@ void AddControlHints(Object& hud) {
 }
 
 void AddKeyHint(Object& button, std::string_view map, std::string_view action) {
-  InputAction& key = Find(map, action);
-  ControlHint& hint = AddHint(button, {Top, {0, 6}, {10, Height}, Middle}, [&key](Entity) { return key.IsPressed(); });
-  const std::vector<std::string> name = key.KeyNames(Device::Keyboard), pad = key.KeyNames(Device::Gamepad);
-  Row keys(hint, hint.Keyboard, Middle), pads(hint, hint.Gamepad, Middle);
-  if (!name.empty()) keys.Key(name[0]);
-  if (!pad.empty()) pads.Key(pad[0], "hint-round");
+  const InputAction& key = Find(map, action);
+  AddKeys(AddHint(button, OnTheEdge, [&key](Entity) { return key.IsPressed(); }), key, {});
+}
+
+void AddHoldHint(Object& button, std::string_view map, std::string_view action) {
+  ControlHint& hint =
+      AddHint(button, OnTheEdge, [](Entity player) { return HasRepairing(player) || HasCaterpillarRepairing(player); });
+  hint.Patience = std::numeric_limits<float>::infinity();
+  AddKeys(hint, Find(map, action), LocalizationKeys::control_hold);
 }
 
 }  // namespace treadline

@@ -1,12 +1,10 @@
 #include "ui/hud/repair.h"
 
-#include <cmath>
-
+#include "components/app.h"
 #include "components/driving.h"
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
-#include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
@@ -14,6 +12,7 @@
 #include "ecs/system.h"
 #include "game/common/buddies.h"
 #include "game/common/holdings.h"
+#include "game/play/repair.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "ui/hud/status_bar.h"
@@ -59,6 +58,12 @@ void RepairButton::SetUnavailable(bool unavailable) { Face->gray = unavailable; 
 
 void RepairButton::SetPulsing(bool pulses) {
   if (auto* pulsing = Owner().FindBelow<UIPulsing>()) pulsing->SetEnabled(pulses);
+}
+
+void RepairButton::SetProgress(std::optional<float> share) {
+  Object& groove = *Ring->Owner().Parent();
+  if (groove.ActiveSelf() != share.has_value()) groove.SetActive(share.has_value());
+  if (share) Ring->amount = *share;
 }
 
 /// Draws the repair button, and says when it is of use.
@@ -121,10 +126,15 @@ class IngameRepairDisplaySystem final : public ExecuteSystem {
 };
 SYSTEM(IngameRepairDisplaySystem)
 
-/// A wrench over the tank, a bar that glows, and the sounds of work.
+/// A wrench over the tank, a bar that glows, a ring that fills up, and the sounds of work. All begin with the press:
+/// the first hit point is back only a moment later.
 class RepairFeedbackDisplaySystem final : public ExecuteSystem {
  public:
-  explicit RepairFeedbackDisplaySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+  explicit RepairFeedbackDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().With<StatusBar>().AsSet()),
+        buttons_(world.GetEntities().With<RepairButton>().AsSet()) {
     using Self = RepairFeedbackDisplaySystem;
     const auto tanks = [&] { return world.GetEntities().With<StatusBar>(); };
     Steps()
@@ -132,15 +142,37 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
               &Self::Update)
         .Each(tanks().WhenAdded<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
               &Self::Begin)
+        .Drain<RepairHoldCommand>(&Self::OnHold)
         .Drain<RepairFinished>(&Self::OnFinished)
         .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::Update)
         .Each(tanks().WhenAdded<RepairingComponent>(), &Self::Begin);
   }
 
  private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (players_.IsEmpty()) return;
+    const Entity tank = players_.GetFirstEntity();
+    const bool wasWorking = works_, works = isHeld_ && !HasDriving(tank) && IsRepairable(playerWorld_, tank);
+    if (works && !wasWorking) {
+      seconds_ = 0;
+      missing_ = 1 - GetHP(tank).Value / GetMaxHP(tank).Value;
+      Begin(tank);
+    }
+    works_ = works;
+    if (works != wasWorking) Update(tank);
+    if (works) seconds_ += GetDeltaTime(world).Scaled;
+    for (const Entity entity : buttons_) {
+      const std::optional<float> share = works ? std::optional(GetRepairedFraction(seconds_) / missing_) : std::nullopt;
+      if (const auto& button = entity.Get<RepairButton>()) button->SetProgress(share);
+    }
+  }
+
+  void OnHold(const RepairHoldCommand& button) { isHeld_ = button.IsHeld; }
+
   void Begin(Entity tank) {
     Update(tank);
-    EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
+    if (!works_ || HasCaterpillarRepairing(tank)) EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
   }
 
   void OnFinished(const RepairFinished&) { EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__PICKUP); }
@@ -149,12 +181,18 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
     const auto& bar = tank.Get<StatusBar>();
     if (!bar || !bar->RepairIndicator) return;
     RepairIndicator& wrench = *bar->RepairIndicator;
-    wrench.SetHPBarGlow(HasRepairing(tank));
-    if (HasRepairing(tank) || HasCaterpillarRepairing(tank))
+    const bool isRepaired = HasRepairing(tank) || (works_ && HasPlayer(tank));
+    if (isRepaired || HasCaterpillarRepairing(tank))
       wrench.Show();
     else
       wrench.Hide();
+    wrench.SetHPBarGlow(isRepaired);
   }
+
+  World playerWorld_;
+  ecs::EntitySet players_, buttons_;
+  bool isHeld_ = false, works_ = false;
+  float seconds_ = 0, missing_ = 1;
 };
 SYSTEM(RepairFeedbackDisplaySystem)
 
@@ -203,15 +241,8 @@ class CaterpillarRepairButtonDisplaySystem final : public ExecuteSystem {
   }
 
   bool IsNeeded() const {
-    if (players_.IsEmpty()) return false;
-    const Entity player = players_.GetFirstEntity();
-    if (HasDead(player)) return false;
-    if (HasCaterpillarDamage(player)) return true;
-    constexpr float Reach = 3;
-    for (const Entity buddy : buddies_) {
-      if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return true;
-    }
-    return false;
+    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity())) return false;
+    return FindTrackToMend(players_.GetFirstEntity(), buddies_).IsAlive();
   }
 
   ecs::EntitySet players_, buddies_;

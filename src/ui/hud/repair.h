@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "authoring/entity_initializer.h"
 #include "engine/ui.h"
 #include "presentation/herp_element.h"
@@ -13,6 +15,8 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
  public:
   RefillBadge Refill;
   Ref<Image> Face;
+  /// Fills up while the tank is repaired.
+  Ref<Image> Ring;
   CountLabel Count{50, 95, 1000};
 
   void Created() override;
@@ -24,6 +28,8 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
   /// Grey while the tank drives.
   void SetUnavailable(bool unavailable);
   void SetPulsing(bool pulses);
+  /// How much of the repair is done; none while nothing is repaired.
+  void SetProgress(std::optional<float> share);
 
  private:
   void Hold(bool isHeld);
