@@ -13,8 +13,8 @@
 
 namespace engine {
 
-/// A sound that can be played. Short ones lie in memory as samples, long ones stay compressed and are decoded
-/// while they play.
+/// A sound that can be played. What was packed without loss lies in memory as samples; what is small, because it is
+/// long or spoken, stays compressed and is decoded while it plays.
 class SoundClip {
  public:
   std::string name;
@@ -86,6 +86,8 @@ class Audio : public Room {
   Audio();
   ~Audio() override;
   void SetGroupVolume(SoundGroup group, float volume) { groupVolumes_[static_cast<size_t>(group)] = volume; }
+  /// How loud everything is that has a place, beside music and what is told to the player.
+  void SetPlacedVolume(float volume) { placedVolume_ = volume; }
   /// Stops all output; it goes on at the same place.
   void Suspend(bool);
 
@@ -112,7 +114,7 @@ class Audio : public Room {
   std::unique_ptr<SoundDevice> device_;  // none: silence
   std::vector<SoundSource*> sources_, loudest_;
   std::vector<SoundListener*> listeners_;
-  float groupVolumes_[4] = {1, 1, 1, 1};
+  float groupVolumes_[4] = {1, 1, 1, 1}, placedVolume_ = 1;
   double heardUntil_ = 0;
   bool suspended_ = false;
 };

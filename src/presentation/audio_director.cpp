@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "components/app.h"
 #include "components/audio.h"
 #include "components/combat.h"
 #include "components/driving.h"
@@ -18,9 +19,11 @@
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/hit_zones.h"
+#include "game/common/sound_fades.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "presentation/audio_volume.h"
@@ -68,10 +71,11 @@ class AudioSystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().WhenAdded<GUIDComponent>(), &AudioSystem::OnSpawned)
         .Each(world.GetEntities().WhenAdded<StationaryComponent>(), &AudioSystem::StartIdling)
         .Each(world.GetEntities().WhenAdded<WorldDisposingComponent>(), &AudioSystem::OnLeaving)
-        .Each(world.GetEntities().With<MovingComponent>().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
+        .Each(world.GetEntities().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
         .Signal<MapEndReachedCommand>(&AudioSystem::FadeLevelMusic)
         .Signal<LevelCompletedMessage>(&AudioSystem::OnWon)
         .Signal<OnPlayerDiedMessage>(&AudioSystem::OnDefeated);
+    Engine::Current().Get<Audio>().SetPlacedVolume(1);
     Keep(world.Subscribe<TankCollision>(
         [this](const TankCollision& hit) { PlayAt(AUDIO__TANKS_COLLIDE, hit.PlayerEntity); }));
     Keep(world.Subscribe<HealCommand>([this](const HealCommand& heal) { PlayAt(AUDIO__PICKUP, heal.TargetEntity); }));
@@ -87,6 +91,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
+    QuietenFight();
     volume_.Apply();
     if (finishing_ && music_.IsEmpty()) {  // the scene may go
       finishing_ = false;
@@ -94,67 +99,87 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  static void FadeIn(Entity sound) {
-    if (!sound.IsAlive()) return;
-    SetAudioVolume(sound, {0});  // else its first moment is heard in full
-    SetFadeAudio(sound, {0, 1, FadeSeconds, 0});
-  }
-  /// A sound that was still fading in falls from where it was.
-  static void FadeOut(Entity sound) {
-    if (!sound.IsAlive()) return;
-    const float left = HasFadeAudio(sound) ? 1 - GetFadeAudio(sound).Percentage : 0;
-    SetFadeAudio(sound, {1, 0, FadeSeconds, left});
+  /// Once the outcome is known, the fight goes on behind the screen that tells it.
+  void QuietenFight() {
+    constexpr float Behind = 0.25f;  // 12 dB less
+    if (!isDecided_ || fightVolume_ == Behind) return;
+    fightVolume_ = std::max(fightVolume_ - Engine::Current().Now().unscaledDelta / FadeSeconds, Behind);
+    Engine::Current().Get<Audio>().SetPlacedVolume(fightVolume_);
   }
 
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
 
   void OnInGame() {
-    FadeIn(levelMusic_ = EntityUtility::PlayAudio(world, AUDIO__INGAME_LOOP));
-    FadeIn(levelNoise_ = EntityUtility::PlayAudio(world, AUDIO__INGAMEBACKGROUNDNOISE));
+    FadeIn(levelMusic_ = EntityUtility::PlayAudio(world, AUDIO__INGAME_LOOP), FadeSeconds);
+    FadeIn(levelNoise_ = EntityUtility::PlayAudio(world, AUDIO__INGAMEBACKGROUNDNOISE), FadeSeconds);
   }
   void OnGarage() {
     if (HasInGarage(world)) {
-      FadeIn(garageMusic_ = EntityUtility::PlayAudio(world, AUDIO__GARAGE_LOOP));
-      FadeIn(garageNoise_ = EntityUtility::PlayAudio(world, AUDIO__GARAGEBACKGROUNDNOISE));
+      FadeIn(garageMusic_ = EntityUtility::PlayAudio(world, AUDIO__GARAGE_LOOP), FadeSeconds);
+      FadeIn(garageNoise_ = EntityUtility::PlayAudio(world, AUDIO__GARAGEBACKGROUNDNOISE), FadeSeconds);
     } else {
-      FadeOut(garageMusic_);
-      FadeOut(garageNoise_);
+      FadeOut(garageMusic_, FadeSeconds);
+      FadeOut(garageNoise_, FadeSeconds);
     }
   }
   void OnScene(Entity scene) {
     const SceneTypeEnum type = GetScene(scene).Value;
     if (type == SceneTypeEnum::MainMenu || type == SceneTypeEnum::Map)
-      FadeIn(EntityUtility::PlayAudio(world, AUDIO__MAIN_MENU_AND_MAP_LOOP));
+      FadeIn(EntityUtility::PlayAudio(world, AUDIO__MAIN_MENU_AND_MAP_LOOP), FadeSeconds);
   }
   void FadeLevelMusic() {
-    FadeOut(levelMusic_);
-    FadeOut(levelNoise_);
+    FadeOut(levelMusic_, FadeSeconds);
+    FadeOut(levelNoise_, FadeSeconds);
   }
 
-  /// The engine's sound goes with the tank.
+  /// The engine's sound goes with the tank, and ends with it.
   Entity PlayEngine(Entity tank, int64_t sound) {
     const Entity engine = EntityUtility::PlayAudio(world, sound);
-    SetParentEntity(engine, {tank});
+    if (!engine.IsAlive()) return engine;
+    EntityUtility::SetChildParentRelationship(engine, tank);
     SetPosition(engine, {{}});
     return engine;
   }
   void StartDriving(Entity tank) {
     const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).moving : 0;
-    if (sound && !HasTankMoveSound(tank)) SetTankMoveSound(tank, {PlayEngine(tank, sound)});
+    if (!sound || HasTankMoveSound(tank)) return;
+    const Entity engine = PlayEngine(tank, sound);
+    SetTankMoveSound(tank, {engine});
+    if (engine.IsAlive()) SetAudioPitch(engine, {0});
   }
   void StartIdling(Entity tank) {
     const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).idle : 0;
     if (sound && !HasTankIdleSound(tank)) SetTankIdleSound(tank, {PlayEngine(tank, sound)});
   }
+  /// The driving engine answers the pedal first, then the speed. Where it would only rumble, the idling one is heard
+  /// in its place.
   void PitchEngine(Entity tank) {
-    constexpr float FullPitch = 2.5f;
-    float share = 1;
-    if (HasTank(tank) && HasSpeed(tank) && HasRigidbody2D(tank) && GetRigidbody2D(tank).Value) {
-      const float top = HasMaxSpeed(tank) ? GetMaxSpeed(tank).Value : GetSpeed(tank).Value;
-      if (top > 0) share = std::abs(GetRigidbody2D(tank).Value->Velocity().x) / top;
-    }
-    const Entity sound = GetTankMoveSound(tank).Value;
-    if (sound.IsAlive()) SetAudioPitch(sound, {FullPitch * std::clamp(share, 0.0f, 1.0f)});
+    constexpr float FullPitch = 2.5f, PedalPitch = 0.9f, LowestPitch = 0.3f, ClearPitch = 0.7f, IdleAtSpeed = 0.3f;
+    constexpr float RisePerSecond = 25, FallPerSecond = 6;
+    const Entity driving = GetTankMoveSound(tank).Value;
+    if (!driving.IsAlive()) return;
+    const float pedal = HasMoveInput(tank) ? std::min(std::abs(GetMoveInput(tank).Value.x), 1.0f) : 0;
+    const float before = GetAudioPitch(driving).Value,
+                wanted = std::max(FullPitch * SpeedShare(tank), PedalPitch * pedal);
+    if (wanted == before) return;
+    const float quickness = wanted > before ? RisePerSecond : FallPerSecond;
+    const float next = before + (wanted - before) * (1 - std::exp(-quickness * GetDeltaTime(world).Scaled));
+    const float pitch = std::abs(wanted - next) < 0.01f ? wanted : next;
+    const float share = std::clamp((pitch - LowestPitch) / (ClearPitch - LowestPitch), 0.0f, 1.0f);
+    SetAudioPitch(driving, {pitch});
+    SetShare(driving, share);
+    if (HasTankIdleSound(tank)) SetShare(GetTankIdleSound(tank).Value, 1 - (1 - IdleAtSpeed) * share);
+  }
+  static float SpeedShare(Entity tank) {
+    if (!HasTank(tank) || !HasSpeed(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value)
+      return HasMoving(tank) ? 1 : 0;
+    const float top = HasMaxSpeed(tank) ? GetMaxSpeed(tank).Value : GetSpeed(tank).Value;
+    return top > 0 ? std::min(std::abs(GetRigidbody2D(tank).Value->Velocity().x) / top, 1.0f) : 1;
+  }
+  static void SetShare(Entity sound, float share) {
+    if (!sound.IsAlive()) return;
+    const float volume = GetBaseAudioVolume(sound).Value * share;
+    if (volume != GetAudioVolume(sound).Value) SetAudioVolume(sound, {volume});
   }
 
   void OnPurchase(Entity request) {
@@ -214,8 +239,12 @@ class AudioSystem final : public ecs::ExecuteSystem {
     *isOver_ = true;
   }
 
-  void OnWon() { Detach(PlayVictory(world, isOver_), "victory music"); }
+  void OnWon() {
+    isDecided_ = true;
+    Detach(PlayVictory(world, isOver_), "victory music");
+  }
   void OnDefeated() {
+    isDecided_ = true;
     FadeLevelMusic();
     Detach(PlayDefeat(world, isOver_), "defeat music");
   }
@@ -224,7 +253,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   static Task<> PlayVictory(World level, std::shared_ptr<bool> isOver) {
     EntityUtility::PlayAudio(level, AUDIO__VICTORY);
     co_await Delay(std::chrono::seconds(1), Clock::Game);
-    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP));
+    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP), FadeSeconds);
   }
   static Task<> PlayDefeat(World level, std::shared_ptr<bool> isOver) {
     constexpr float ShareBeforeMusic = 0.95f;
@@ -233,14 +262,15 @@ class AudioSystem final : public ecs::ExecuteSystem {
     const Entity sound = EntityUtility::PlayAudio(level, AUDIO__DEFEAT);
     const float length = HasLifetime(sound) ? GetLifetime(sound).Value : 0;
     co_await Delay(std::chrono::milliseconds(static_cast<int>(length * 1000 * ShareBeforeMusic)), Clock::Game);
-    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP));
+    if (!*isOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP), FadeSeconds);
   }
 
   AudioVolumeRule volume_;
   ecs::EntitySet music_;
   Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_;
   WorldDisposingComponent disposing_;
-  bool finishing_ = false;
+  bool finishing_ = false, isDecided_ = false;
+  float fightVolume_ = 1;
   std::shared_ptr<bool> isOver_;
 };
 SYSTEM(AudioSystem)

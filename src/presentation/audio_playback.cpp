@@ -59,7 +59,7 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
     if (source.positional) Place(sound, source);
     source.loop = HasAudioLoop(sound);
     if (source.loop && HasLifetime(sound)) RemoveLifetime(sound);
-    source.pitch = 1;
+    source.pitch = HasAudioPitch(sound) ? GetAudioPitch(sound).Value : 1;
     if (HasAudioRandomPitch(sound))
       source.pitch =
           Engine::Current().Get<Random>().Range(GetAudioRandomPitch(sound).Min, GetAudioRandomPitch(sound).Max);

@@ -15,13 +15,12 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 5;  // raise it when the same recipe sounds different
-
-constexpr double LongEffect = 15;  // seconds: what lasts longer stays compressed in memory
+constexpr int Version = 6;  // raise it when the same recipe sounds different
 
 struct Clip {
-  std::string key, name;
+  std::string key, name, speaker;
   double seconds = 0;
+  std::string RecipeName() const { return speaker.empty() ? name : "voices/" + speaker; }
 };
 
 /// The lines of a recipe without comments. "like tank-fire cylinders=8" takes over another recipe, in which
@@ -50,12 +49,13 @@ std::string Recipe(const Path& folder, const std::string& name, const Step& valu
   return recipe;
 }
 
+/// A file of sound in memory, for a library that reads and writes files.
 struct MemoryFile {
   std::string bytes;
   sf_count_t at = 0;
 };
 
-std::string Encode(const std::vector<float>& samples, int channels, bool small) {
+SNDFILE* Open(MemoryFile& opened, int mode, SF_INFO& info) {
   SF_VIRTUAL_IO memory{};
   memory.get_filelen = [](void* user) { return static_cast<sf_count_t>(static_cast<MemoryFile*>(user)->bytes.size()); };
   memory.seek = [](sf_count_t offset, int from, void* user) {
@@ -79,15 +79,31 @@ std::string Encode(const std::vector<float>& samples, int channels, bool small) 
     return count;
   };
   memory.tell = [](void* user) { return static_cast<MemoryFile*>(user)->at; };
+  SNDFILE* const sound = sf_open_virtual(&memory, mode, &info, &opened);
+  if (!sound) throw std::runtime_error(sf_strerror(nullptr));
+  return sound;
+}
 
+std::vector<float> Decode(std::string bytes) {
+  MemoryFile file{std::move(bytes)};
+  SF_INFO info{};
+  SNDFILE* const sound = Open(file, SFM_READ, info);
+  std::vector<float> samples(static_cast<size_t>(info.frames * info.channels));
+  const sf_count_t read = sf_readf_float(sound, samples.data(), info.frames);
+  sf_close(sound);
+  if (read != info.frames || info.channels != 1 || info.samplerate != SampleRate)
+    throw std::runtime_error(fmt::format("a recording must be whole, have one channel and {} Hz", SampleRate));
+  return samples;
+}
+
+std::string Encode(const std::vector<float>& samples, int channels, bool small, int rate = SampleRate) {
   MemoryFile file;
   SF_INFO info{};
-  info.samplerate = SampleRate;
+  info.samplerate = rate;
   info.channels = channels;
   info.format = small ? SF_FORMAT_OGG | SF_FORMAT_VORBIS : SF_FORMAT_FLAC | SF_FORMAT_PCM_16;
-  SNDFILE* sound = sf_open_virtual(&memory, SFM_WRITE, &info, &file);
-  if (!sound) throw std::runtime_error(sf_strerror(nullptr));
-  double quality = .5;
+  SNDFILE* const sound = Open(file, SFM_WRITE, info);
+  double quality = rate < SampleRate ? .1 : .5;
   if (small) sf_command(sound, SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
   // The Vorbis encoder keeps its window on the stack: long pieces in one go would overflow it.
   const auto frames = static_cast<sf_count_t>(samples.size()) / channels;
@@ -97,8 +113,32 @@ std::string Encode(const std::vector<float>& samples, int channels, bool small) 
   return file.bytes;
 }
 
-std::string Render(const std::string& recipe, double seconds, uint64_t seed) {
-  Synth synth(seconds, seed);
+/// Where there are no high tones, half of the samples say everything.
+std::vector<float> Halve(const std::vector<float>& samples) {
+  std::vector<float> half(samples.size() / 2);
+  for (size_t i = 0; i < half.size(); ++i) half[i] = (samples[2 * i] + samples[2 * i + 1]) / 2;
+  return half;
+}
+
+/// Music and lines are many or long, and play one at a time: they stay compressed in memory. An effect must be there at
+/// once, and many times over.
+bool IsSmall(const Clip& clip, const std::string& recipe) {
+  return !clip.speaker.empty() || recipe.find("stereo\n") != recipe.npos;
+}
+
+/// What the recordings in a recipe hold, in short.
+std::string Recorded(const Path& folder, const std::string& recipe) {
+  std::istringstream lines(recipe);
+  std::string recorded;
+  for (std::string line; std::getline(lines, line);) {
+    if (const Step step(line); step.verb == "recording")
+      recorded += fmt::format("{:x}\n", Hash(ReadFile(folder / step.Word(0))));
+  }
+  return recorded;
+}
+
+std::string Render(const Path& folder, const std::string& recipe, const Clip& clip) {
+  Synth synth(clip.seconds, Hash(clip.name), [&](const std::string& name) { return Decode(ReadFile(folder / name)); });
   std::istringstream lines(recipe);
   for (std::string line; std::getline(lines, line);) {
     try {
@@ -108,7 +148,8 @@ std::string Render(const std::string& recipe, double seconds, uint64_t seed) {
     }
   }
   const std::vector<float> samples = synth.Finish();
-  return Encode(samples, synth.Channels(), seconds > LongEffect);
+  const bool small = IsSmall(clip, recipe);
+  return synth.IsDull() ? Encode(Halve(samples), 1, small, SampleRate / 2) : Encode(samples, synth.Channels(), small);
 }
 
 }  // namespace
@@ -119,20 +160,24 @@ void BakeSounds(const Path& sounds, const Cache& cache, Output& output) {
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
     Clip clip;
-    if (words >> clip.key && clip.key != "//" && words >> clip.seconds >> clip.name) clips.push_back(std::move(clip));
+    if (words >> clip.key && clip.key != "//" && words >> clip.seconds >> clip.name) {
+      words >> clip.speaker;
+      clips.push_back(std::move(clip));
+    }
   }
   InParallel(clips.size(), [&](size_t i) {
     const Clip& clip = clips[i];
-    if (!std::filesystem::exists(sounds / (clip.name + ".txt"))) {
+    if (!std::filesystem::exists(sounds / (clip.RecipeName() + ".txt"))) {
       output.Add(clip.key, "silence", fmt::format("{}", clip.seconds), clip.name);
       return;
     }
     try {
-      const std::string recipe = Recipe(sounds, clip.name, Step(""));
-      const std::string source = fmt::format("sound {} {} {}\n{}", Version, clip.seconds, clip.name, recipe);
-      const std::string file = "sounds/" + clip.name + (clip.seconds > LongEffect ? ".ogg" : ".flac");
+      const std::string recipe = Recipe(sounds, clip.RecipeName(), Step("recipe line=" + clip.name));
+      const std::string source =
+          fmt::format("sound {} {} {}\n{}{}", Version, clip.seconds, clip.name, recipe, Recorded(sounds, recipe));
+      const std::string file = "sounds/" + clip.name + (IsSmall(clip, recipe) ? ".ogg" : ".flac");
       if (output.IsStale(file, Hash(source)))
-        WriteFile(output.In(file), cache.Get(source, [&] { return Render(recipe, clip.seconds, Hash(clip.name)); }));
+        WriteFile(output.In(file), cache.Get(source, [&] { return Render(sounds, recipe, clip); }));
       output.Add(clip.key, "sound", file, clip.name);
     } catch (const std::exception& error) {
       throw std::runtime_error("sound " + clip.name + ": " + error.what());

@@ -1,5 +1,7 @@
 #include "synth.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -148,8 +150,11 @@ std::string Step::Word(size_t index, const std::string& missing) const {
   return index < words.size() ? words[index] : missing;
 }
 
-Synth::Synth(double seconds, uint64_t seed)
-    : seconds_(seconds), length_(static_cast<size_t>(std::llround(seconds * SampleRate))), dice_(seed) {
+Synth::Synth(double seconds, uint64_t seed, Recordings recordings)
+    : seconds_(seconds),
+      length_(static_cast<size_t>(std::llround(seconds * SampleRate))),
+      dice_(seed),
+      recordings_(std::move(recordings)) {
   mix_.assign(1, Buffer(length_));
 }
 
@@ -157,6 +162,8 @@ void Synth::Follow(const Step& step) {
   const std::string& verb = step.verb;
   if (verb == "loop") {
     loop_ = true;
+  } else if (verb == "dull") {
+    dull_ = true;
   } else if (verb == "stereo") {
     stereo_ = true;
     mix_.assign(2, Buffer(length_));
@@ -166,13 +173,18 @@ void Synth::Follow(const Step& step) {
     gain_ = step.Number("gain", 1);
     pan_ = step.Number("pan", 0);
     width_ = step.Number("width", 0);
-    start_ = step.Number("at", 0);
+    const auto at = step.values.find("at");
+    start_ = at != step.values.end() && at->second == "after" ? recordingEnd_ : step.Number("at", 0);
   } else if (verb == "mix") {
     EndLayer();
     layer_ = std::move(mix_);
     onMix_ = true;
   } else if (layer_.empty()) {
     throw std::runtime_error(verb + ": a layer must begin first");
+  } else if (verb == "recording") {
+    Recording(step);
+  } else if (verb == "press") {
+    Press(step);
   } else if (verb == "noise") {
     Noise(step);
   } else if (verb == "tone") {
@@ -279,6 +291,30 @@ void Synth::Run(const std::function<float(float, double, size_t)>& process) {
 
 double Synth::Whole(double frequency) const {
   return loop_ ? std::max(1.0, std::round(frequency * seconds_)) / seconds_ : frequency;
+}
+
+/// "recording voices/hello.ogg at=.1": begins up to a tenth of a second late, if that leaves as much room at its end.
+void Synth::Recording(const Step& step) {
+  const std::vector<float> samples = recordings_(step.Word(0));
+  const double length = static_cast<double>(samples.size()) * Step1, room = seconds_ - length;
+  if (room < 0)
+    throw std::runtime_error(fmt::format("it lasts {:.2f} s, but its clip only {:.2f} s", length, seconds_));
+  const double at = std::min(step.Number("at", 0), room / 2), gain = step.Number("gain", 1);
+  for (size_t i = 0; i < samples.size(); ++i) Add(layer_[0], at, i, samples[i] * gain);
+  recordingEnd_ = at + length;
+}
+
+/// "press 3 over=.1": what is louder than a tenth grows only a third as fast, so that soft words are heard as well.
+void Synth::Press(const Step& step) {
+  constexpr double Attack = .004, Release = .12;
+  const double over = step.Number("over", .1), share = 1 / NumberFrom(step.Word(0, "3"));
+  std::vector<double> levels(layer_.size());
+  Run([&](float in, double, size_t channel) {
+    double& level = levels[channel];
+    const double now = std::abs(in);
+    level += (now - level) * (1 - std::exp(-Step1 / (now > level ? Attack : Release)));
+    return static_cast<float>(level > over ? in * std::pow(level / over, share - 1) : in);
+  });
 }
 
 void Synth::Noise(const Step& step) {

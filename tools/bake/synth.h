@@ -52,11 +52,15 @@ class Dice {
 /// and filters run twice round, so that no seam is heard.
 class Synth {
  public:
-  Synth(double seconds, uint64_t seed);
+  /// Leads from the name of a recording to its samples.
+  using Recordings = std::function<std::vector<float>(const std::string& name)>;
+  Synth(double seconds, uint64_t seed, Recordings recordings);
   void Follow(const Step&);
   /// Interleaved samples; ends the last layer.
   std::vector<float> Finish();
   int Channels() const { return stereo_ ? 2 : 1; }
+  /// It has one channel and nothing above 5000 Hz.
+  bool IsDull() const { return dull_; }
 
  private:
   using Buffer = std::vector<float>;
@@ -65,6 +69,8 @@ class Synth {
   void Run(const std::function<float(float, double second, size_t channel)>& process);
   double Whole(double frequency) const;  // in a loop a tone ends where it began
 
+  void Recording(const Step&);
+  void Press(const Step&);
   void Noise(const Step&);
   void Tone(const Step&);
   void Engine(const Step&);
@@ -81,7 +87,9 @@ class Synth {
   double seconds_;
   size_t length_;
   Dice dice_;
-  bool loop_ = false, stereo_ = false, onMix_ = false;
+  Recordings recordings_;
+  double recordingEnd_ = 0;
+  bool loop_ = false, stereo_ = false, dull_ = false, onMix_ = false;
   std::vector<Buffer> mix_, layer_;
   double gain_ = 1, pan_ = 0, width_ = 0, start_ = 0;
 };

@@ -110,6 +110,7 @@ void Audio::Place(SoundSource& source, const Object* ears) const {
   float gain = source.volume * groupVolumes_[0];
   if (source.group != SoundGroup::Master) gain *= groupVolumes_[static_cast<size_t>(source.group)];
   source.pan_ = 0;
+  if (source.positional) gain *= placedVolume_;
   if (source.positional && ears) {
     const Vec3 way = source.Owner().DrawnPosition() - ears->DrawnPosition();
     const float distance = std::sqrt(way.x * way.x + way.y * way.y + way.z * way.z);

@@ -18,8 +18,7 @@ namespace engine {
 namespace {
 
 constexpr int OutputRate = 44100;
-constexpr float FlatMono = 1.68f;    // a mono clip in the middle comes out at 0.6 of a stereo one
-constexpr sf_count_t LongClip = 15;  // seconds from which a clip stays compressed
+constexpr float FlatMono = 1.68f;  // a mono clip in the middle comes out at 0.6 of a stereo one
 constexpr sf_count_t BlockFrames = 8192;
 
 /// An encoded sound in memory, read as if it were a file.
@@ -70,7 +69,7 @@ std::shared_ptr<SoundClip> SoundClip::Decode(std::string name, std::vector<uint8
   clip->channels_ = reader.info.channels;
   clip->rate_ = reader.info.samplerate;
   clip->seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
-  if (reader.info.frames > LongClip * reader.info.samplerate) {
+  if ((reader.info.format & SF_FORMAT_SUBMASK) == SF_FORMAT_VORBIS) {
     clip->compressed_ = std::move(file);
     return clip;
   }
@@ -87,14 +86,24 @@ std::shared_ptr<SoundClip> SoundClip::Silence(std::string name, float seconds) {
   return clip;
 }
 
-// ---- long clips, decoded while they play
+// ---- compressed clips, decoded while they play
 
 struct SoundDevice::Stream {
+  static constexpr size_t Blocks = 4;
+
   explicit Stream(const SoundClip& clip, double second, bool repeat) : reader(clip.compressed_), loop(repeat) {
     sf_seek(reader.file, static_cast<sf_count_t>(second * reader.info.samplerate), SEEK_SET);
-    alGenBuffers(4, buffers);
+    alGenBuffers(Blocks, buffers);
+    waiting.assign(std::begin(buffers), std::end(buffers));
   }
-  ~Stream() { alDeleteBuffers(4, buffers); }
+  ~Stream() { alDeleteBuffers(Blocks, buffers); }
+
+  /// Fills the next buffer that waits, and lets the source play it after all others.
+  void Feed(ALuint source, std::vector<int16_t>& block) {
+    const ALuint buffer = waiting.back();
+    waiting.pop_back();
+    if (Fill(buffer, block)) alSourceQueueBuffers(source, 1, &buffer);
+  }
 
   /// False at the end of a clip that does not repeat.
   bool Fill(ALuint buffer, std::vector<int16_t>& block) {
@@ -117,7 +126,8 @@ struct SoundDevice::Stream {
 
   SoundReader reader;
   bool loop;
-  ALuint buffers[4] = {};
+  ALuint buffers[Blocks] = {};
+  std::vector<ALuint> waiting;  // to be filled
 };
 
 // ---- the device
@@ -221,11 +231,10 @@ int SoundDevice::Start(const std::shared_ptr<SoundClip>& clip, double second, bo
   Voice& voice = *free;
   if (!clip->compressed_.empty()) {
     auto stream = std::make_unique<Stream>(*clip, second, loop);
-    std::vector<int16_t> block;
-    for (const ALuint buffer : stream->buffers)
-      if (stream->Fill(buffer, block)) alSourceQueueBuffers(voice.source, 1, &buffer);
     const std::lock_guard lock(streamLock_);
+    stream->Feed(voice.source, block_);  // the rest is decoded beside the game
     voice.stream = std::move(stream);
+    voice.resting = true;
   } else {
     if (!clip->buffer_ || clip->buffer_->device.lock() != alive_) {
       clip->buffer_ = std::make_shared<SoundBuffer>(alive_);
@@ -244,7 +253,7 @@ int SoundDevice::Start(const std::shared_ptr<SoundClip>& clip, double second, bo
 void SoundDevice::Stop(int index) {
   Voice& voice = voices_[static_cast<size_t>(index)];
   const std::lock_guard lock(streamLock_);
-  alSourceStop(voice.source);
+  alSourceRewind(voice.source);  // one that has only stopped counts what is given to it next as played
   alSourcei(voice.source, AL_BUFFER, 0);
   alSourcei(voice.source, AL_LOOPING, AL_FALSE);
   voice.stream.reset();
@@ -280,7 +289,7 @@ void SoundDevice::Suspend(bool suspend) {
   if (!records_) suspend ? alcDevicePauseSOFT(device_) : alcDeviceResumeSOFT(device_);
 }
 
-void SoundDevice::FeedStreams() {
+void SoundDevice::FeedStreams(size_t blocks) {
   const std::lock_guard lock(streamLock_);
   for (Voice& voice : voices_) {
     if (!voice.stream) continue;
@@ -289,8 +298,9 @@ void SoundDevice::FeedStreams() {
     for (; used > 0; --used) {
       ALuint buffer = 0;
       alSourceUnqueueBuffers(voice.source, 1, &buffer);
-      if (voice.stream->Fill(buffer, block_)) alSourceQueueBuffers(voice.source, 1, &buffer);
+      voice.stream->waiting.push_back(buffer);
     }
+    for (size_t i = 0; i < blocks && !voice.stream->waiting.empty(); ++i) voice.stream->Feed(voice.source, block_);
     // A long halt of the machine may have let it run dry.
     alGetSourcei(voice.source, AL_SOURCE_STATE, &state);
     if (state == AL_STOPPED && !voice.resting) alSourcePlay(voice.source);
@@ -299,12 +309,12 @@ void SoundDevice::FeedStreams() {
 
 void SoundDevice::RunStreams() {
   std::unique_lock lock(endLock_);
-  while (!wake_.wait_for(lock, std::chrono::milliseconds(60), [this] { return ended_; })) FeedStreams();
+  while (!wake_.wait_for(lock, std::chrono::milliseconds(60), [this] { return ended_; })) FeedStreams(1);
 }
 
 void SoundDevice::Record(double seconds) {
   if (!records_) return;
-  FeedStreams();
+  FeedStreams(Stream::Blocks);
   unrendered_ += std::min(seconds, .5) * OutputRate;
   const auto frames = static_cast<ALCsizei>(unrendered_);
   unrendered_ -= frames;

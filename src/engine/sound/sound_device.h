@@ -46,7 +46,8 @@ class SoundDevice {
     bool left = false;
   };
   explicit SoundDevice(ALCdevice_struct* device, bool records);
-  void FeedStreams();
+  /// Decodes at most so many blocks for each, so that whoever waits for the lock waits only a moment.
+  void FeedStreams(size_t blocks);
   void RunStreams();
 
   ALCdevice_struct* device_;

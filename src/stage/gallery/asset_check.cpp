@@ -73,6 +73,7 @@ class Check {
   void Sound(const SharedText& key, float lifetime) {
     Asset<SoundClip>(key);
     const auto clip = AssetRef<SoundClip>(key.String()).Wait();
+    if (clip && clip->IsSilent()) missing_.push_back("the recording of " + record_ + ", which is silent");
     if (clip && std::abs(clip->seconds - lifetime) > 0.01f)
       missing_.push_back(fmt::format("{} s of {}, whose clip has {}", lifetime, record_, clip->seconds));
   }

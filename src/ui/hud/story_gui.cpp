@@ -1,8 +1,8 @@
 #include "ui/hud/story_gui.h"
 
-#include "components/audio.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
+#include "game/common/sound_fades.h"
 
 namespace treadline {
 
@@ -36,12 +36,11 @@ void StoryGUI::ShowPage() {
   CloseSign->SetActive(isLast);
   Text->text.Set(page.text);
   FadeVoice();
-  if (page.voice >= 0) voice_ = EntityUtility::PlayAudio(worlds.SimulationWorld, page.voice);
-  if (voice_.IsAlive()) SetFadeAudio(voice_, {0, 1, FadeSeconds, 0});
+  if (page.voice >= 0) FadeIn(voice_ = EntityUtility::PlayAudio(worlds.SimulationWorld, page.voice), FadeSeconds);
 }
 
 void StoryGUI::FadeVoice() {
-  if (voice_.IsAlive()) SetFadeAudio(voice_, {1, 0, FadeSeconds, 0});
+  FadeOut(voice_, FadeSeconds);
   voice_ = Entity::Dummy;
 }
 
