@@ -19,12 +19,15 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
 #include "game/world/bunkers.h"
+#include "game/world/mines.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 
@@ -41,6 +44,7 @@ constexpr int MostFrames = 60 * 900;  // drawn ones: they go on while the game s
 /// The person's: seconds until a new enemy is seen and between loading and firing; degrees by which the first shot
 /// errs.
 constexpr float FirstSight = 0.5f, LastSight = 1, Reaction = 0.35f, FirstSpread = 3.5f, SpreadLeft = 0.8f;
+constexpr float MineReach = 1.2f, MineSight = 16;  // how near a shell must fall, how far away one is noticed
 constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
 
 Vec2 Turned(Vec2 way, float degrees) {
@@ -65,6 +69,8 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
   TrajectoryUtility::Hit hit;
   TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
                            &hit);
+  if (target.Find<LandmineBehaviour>())
+    return hit.collider && glm::distance(hit.point, Vec2(target.Position())) < MineReach;
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
   const auto* bunker = target.Find<BunkerBehaviour>();
   return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
@@ -89,10 +95,31 @@ std::optional<float> FindAngle(Entity tank, const Object& target) {
 /// Shells that go through armour are kept for heavy tanks.
 bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
   constexpr float Heavy = 200;
-  const auto wanted = GetMaxHP(enemy).Value < Heavy ? BulletTypeEnum::Normal : BulletTypeEnum::ArmorPiercer;
+  const auto wanted =
+      !HasMaxHP(enemy) || GetMaxHP(enemy).Value < Heavy ? BulletTypeEnum::Normal : BulletTypeEnum::ArmorPiercer;
   const Entity shells = FindShells(playerWorld, wanted);
   return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == shells) && HasSlotIndex(shells) &&
          GetAmount(shells).Value > 0;
+}
+
+/// The next thing to shoot at: who stands there, or a mine that lies before.
+Entity FindTarget(const World& level, float x) {
+  Entity nearest = Autoplay::FindEnemy(level, x);
+  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
+  for (const Entity thing : level.GetEntities()
+                                .With<EntityAuthoringBehavior>()
+                                .With<TransformComponent>()
+                                .Without<EnemyComponent>()
+                                .Without<DeadComponent>()
+                                .AsEnumerable()) {
+    const auto& record = thing.Get<EntityAuthoringBehavior>();
+    if (!record || record->GUID != GUIDConstants::LANDMINE || !GetTransform(thing).Value) continue;
+    const float away = GetTransform(thing).Value->Position().x - x;
+    if (away < 0 || away >= distance) continue;
+    nearest = thing;
+    distance = away;
+  }
+  return nearest;
 }
 
 }  // namespace
@@ -167,7 +194,7 @@ void Autoplay::End(bool isWon, int stars) {
 
 Autoplay::Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
-  const Entity enemy = FindEnemy(level_, GetPosition(tank).Value.x);
+  const Entity enemy = FindTarget(level_, GetPosition(tank).Value.x);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
   hands.repair |= HasCaterpillarDamage(tank);
   return hands;
@@ -210,7 +237,7 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
     if (player_ == Player::Gunner) misjudgement_ *= SecondLook;
     wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
   }
-  const float distance = GetPosition(enemy).Value.x - GetPosition(tank).Value.x;
+  const float distance = GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x;
   Hands hands;
   hands.changeShells = !last_.changeShells && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
   if (distance > FightDistance)

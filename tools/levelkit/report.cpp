@@ -16,7 +16,7 @@ using treadline::Player;
 
 namespace {
 
-constexpr float LongestRest = 12;  // seconds without an enemy in reach
+constexpr float LongestRest = 16;  // seconds without an enemy in reach
 
 constexpr std::string_view NameOf(Player hand) {
   return hand == Player::Gunner ? "gunner" : hand == Player::Person ? "person" : "masher";

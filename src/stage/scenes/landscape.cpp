@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <iterator>
 #include <numeric>
 #include <sstream>
 
@@ -216,7 +217,8 @@ SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string&
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
 /// level has a sight of its own, that is the story. Gives the places of what is too broad to stand behind a tree.
 std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
-  constexpr float Broad = 6, Low = 4, View = 45;
+  constexpr float Broad = 6, Low = 4, View = 45, NextDoor = 15;
+  const float apart = plan.Place.empty() ? View : NextDoor;  // of buildings
   std::vector<float> sights;
   const auto material = MistOf(layer, air, 0.12f, 0.42f);
   const std::string sheet = SheetOf(plan);
@@ -238,7 +240,7 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
     const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
     const auto picture = PieceOf(sheet, piece);
     const bool isRuin = picture && std::min(picture->Size().x, picture->Size().y) > Broad;
-    if (isRuin && std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < View; })) continue;
+    if (isRuin && std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < apart; })) continue;
     const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
     const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
     if (std::ranges::any_of(chosen, [&](float sight) { return std::abs(sight - x) < 11; })) continue;
@@ -559,6 +561,9 @@ std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
   for (const LevelItem& item : plan.Items)
     if (item.Kind.Text == SightItem.Name && assets.Has(item.Words[0].Text)) needs.push_back(item.Words[0].Text);
   for (const Layer& layer : LayersOf(plan)) {
+    if (layer.name == "yard")
+      std::ranges::copy_if(layer.pieces, std::back_inserter(needs),
+                           [&](const std::string& piece) { return assets.Has(piece); });
     const bool inSheet = layer.name == "yard" || layer.name == "frame" || layer.name == "front" ||
                          layer.name == "mist" || layer.name == "light" || layer.name == "weather" ||
                          layer.name == "birds";

@@ -13,11 +13,13 @@
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
 #include "data/database/record_templates.h"
 #include "data/database/records.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/templates.h"
+#include "game/common/levels.h"
 #include "stage/scenes/items/item_kind.h"
 
 // What a record describes and a template shows: "@38 tank PKW_2 korvath", "@50 drop REPAIR_BOX amount=30".
@@ -60,6 +62,14 @@ class LiesInWait final : public Component, public IEntityListener {
   float amount_;
 };
 
+/// A repair box gives half of the hit points with which the level reckons; everything else what its record says.
+float AmountOf(const LevelPlan& plan, const LevelItem& item) {
+  constexpr float UsualShare = 0.5f;
+  const auto stars = KorvathUtility::TryGetStarThresholds(plan.Campaign, plan.Number - 1);
+  const bool isRepair = RecordOf(plan, item) == GUIDConstants::REPAIR_BOX;
+  return item.Number("amount", isRepair && stars ? UsualShare * static_cast<float>(stars->ReferenceMaxHP) : 0);
+}
+
 /// Puts a unit, pick-up or prop on the ground, leaning as the ground does.
 void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
@@ -72,7 +82,7 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   Object& object = templates.Make(key, {item.X, plan.HeightAt(item.X) + item.Number("up", 0.05f), 0},
                                   glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
-  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(item.Number("amount", 0));
+  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(AmountOf(plan, item));
   if (unit && item.Has("aggressive"))
     unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
   if (const float room = item.Number("holds", 0); unit && room > 0)
