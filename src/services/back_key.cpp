@@ -9,8 +9,8 @@
 
 namespace treadline {
 
-/// Escape, and the back key of a phone: they pause a running level; in the main menu they ask whether to leave the
-/// game. Screens that are open, and maps, take the key for themselves.
+/// Escape, and the back key of a phone: they pause a running level; in the main menu and the garage they ask
+/// whether to leave the game. Screens that are open, and maps, take the key for themselves.
 class AndroidBackInputSystem final : public ecs::ExecuteSystem {
  public:
   explicit AndroidBackInputSystem(Universe& universe)
@@ -23,11 +23,12 @@ class AndroidBackInputSystem final : public ecs::ExecuteSystem {
     if (HasInGame(world)) {
       const bool isRunning = !HasGameplayStatReward(world) && !engine.Now().paused;
       if (isRunning && input.TakeBackKey()) world.Publish(PauseCommand{});
-    } else if (GetCurrentScene(world).Value == MainMenuScene && appWorld_.HasSingleton<IBackDialog>()) {
+    } else if (IsAtRest() && appWorld_.HasSingleton<IBackDialog>()) {
       const bool isLeaving = world.HasSingleton<WorldDisposingComponent>();
       if (!isLeaving && input.TakeBack()) appWorld_.GetSingleton<IBackDialog>()->Show();
     }
   }
+  bool IsAtRest() const { return HasInGarage(world) || GetCurrentScene(world).Value == MainMenuScene; }
   World appWorld_;
 };
 SYSTEM(AndroidBackInputSystem)
