@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -12,6 +11,7 @@
 #include <vector>
 
 #include "engine/engine.h"
+#include "engine/files/rolling_file.h"
 
 namespace engine {
 
@@ -112,7 +112,7 @@ class Log {
   void KeepCrashes() const;
 
  private:
-  void ToFile(std::string_view line);
+  void ToFile(const std::string& line);
   struct Repeated {
     std::string text;
     double writtenAt = 0;
@@ -121,9 +121,8 @@ class Log {
   std::vector<std::string> lines_;
   std::vector<Repeated> failures_;
   int counts_[3] = {};
-  std::unique_ptr<std::FILE, int (*)(std::FILE*)> file_{nullptr, std::fclose};
-  long fileSize_ = 0;
-  bool toFile_ = false;
+  RollingFile file_{"log"};
+  bool toFile_ = false, isTroubleTold_ = false;
 };
 
 }  // namespace engine

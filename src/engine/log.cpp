@@ -8,13 +8,6 @@ namespace engine {
 namespace {
 
 constexpr size_t LinesKept = 200;
-constexpr long FileLimit = 1 << 20;
-constexpr int FilesKept = 5;
-
-std::filesystem::path LogFile(int number) {
-  return Engine::Current().Get<Files>().SaveDir() /
-         (number == 0 ? "log.txt" : "log." + std::to_string(number) + ".txt");
-}
 
 }  // namespace
 
@@ -61,29 +54,9 @@ void Log::WriteFailure(std::string_view text, const Object* about) noexcept {
   }
 }
 
-void Log::ToFile(std::string_view line) {
-  if (file_ && fileSize_ + static_cast<long>(line.size()) > FileLimit) {
-    file_.reset();
-    std::error_code ignored;
-    for (int number = FilesKept - 1; number > 0; --number) {
-      std::filesystem::rename(LogFile(number - 1), LogFile(number), ignored);
-    }
-  }
-  if (!file_) {
-    std::error_code ignored;
-    std::filesystem::create_directories(LogFile(0).parent_path(), ignored);
-    file_.reset(std::fopen(LogFile(0).c_str(), "a"));
-    if (!file_) {
-      toFile_ = false;
-      std::fprintf(stderr, "no log is kept: cannot write %s\n", LogFile(0).c_str());
-      return;
-    }
-    std::fseek(file_.get(), 0, SEEK_END);
-    fileSize_ = std::ftell(file_.get());
-  }
-  std::fprintf(file_.get(), "%.*s\n", static_cast<int>(line.size()), line.data());
-  std::fflush(file_.get());
-  fileSize_ += static_cast<long>(line.size()) + 1;
+void Log::ToFile(const std::string& line) {
+  if (file_.Append(line + "\n") || std::exchange(isTroubleTold_, true)) return;
+  std::fprintf(stderr, "no log is kept: cannot write %s\n", file_.Path().c_str());
 }
 
 }  // namespace engine

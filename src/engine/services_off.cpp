@@ -64,7 +64,9 @@ struct AnalyticsOff final : Analytics {
   void User(std::string_view, const Properties&) override {}
   void Flush() override {}
   void OptOut(bool) override {}
+  void SetUserId(std::string_view) override {}
   std::string DeviceId() const override { return {}; }
+  void RenewDeviceId() override {}
   int64_t RunId() const override { return 0; }
 };
 

@@ -76,7 +76,9 @@ struct GoodAnalytics : Analytics {
   void User(std::string_view, const Properties&) override {}
   void Flush() override {}
   void OptOut(bool) override {}
+  void SetUserId(std::string_view) override {}
   std::string DeviceId() const override { return "test"; }
+  void RenewDeviceId() override {}
   int64_t RunId() const override { return 1; }
 };
 

@@ -1,0 +1,48 @@
+#include "engine/files/rolling_file.h"
+
+#include "engine/files.h"
+
+namespace engine {
+
+namespace {
+
+constexpr long FileLimit = 1 << 20;
+constexpr int FilesKept = 5;
+
+}  // namespace
+
+std::filesystem::path RollingFile::Path(int number) const {
+  return Engine::Current().Get<Files>().SaveDir() /
+         (number == 0 ? name_ + ".txt" : name_ + "." + std::to_string(number) + ".txt");
+}
+
+bool RollingFile::Open() {
+  std::error_code ignored;
+  std::filesystem::create_directories(Path().parent_path(), ignored);
+  file_.reset(std::fopen(Path().c_str(), "a"));
+  if (!file_) return false;
+  std::fseek(file_.get(), 0, SEEK_END);
+  size_ = std::ftell(file_.get());
+  return true;
+}
+
+bool RollingFile::Append(std::string_view lines) {
+  if (file_ && size_ + static_cast<long>(lines.size()) > FileLimit) {
+    file_.reset();
+    std::error_code ignored;
+    for (int number = FilesKept - 1; number > 0; --number)
+      std::filesystem::rename(Path(number - 1), Path(number), ignored);
+  }
+  if (!file_ && !Open()) return false;
+  const size_t written = std::fwrite(lines.data(), 1, lines.size(), file_.get());
+  size_ += static_cast<long>(written);
+  return std::fflush(file_.get()) == 0 && written == lines.size();
+}
+
+void RollingFile::Delete() {
+  file_.reset();
+  std::error_code ignored;
+  for (int number = 0; number < FilesKept; ++number) std::filesystem::remove(Path(number), ignored);
+}
+
+}  // namespace engine

@@ -1,0 +1,118 @@
+#include <set>
+
+#include "components/app.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "services/analytics_events.h"
+#include "services/product_analytics.h"
+
+// Hands on what the game tells of itself, to one service that knows all and to one that knows the essentials. Both work
+// inside the call of whoever tells.
+
+namespace treadline {
+
+/// Numbers of 64 bits, and texts for all else.
+class FirebaseSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit FirebaseSystem(Universe& universe)
+      : ExecuteSystem(universe.AppWorld), service_(Engine::Current().Get<Services>().Get<Analytics>("firebase")) {
+    IsEnabled = false;
+    Forward<CampaignLevelStartedAnalyticsEvent, LevelCompletedAnalyticsEvent, ResourceSpentAnalyticsEvent,
+            RewardedVideoAnalyticsEvent, CrossPromotionAnalyticsEvent, SupplyDropClaimedAnalyticsEvent>();
+    Keep(
+        world.Subscribe<PlayerProfileSnapshotAnalyticsEvent>([this](const PlayerProfileSnapshotAnalyticsEvent& player) {
+          for (const AnalyticsField& field : ProfileOf(player))
+            service_.User("set", {{std::string(field.name), std::to_string(std::get<int>(field.value))}});
+        }));
+  }
+
+ private:
+  template <class... Events>
+  void Forward() {
+    (Keep(world.Subscribe<Events>([this](const Events& event) {
+       const AnalyticsRecord record = RecordOf(event);
+       Properties parameters;
+       for (const AnalyticsField& field : record.fields) parameters.emplace_back(field.name, Parameter(field));
+       service_.Event(record.name, parameters);
+     })),
+     ...);
+  }
+
+  static Properties::value_type::second_type Parameter(const AnalyticsField& field) {
+    if (const int* number = std::get_if<int>(&field.value)) return int64_t{*number};
+    if (const bool* truth = std::get_if<bool>(&field.value)) return *truth ? "true" : "false";
+    return std::get<std::string>(field.value);
+  }
+
+  Analytics& service_;
+};
+SYSTEM(FirebaseSystem)
+
+class AmplitudeSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AmplitudeSystem(Universe& universe) : ExecuteSystem(universe.AppWorld) {
+    Log("Constructing — initializing AmplitudeService and subscribing to analytics events.");
+    service_.Initialize();
+    Forward<CampaignLevelStartedAnalyticsEvent, LevelCompletedAnalyticsEvent, ResourceSpentAnalyticsEvent,
+            SaveLoadAnalyticsEvent, RewardedVideoAnalyticsEvent, CrossPromotionAnalyticsEvent,
+            SupplyDropClaimedAnalyticsEvent, RateAppAnalyticsEvent, OfferwallShownAnalyticsEvent,
+            SaveDowngradeLoadedAnalyticsEvent>();
+    Keep(
+        world.Subscribe<PlayerProfileSnapshotAnalyticsEvent>([this](const PlayerProfileSnapshotAnalyticsEvent& player) {
+          Properties all = Plain(ProfileOf(player));
+          for (auto& habit : Plain(HabitsOf(player))) all.push_back(std::move(habit));
+          service_.SetUserProperties(all);
+        }));
+    Keep(
+        world.Subscribe<PlayerPropertyChangedAnalyticsEvent>([this](const PlayerPropertyChangedAnalyticsEvent& change) {
+          service_.SetUserProperties(Plain({FieldOf(change)}));
+        }));
+    Keep(world.Subscribe<SaveWriteFailedAnalyticsEvent>([this](const SaveWriteFailedAnalyticsEvent& failure) {
+      if (sentSaveWriteFailureReasons_.insert(failure.Reason).second) Track(failure);
+    }));
+    Keep(world.Subscribe<OfferwallClaimedAnalyticsEvent>([this](const OfferwallClaimedAnalyticsEvent& claim) {
+      Track(claim);
+      service_.SetUserProperty("PremiumFromOfferwall", claim.PremiumFromOfferwall);
+    }));
+    Steps().When(world.GetTrigger<ConsentStateComponent>().WhenAdded().WhenChanged(), &AmplitudeSystem::OnConsent);
+    Log("Subscribed to analytics events.");
+  }
+
+ private:
+  template <class... Events>
+  void Forward() {
+    (Keep(world.Subscribe<Events>([this](const Events& event) { Track(event); })), ...);
+  }
+
+  template <class Event>
+  void Track(const Event& event) {
+    const AnalyticsRecord record = RecordOf(event);
+    service_.TrackEvent(record.name, Plain(record.fields));
+  }
+
+  static Properties Plain(const std::vector<AnalyticsField>& fields) {
+    Properties all;
+    for (const auto& [name, value] : fields)
+      std::visit([&, key = name](const auto& plain) { all.emplace_back(key, plain); }, value);
+    return all;
+  }
+
+  void OnConsent() {
+    if (!HasConsentState(world)) return;
+    const ConsentStateComponent consent = GetConsentState(world);
+    service_.SetUserProperties({{"consent_gathered", consent.Gathered},
+                                {"consent_status", consent.ConsentStatus.String()},
+                                {"consent_error", consent.LastError.String()},
+                                {"gdpr_applies", consent.GdprApplies},
+                                {"tcf_purpose1_consent", consent.Purpose1Consent},
+                                {"additional_consent", consent.AdditionalConsent.String()},
+                                {"ac_ironsource", consent.IronSourceConsent},
+                                {"ac_tapjoy", consent.TapjoyConsent}});
+  }
+
+  AmplitudeService service_;
+  std::set<SaveWriteFailureReasonEnum> sentSaveWriteFailureReasons_;
+};
+SYSTEM(AmplitudeSystem)
+
+}  // namespace treadline

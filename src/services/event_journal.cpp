@@ -1,0 +1,135 @@
+#include "services/event_journal.h"
+
+#include <fmt/format.h>
+
+#include <memory>
+#include <random>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+#include "services/product_analytics.h"
+
+namespace treadline {
+
+namespace {
+
+/// The text itself. Lines gather while a frame runs and are written after it, since events come in the middle of
+/// fights.
+class Journal {
+ public:
+  Journal() {
+    App& app = Engine::Current().Get<App>();
+    paused_ = app.appPaused.Add([this](bool) { Flush(); });
+    quitting_ = app.quitting.Add([this] { Flush(); });
+  }
+  ~Journal() {
+    alive_.Cancel();
+    Flush();
+  }
+
+  void Write(std::string_view line) {
+    if (!IsWanted()) return;
+    if (lines_.empty()) Detach(FlushLater(alive_.Token()), "statistics");
+    const UtcTime now = Engine::Current().Get<WallClock>().Now();
+    lines_.append(WallClock::Text(now)).append(" ").append(line).append("\n");
+  }
+
+  void Flush() {
+    if (lines_.empty()) return;
+    if (!file_.Append(lines_) && !std::exchange(isTroubleTold_, true))
+      Engine::Current().Get<Log>().Write(LogLevel::Warning,
+                                         "no statistics are kept: cannot write " + file_.Path().string());
+    lines_.clear();
+  }
+
+  /// Whoever wants no statistics has none, nor those of before.
+  void Refuse(bool isRefused) {
+    Engine::Current().Get<Preferences>().Set(RefusedKey, isRefused ? 1 : 0);
+    Engine::Current().Get<Preferences>().Flush();
+    if (!isRefused) return;
+    lines_.clear();
+    file_.Delete();
+  }
+
+ private:
+  static constexpr const char* RefusedKey = "statistics_refused";
+
+  /// Runs that try something out leave no traces, unless they have a place of their own.
+  static bool IsWanted() {
+    const EngineConfig& config = Engine::Current().Config();
+    if (config.saveDir.empty() && (config.HasOwnClock() || config.isTrial)) return false;
+    return Engine::Current().Get<Preferences>().GetInt(RefusedKey) == 0;
+  }
+
+  Task<> FlushLater(CancelToken alive) {
+    const bool goesOn = co_await NextFrame(alive);
+    if (goesOn) Flush();
+  }
+
+  RollingFile file_{"events"};
+  std::string lines_;
+  bool isTroubleTold_ = false;
+  CancelSource alive_;
+  Signal<bool>::Connection paused_;
+  Signal<>::Connection quitting_;
+};
+
+/// One of the names under which the game knows its statistics.
+class EventJournal final : public Analytics {
+ public:
+  EventJournal(std::shared_ptr<Journal> journal, std::string name)
+      : journal_(std::move(journal)), name_(std::move(name)) {}
+
+  bool Start(const Properties&) override { return true; }
+  void Event(std::string_view event, const Properties& properties) override { Write(event, properties); }
+  void User(std::string_view operation, const Properties& properties) override {
+    Write(fmt::format("player {}", operation), properties);
+  }
+  void Flush() override { journal_->Flush(); }
+  void OptOut(bool isOut) override { journal_->Refuse(isOut); }
+  void SetUserId(std::string_view user) override { Write("player id", {{"id", std::string(user)}}); }
+  std::string DeviceId() const override {
+    Preferences& stored = Engine::Current().Get<Preferences>();
+    if (stored.GetText(DeviceKey).empty()) {
+      stored.Set(DeviceKey, fmt::format("{:016x}{:016x}", Draw(), Draw()));
+      stored.Flush();
+    }
+    return stored.GetText(DeviceKey);
+  }
+  int64_t RunId() const override { return run_; }
+  void RenewDeviceId() override {
+    Engine::Current().Get<Preferences>().Set(DeviceKey, "");
+    Write("player device", {{"id", DeviceId()}});
+  }
+
+ private:
+  static constexpr const char* DeviceKey = "statistics_device";
+
+  /// Chance alone: nothing of the computer or the game's own dice shows in it.
+  static uint64_t Draw() {
+    std::random_device chance;
+    return uint64_t{chance()} << 32 | chance();
+  }
+
+  void Write(std::string_view what, const Properties& properties) {
+    std::string line = fmt::format("{} {}", name_, what);
+    for (const std::string& property : AmplitudeService::FormatProps(properties)) line.append(" ").append(property);
+    journal_->Write(line);
+  }
+
+  std::shared_ptr<Journal> journal_;
+  std::string name_;
+  int64_t run_ = static_cast<int64_t>(Draw() >> 1);
+};
+
+}  // namespace
+
+void ProvideEventJournal() {
+  const auto journal = std::make_shared<Journal>();
+  for (const char* name : {"amplitude", "firebase"})
+    Engine::Current().Get<Services>().Provide<Analytics>(std::make_unique<EventJournal>(journal, name), name);
+}
+
+}  // namespace treadline

@@ -1,0 +1,131 @@
+#include <algorithm>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "core/numbers.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "game/common/holdings.h"
+#include "messages/advertising.h"
+#include "messages/analytics.h"
+
+// Where the player stands when the game starts, and the videos watched since.
+
+namespace treadline {
+
+/// Keeps count of the videos that were watched to their end.
+class RewardedVideoAnalyticsSystem final : public ecs::ProcessCommandSystem<RewardedVideoResolved> {
+ public:
+  explicit RewardedVideoAnalyticsSystem(Universe& universe)
+      : ProcessCommandSystem(universe.AppWorld), playerWorld_(universe.PlayerWorld) {}
+
+ private:
+  void OnMessage(const RewardedVideoResolved& video) override {
+    using enum RewardedVideoResultEnum;
+    if (video.Result == NotReady) return;
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity, offer = video.DbEntity;
+    int watched = HasRewardedWatchCount(player) ? GetRewardedWatchCount(player).Value : 0;
+    if (video.Result == Rewarded && player.IsAlive()) {
+      SetRewardedWatchCount(player, {++watched});
+      world.Publish(PlayerPropertyChangedAnalyticsEvent{PlayerProfilePropertyEnum::RewardedWatched, watched});
+    }
+    world.Publish(RewardedVideoAnalyticsEvent{
+        HasInGamePlacementName(offer) ? GetInGamePlacementName(offer).Value : "",
+        HasVideoPlacementName(offer) ? GetVideoPlacementName(offer).Value : "",
+        video.Result != Unavailable,
+        video.Result == Rewarded,
+        watched,
+    });
+  }
+  World playerWorld_;
+};
+SYSTEM(RewardedVideoAnalyticsSystem)
+
+class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
+ public:
+  explicit PlayerProfileSnapshotSystem(Universe& universe)
+      : EntityReactiveSystem(universe.PlayerWorld.GetEntities().WhenAdded<PlayerComponent>().AsSet()),
+        appWorld_(universe.AppWorld) {}
+
+ private:
+  void OnEntity(Entity) override {
+    PlayerProfileSnapshotAnalyticsEvent profile{};
+    AddStock(profile);
+    AddLevels(profile);
+    AddHistory(profile, world.Get<PlayerWorldCache>().PlayerEntity);
+    appWorld_.Publish(profile);
+  }
+
+  void AddStock(PlayerProfileSnapshotAnalyticsEvent& profile) const {
+    const auto amount = [](Entity record) { return HasAmount(record) ? GetAmount(record).Value : 0; };
+    profile.AmmoNormal = amount(FindShells(world, BulletTypeEnum::Normal));
+    profile.AmmoArmorPiercer = amount(FindShells(world, BulletTypeEnum::ArmorPiercer));
+    profile.AmmoSmoke = amount(FindShells(world, BulletTypeEnum::Smoke));
+    profile.Repair = amount(FindHolding(world, CurrencyTypeEnum::Repair));
+    profile.Science = amount(FindHolding(world, CurrencyTypeEnum::Science));
+    profile.Soft = amount(FindHolding(world, CurrencyTypeEnum::Soft));
+    profile.Premium = amount(FindHolding(world, CurrencyTypeEnum::Premium));
+  }
+
+  void AddLevels(PlayerProfileSnapshotAnalyticsEvent& profile) const {
+    int ignored = 0;
+    const auto lastOf = [&](CampaignTypeEnum campaign) -> int& {
+      switch (campaign) {
+        case CampaignTypeEnum::Ardennek:
+          return profile.LastLevelArdennek;
+        case CampaignTypeEnum::RussianWinter:
+          return profile.LastLevelRussianWinter;
+        case CampaignTypeEnum::Desert:
+          return profile.LastLevelDesert;
+        case CampaignTypeEnum::RussianSummer:
+          return profile.LastLevelRussianSummer;
+        case CampaignTypeEnum::Pacific:
+          return profile.LastLevelPacific;
+        default:
+          return ignored;
+      }
+    };
+    world.Each<LevelComponent, CampaignTypeComponent>(
+        [&](Entity record, const LevelComponent& level, const CampaignTypeComponent& campaign) {
+          if (HasDeathCount(record)) profile.DeathsTotal += GetDeathCount(record).Value;
+          if (!PlayerLevelUtility::IsCompleted(record)) return;
+          ++profile.LevelsCompletedTotal;
+          int& last = lastOf(campaign.Value);
+          last = std::max(last, level.Value);
+        });
+  }
+
+  static void AddHistory(PlayerProfileSnapshotAnalyticsEvent& profile, Entity player) {
+    if (HasRewardedWatchCount(player)) profile.RewardedWatched = GetRewardedWatchCount(player).Value;
+    if (HasPremiumGainedBySource(player)) {
+      const PremiumGainedBySourceComponent gained = GetPremiumGainedBySource(player);
+      profile.PremiumFromPlay = gained.FromPlay;
+      profile.PremiumFromRewarded = gained.FromRewarded;
+      profile.PremiumFromOfferwall = gained.FromOfferwall;
+    }
+    profile.DaysSinceInstall = HasInstallDate(player) ? DaysSince(GetInstallDate(player).Value) : 1;
+    profile.DaysPlayed = HasDaysPlayed(player) ? GetDaysPlayed(player).Value : 1;
+    profile.SessionNumber = HasSessionNumber(player) ? GetSessionNumber(player).Value : 1;
+    const double seconds = HasPlayTime(player) ? GetPlayTime(player).Value : 0;
+    profile.PlaytimeMinutes = ToIntSaturating(seconds / 60);
+    profile.FireMode = HasPlayerAimMode(player) ? GetPlayerAimMode(player).Value : PlayerAimModeEnum::AimAndRelease;
+  }
+
+  /// The first day counts as one.
+  static int DaysSince(DateTime moment) {
+    constexpr int64_t Day = 24 * 60 * 60 * DateTime::TicksPerSecond;
+    return static_cast<int>(PlayerRecordUtility::UtcToday().ticks / Day - moment.ticks / Day) + 1;
+  }
+
+  World appWorld_;
+};
+SYSTEM(PlayerProfileSnapshotSystem)
+
+}  // namespace treadline

@@ -1,0 +1,55 @@
+#include "services/remote_file.h"
+
+#include <map>
+#include <memory>
+#include <sstream>
+#include <string>
+
+#include "components/prelude.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+
+namespace treadline {
+
+namespace {
+
+std::string Trimmed(std::string_view text) {
+  constexpr std::string_view Blanks = " \t\r";
+  const size_t start = std::min(text.find_first_not_of(Blanks), text.size());
+  return std::string(text.substr(start, text.find_last_not_of(Blanks) + 1 - start));
+}
+
+class RemoteFile final : public RemoteConfig {
+ public:
+  Task<MaybeText> Fetch(std::chrono::seconds) override {
+    fetched_.clear();
+    const Files& files = Engine::Current().Get<Files>();
+    std::vector<uint8_t> bytes;
+    files.Read(files.SaveDir() / "remote.txt", bytes);  // without one, everything is as usual
+    std::istringstream lines(std::string(bytes.begin(), bytes.end()));
+    for (std::string line; std::getline(lines, line);) {
+      const size_t equals = line.find('=');
+      if (equals != line.npos) fetched_[Trimmed(line.substr(0, equals))] = Trimmed(line.substr(equals + 1));
+    }
+    co_await NextFrame();
+    co_return std::nullopt;
+  }
+  Task<> Activate() override {
+    active_ = fetched_;
+    co_await NextFrame();
+  }
+  MaybeText Value(std::string_view key) const override {
+    const auto known = active_.find(key);
+    return known == active_.end() ? MaybeText() : known->second;
+  }
+
+ private:
+  std::map<std::string, std::string, std::less<>> fetched_, active_;
+};
+
+}  // namespace
+
+void ProvideRemoteFile() { Engine::Current().Get<Services>().Provide<RemoteConfig>(std::make_unique<RemoteFile>()); }
+
+}  // namespace treadline

@@ -1,0 +1,228 @@
+#include <array>
+#include <optional>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "core/numbers.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/common/level_difficulty.h"
+#include "game/common/levels.h"
+#include "game/common/star_rating.h"
+#include "messages/analytics.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "messages/purchases.h"
+
+// How the player's runs went, what they cost, and what is left.
+
+namespace treadline {
+
+namespace {
+
+template <class E>
+SharedText NameOf(E value) {
+  return NamesOf(E()).NameOf(static_cast<int32_t>(value));
+}
+
+int AmountOf(Entity record) { return HasAmount(record) ? GetAmount(record).Value : 0; }
+
+struct Stock {
+  explicit Stock(const World& player)
+      : Normal(AmountOf(FindShells(player, BulletTypeEnum::Normal))),
+        ArmorPiercer(AmountOf(FindShells(player, BulletTypeEnum::ArmorPiercer))),
+        Smoke(AmountOf(FindShells(player, BulletTypeEnum::Smoke))),
+        Repair(AmountOf(FindHolding(player, CurrencyTypeEnum::Repair))) {}
+  int Normal, ArmorPiercer, Smoke, Repair;
+};
+
+/// What is known of a run when it starts.
+struct Run {
+  double start;
+  TankTypeEnum tank;
+  int vehicle, attempts, attemptsToday, tankPower, requiredPower;
+  Stock stock;
+  SharedText difficulty;
+};
+
+}  // namespace
+
+class AnalyticsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AnalyticsSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        appWorld_(universe.AppWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)),
+        tanks_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+    Steps()
+        .Each(playerWorld_.GetEntities().WhenChanged<AmountComponent>(), &AnalyticsSystem::OnAmount)
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &AnalyticsSystem::OnRun);
+    Keep(world.Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage& won) { EndRun(true, won.Stars); }));
+    Keep(world.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { OnDeath(); }));
+    ListenToPurchases();
+  }
+
+ private:
+  using Property = PlayerProfilePropertyEnum;
+  struct Level {
+    CampaignTypeEnum campaign = CampaignTypeEnum::None;
+    int index = 0;
+  };
+
+  std::optional<Level> FindLevel() const {
+    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
+    if (!HasLevelIndex(scene) || !HasCampaignType(scene)) return {};
+    return Level{GetCampaignType(scene).Value, GetLevelIndex(scene).Value};
+  }
+
+  Entity RecordOf(Level level) const {
+    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, level.campaign, level.index);
+    if (record.IsAlive()) return record;
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    return player.IsAlive() ? PlayerLevelUtility::UnlockMap(player, level.campaign, level.index) : record;
+  }
+
+  void Tell(Property property, int value) { appWorld_.Publish(PlayerPropertyChangedAnalyticsEvent{property, value}); }
+
+  void OnRun() {
+    const std::optional<Level> level = FindLevel();
+    if (!level) return;
+    const Entity tank = tanks_.IsEmpty() ? Entity::Dummy : tanks_.GetFirstEntity();
+    const Entity model = HasDatabaseEntity(tank) ? GetDatabaseEntity(tank).Value : Entity::Dummy;
+    run_ = Run{.start = Engine::Current().Now().realTime,
+               .tank = HasTankType(tank) ? GetTankType(tank).Value : TankTypeEnum(),
+               .vehicle = HasShopOrder(model) ? GetShopOrder(model).Value : 0,
+               .attempts = 1,
+               .attemptsToday = 1,
+               .tankPower = 0,
+               .requiredPower = 0,
+               .stock = Stock(playerWorld_),
+               .difficulty = ""};
+    if (const auto difficulty = LevelDifficultyUtility::TryGetDifficulty(playerWorld_, level->campaign, level->index)) {
+      const float power = LevelDifficultyUtility::SelectedTankPower(playerWorld_, level->campaign);
+      run_->tankPower = ToIntSaturating(power);
+      run_->requiredPower = KorvathUtility::RequiredPowerForLevel(level->campaign, level->index);
+      run_->difficulty = NameOf(*difficulty);
+    }
+    if (const Entity record = RecordOf(*level); record.IsAlive()) {
+      if (HasAttemptAllTime(record)) run_->attempts += GetAttemptAllTime(record).Value;
+      if (HasAttemptToday(record)) run_->attemptsToday += GetAttemptToday(record).Value;
+      SetAttemptAllTime(record, {run_->attempts});
+      SetAttemptToday(record, {run_->attemptsToday});
+    }
+    appWorld_.Publish(CampaignLevelStartedAnalyticsEvent{level->campaign, level->index, run_->tank, run_->vehicle});
+  }
+
+  void OnDeath() {
+    if (const std::optional<Level> level = FindLevel()) {
+      const Entity record = RecordOf(*level);
+      if (record.IsAlive()) SetDeathCount(record, {HasDeathCount(record) ? GetDeathCount(record).Value + 1 : 1});
+    }
+    EndRun(false, 0);
+  }
+
+  void EndRun(bool isWon, int stars) {
+    const std::optional<Level> level = FindLevel();
+    if (!run_ || !level) return;
+    const Run run = *std::exchange(run_, {});
+    const Stock left(playerWorld_);
+    Tell(Property::AmmoNormal, left.Normal);
+    Tell(Property::AmmoArmorPiercer, left.ArmorPiercer);
+    Tell(Property::AmmoSmoke, left.Smoke);
+    Tell(Property::Repair, left.Repair);
+    if (!isWon) {
+      int deaths = 0;
+      playerWorld_.Each<DeathCountComponent>([&](const DeathCountComponent& count) { deaths += count.Value; });
+      Tell(Property::DeathsTotal, deaths);
+    }
+    const auto reward = HasGameplayStatReward(world) ? GetGameplayStatReward(world) : GameplayStatRewardComponent{};
+    const float damage = HasGameplayStat(world) ? LevelStarRating::DamageTakenFraction(GetGameplayStat(world)) : 0;
+    appWorld_.Publish(LevelCompletedAnalyticsEvent{
+        .Campaign = level->campaign,
+        .LevelIndex = level->index,
+        .SelectedTank = run.tank,
+        .VehicleId = run.vehicle,
+        .Success = isWon,
+        .RunTimeSeconds = static_cast<float>(Engine::Current().Now().realTime - run.start),
+        .AttemptAllTime = run.attempts,
+        .AttemptToday = run.attemptsToday,
+        .AmmoNormalChange = left.Normal - run.stock.Normal,
+        .AmmoArmorPiercerChange = left.ArmorPiercer - run.stock.ArmorPiercer,
+        .AmmoSmokeChange = left.Smoke - run.stock.Smoke,
+        .RepairChange = left.Repair - run.stock.Repair,
+        .SoftEarned = reward.SoftCurrency,
+        .ScienceEarned = reward.TechCurrency,
+        .Stars = stars,
+        .DamageTakenPercent = ToIntSaturating(damage * 100),
+        .TankPower = run.tankPower,
+        .RequiredPower = run.requiredPower,
+        .Difficulty = run.difficulty,
+    });
+  }
+
+  /// What a run uses up is told at its end.
+  void OnAmount(Entity record) {
+    const int amount = GetAmount(record).Value;
+    if (HasBulletType(record)) {
+      constexpr std::array Shells{Property::AmmoNormal, Property::AmmoArmorPiercer, Property::AmmoSmoke};
+      const auto type = static_cast<size_t>(GetBulletType(record).Value);
+      if (!run_ && type < Shells.size()) Tell(Shells[type], amount);
+    } else if (HasCurrencyType(record)) {
+      constexpr std::array Currencies{Property::Soft, Property::Premium, Property::Repair, Property::Science,
+                                      Property::Fuel};
+      const auto type = static_cast<size_t>(GetCurrencyType(record).Value);
+      if (type >= Currencies.size() || (run_ && Currencies[type] == Property::Repair)) return;
+      Tell(Currencies[type], amount);
+    }
+  }
+
+  template <class Purchase, class Item>
+  void Listen(ResourceSpendCategoryEnum category, Item item) {
+    Keep(world.Subscribe<Purchase>([this, category, item](const Purchase& bought) {
+      int quantity = 1;
+      if constexpr (requires { bought.Quantity; }) quantity = bought.Quantity;
+      Spend(category, item(bought), quantity, bought.SpentCurrency, bought.SpentAmount);
+    }));
+  }
+
+  void Spend(ResourceSpendCategoryEnum category, SharedText item, int quantity, CurrencyTypeEnum currency, int amount) {
+    if (category == ResourceSpendCategoryEnum::Bullet && amount == 0) return;
+    const Level level = FindLevel().value_or(Level{});
+    appWorld_.Publish(
+        ResourceSpentAnalyticsEvent{category, item, quantity, currency, amount, level.campaign, level.index});
+  }
+
+  void ListenToPurchases() {
+    using enum ResourceSpendCategoryEnum;
+    const auto vehicle = [](const auto& bought) { return std::to_string(bought.VehicleId); };
+    Listen<PurchaseTankSuccessful>(Tank, vehicle);
+    Listen<PurchaseAllUpgradeSuccessful>(AllUpgrade, vehicle);
+    Listen<PurchaseBulletSuccessful>(Bullet, [](const auto& bought) { return NameOf(bought.BulletType); });
+    Listen<PurchaseCurrencyConversionSuccessful>(CurrencyConversion,
+                                                 [](const auto& bought) { return NameOf(bought.ToCurrency); });
+    Listen<PurchaseCamouflageSuccessful>(Camouflage,
+                                         [](const auto& bought) { return std::to_string(bought.CamouflageId); });
+    Listen<PurchaseUpgradeSuccessful>(Upgrade, [](const auto& bought) { return NameOf(bought.UpgradeType); });
+    Listen<PurchaseShopItemSuccessful>(ShopItem, [](const auto& bought) { return bought.ItemId; });
+    Keep(world.Subscribe<ReviveForPremiumSuccessful>([this](const ReviveForPremiumSuccessful& revived) {
+      Spend(Revive, "revive", 1, CurrencyTypeEnum::Premium, revived.SpentAmount);
+    }));
+  }
+
+  World appWorld_, playerWorld_;
+  ecs::EntitySet sceneInfo_, tanks_;
+  std::optional<Run> run_;
+};
+SYSTEM(AnalyticsSystem)
+
+}  // namespace treadline

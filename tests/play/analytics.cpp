@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include <fmt/format.h>
+
+#include "components/level.h"
+#include "components/saving.h"
+#include "engine/services.h"
+#include "messages/analytics.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "messages/purchases.h"
+#include "player_run.h"
+#include "services/product_analytics.h"
+
+using namespace treadline;
+
+namespace {
+
+/// Writes down what a service is told.
+struct Listener final : Analytics {
+  explicit Listener(std::vector<std::string>& told) : heard(told) {}
+  bool Start(const Properties&) override { return true; }
+  void Event(std::string_view name, const Properties& properties) override {
+    std::string line(name);
+    for (const std::string& property : AmplitudeService::FormatProps(properties)) line += " " + property;
+    heard.push_back(line);
+  }
+  void User(std::string_view, const Properties&) override {}
+  void Flush() override {}
+  void OptOut(bool) override {}
+  void SetUserId(std::string_view) override {}
+  std::string DeviceId() const override { return {}; }
+  void RenewDeviceId() override {}
+  int64_t RunId() const override { return 0; }
+  std::vector<std::string>& heard;
+};
+
+/// A player in the second level of the first campaign, and what the two services hear of it.
+class Statistics {
+ public:
+  explicit Statistics(const std::filesystem::path& saveDir = {}) : run(saveDir) {
+    Services& services = run.engine.Get<Services>();
+    services.Provide<Analytics>(std::make_unique<Listener>(essentials), "firebase");
+    services.Provide<Analytics>(std::make_unique<Listener>(all), "amplitude");
+    const auto build = [&](std::span<const Scheduled> schedule, World& world, auto... names) {
+      std::vector<Scheduled> places;
+      for (const Scheduled& place : schedule)
+        if (((place.name == names) || ...)) places.push_back(place);
+      return BuildSystems(places, run.universe, world);
+    };
+    app = build(AppSchedule(), run.universe.AppWorld, "FirebaseSystem", "AmplitudeSystem");
+    run.player.InitializeLogic();
+    const Entity scene = level.CreateEntity();
+    SetScene(scene, {SceneTypeEnum::Game});
+    SetCampaignType(scene, {CampaignTypeEnum::Ardennek});
+    SetLevelIndex(scene, {1});
+    systems = build(SimulationSchedule(), level, "AnalyticsSystem");
+  }
+
+  void Start() {
+    SetInGame(level, true);
+    systems->Update();
+    SetInGame(level, false);
+    systems->Update();
+  }
+
+  std::vector<std::string> essentials, all;
+  PlayerRun run;
+  World& level = run.universe.SimulationWorld;
+  std::shared_ptr<ecs::SequentialSystem> app, systems;
+};
+
+}  // namespace
+
+TEST(Analytics, AWonRunIsToldFromItsStartToItsEnd) {
+  Statistics game;
+  game.Start();
+  for (int frame = 0; frame < 150; ++frame) game.run.Frame();
+  game.level.Publish(LevelCompletedMessage{true, 3, 0});
+  game.level.Publish(LevelCompletedMessage{true, 3, 0});  // a run ends once
+  const std::string start =
+      "Level LevelID=1 LevelType=Campaign Campaign=Ardennek SelectedTank=M24 VehicleID=0 Status=Start";
+  const std::string end =
+      "Level LevelID=1 LevelType=Campaign Campaign=Ardennek Status=Complete SelectedTank=M24 VehicleID=0 RunTime=2 "
+      "AttemptAllTime=1 AttemptToday=1 AmmoNormalChange=0 AmmoArmorPiercerChange=0 AmmoSmokeChange=0 RepairChange=0 "
+      "SoftEarned=0 ScienceEarned=0 Stars=3 DamageTakenPercent=0 ";
+  ASSERT_EQ(game.essentials.size(), 2u);
+  EXPECT_EQ(game.essentials[0], start);
+  EXPECT_TRUE(game.essentials[1].starts_with(end)) << game.essentials[1];
+  EXPECT_EQ(std::ranges::count(game.essentials[1], '='), 20);
+  EXPECT_EQ(game.all, game.essentials);
+}
+
+TEST(Analytics, AttemptsAreCountedOverAllRuns) {
+  const auto folder = std::filesystem::path(testing::TempDir()) / "analytics_attempts";
+  std::filesystem::remove_all(folder);
+  const auto lose = [](Statistics& game) {
+    game.Start();
+    game.level.Publish(OnPlayerDiedMessage{});
+    const std::string& end = game.essentials.back();
+    return end.substr(end.find("AttemptAllTime"), end.find(" AmmoN") - end.find("AttemptAllTime"));
+  };
+  {
+    Statistics game(folder);
+    for (int attempt = 1; attempt <= 3; ++attempt)
+      EXPECT_EQ(lose(game), fmt::format("AttemptAllTime={0} AttemptToday={0}", attempt));
+    game.run.Save(1);
+  }
+  Statistics game(folder);
+  EXPECT_EQ(lose(game), "AttemptAllTime=4 AttemptToday=1");
+}
+
+TEST(Analytics, TellWhatWasPaidAndEachTroubleOnce) {
+  Statistics game;
+  game.level.Publish(PurchaseBulletSuccessful{BulletTypeEnum::Smoke, 3, CurrencyTypeEnum::Soft, 0});
+  EXPECT_EQ(game.essentials.size(), 0u);
+  game.level.Publish(PurchaseBulletSuccessful{BulletTypeEnum::Smoke, 3, CurrencyTypeEnum::Soft, 9});
+  const char* const bought =
+      "ResourceSpent Category=Bullet ItemID=Smoke Quantity=3 Currency=Soft Amount=9 Campaign=Ardennek LevelID=1";
+  EXPECT_EQ(game.essentials, std::vector<std::string>{bought});
+  game.all.clear();
+  using enum SaveWriteFailureReasonEnum;
+  for (const auto reason : {DiskFull, DiskFull, IO})
+    game.run.universe.AppWorld.Publish(SaveWriteFailedAnalyticsEvent{reason, "IOException", 112});
+  EXPECT_EQ(game.all,
+            (std::vector<std::string>{"SaveWriteFailed Reason=DiskFull ExceptionType=IOException HResult=0x00000070",
+                                      "SaveWriteFailed Reason=IO ExceptionType=IOException HResult=0x00000070"}));
+}
