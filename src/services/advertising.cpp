@@ -1,14 +1,14 @@
 #include "services/advertising.h"
 
-#include <memory>
-
 #include "components/purchases.h"
 #include "components/shop.h"
 #include "data/database/database_world.h"
 #include "ecs/system.h"
+#include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/services.h"
 #include "messages/advertising.h"
+#include "services/ad_mediation.h"
 
 namespace treadline {
 
@@ -24,44 +24,6 @@ class InstantAdController final : public IAdController {
   void ShowInterstitial(std::string_view) override {}
 };
 
-/// Speaks to the advertising service: one video is kept ready, and one is shown at a time.
-class LevelPlayAdController final : public Referable, public IAdController {
- public:
-  explicit LevelPlayAdController(Ads& ads) : video_(ads.Create(AdFormat::RewardedVideo, "reward_video")) {
-    video_->rewarded.Keep([this](const AdInfo&) { isEarned_ = true; });
-    video_->closed.Keep([this](const AdInfo&) { Answer(isEarned_); });
-    video_->displayFailed.Keep([this](int) { Answer(false); });
-    ready_ = ads.ready.Add([this] { isInitialized_ = true; });
-    ads.Start("treadline", {});
-    video_->Load();
-  }
-
-  bool IsInitialized() const override { return isInitialized_; }
-  bool HasRewardedVideo(std::string_view) const override { return !onSuccess_ && video_->IsReady(); }
-  void ShowRewardedVideo(std::string_view placement, std::function<void()> onSuccess,
-                         std::function<void()> onFail) override {
-    if (!HasRewardedVideo(placement)) return onFail();
-    onSuccess_ = std::move(onSuccess);
-    onFail_ = std::move(onFail);
-    isEarned_ = false;
-    video_->Show(placement);
-  }
-  bool HasInterstitial(std::string_view) const override { return false; }
-  void ShowInterstitial(std::string_view) override {}
-
- private:
-  void Answer(bool isEarned) {
-    video_->Load();
-    const auto answer = std::exchange(isEarned ? onSuccess_ : onFail_, nullptr);
-    onSuccess_ = onFail_ = nullptr;
-    if (answer) answer();
-  }
-  std::unique_ptr<AdUnit> video_;
-  Signal<>::Connection ready_;
-  std::function<void()> onSuccess_, onFail_;
-  bool isInitialized_ = false, isEarned_ = false;
-};
-
 }  // namespace
 
 IAdController* AdControllerLookup::Get(const World& appWorld) {
@@ -70,16 +32,20 @@ IAdController* AdControllerLookup::Get(const World& appWorld) {
   return appWorld.Has<IAdController>() ? appWorld.Get<IAdController>().Get() : nullptr;
 }
 
+/// Keeps the provider of advertisements at work.
 class LevelPlaySystem final : public ecs::ExecuteSystem {
  public:
   explicit LevelPlaySystem(Universe& universe)
-      : ExecuteSystem(universe.AppWorld), controller_(Engine::Current().Get<Services>().Get<Ads>()) {
-    world.Set<IAdController>(Ref<IAdController>(&controller_));
-    IsEnabled = false;
+      : ExecuteSystem(universe.AppWorld), service_(Engine::Current().Get<Services>().Get<Ads>()) {
+    world.Set<IAdController>(Ref<IAdController>(&service_));
   }
 
  private:
-  LevelPlayAdController controller_;
+  void OnUpdate() override {
+    const engine::Time& now = Engine::Current().Now();
+    service_.Tick(now.delta, now.unscaledDelta, Engine::Current().Get<App>().HasFocus());
+  }
+  LevelPlayMediationService service_;
 };
 SYSTEM(LevelPlaySystem)
 

@@ -1,0 +1,189 @@
+#include "services/ad_keeper.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cmath>
+
+#include "core/number_text.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr float MaxFrameDeltaSeconds = 0.25f;  // a game that was asleep has not waited
+constexpr float RewardGraceSeconds = 1.5f, RewardCooldownSeconds = 1, LoadTimeoutSeconds = 60;
+constexpr float DefaultRetryDelaySeconds = 2;
+constexpr int RecreateAfterConsecutiveFailures = 5;
+
+/// There is nothing to show at the moment; the unit itself is in order.
+bool IsUsualError(int error) {
+  constexpr std::array NoFillNoInternetCappedDaily{509, 520, 524, 526};
+  return std::ranges::find(NoFillNoInternetCappedDaily, error) != NoFillNoInternetCappedDaily.end();
+}
+
+float RetryDelayFor(int error, int failures) {
+  constexpr float NoFillRetryDelaySeconds = 5, MaxRetryDelaySeconds = 60;
+  const float base = IsUsualError(error) ? NoFillRetryDelaySeconds : DefaultRetryDelaySeconds;
+  return std::min(std::ldexp(base, std::clamp(failures - 1, 0, 5)), MaxRetryDelaySeconds);
+}
+
+/// True when it has just run out.
+bool RunsOut(float& left, float seconds) { return left > 0 && (left = std::max(left - seconds, 0.0f)) == 0; }
+
+double Now() { return Engine::Current().Now().realTime; }
+
+}  // namespace
+
+std::string RewardedAdOutcome::ToString() const {
+  return fmt::format("RewardedAdOutcome(Result={}, AdNetwork={}, ShowDuration={}s)",
+                     NamesOf(Result).NameOf(static_cast<int32_t>(Result)), AdNetwork.empty() ? "<none>" : AdNetwork,
+                     FloatExtension::ToStringFast(ShowDuration, 2));
+}
+
+std::string RewardedAdEcpm::ToString() const {
+  if (!HasAd) return "RewardedAdEcpm(<no ad>)";
+  return fmt::format("RewardedAdEcpm(eCPM={} USD, {})", FloatExtension::ToStringFast(Ecpm, 4),
+                     NamesOf(Precision).NameOf(static_cast<int32_t>(Precision)));
+}
+
+bool AdCheckTimer::Tick(float seconds, bool isShowing, bool hasFocus) {
+  if (isShowing && !hasFocus) return false;
+  remaining_ -= std::min(seconds, MaxFrameDeltaSeconds);
+  if (remaining_ > 0) return false;
+  Reset();
+  return true;
+}
+
+AdKeeper::AdKeeper(Ads& ads, AdFormat format, AdPlacement placement)
+    : ads_(ads), format_(format), placement_(std::move(placement)) {
+  Create();
+  Load();
+}
+
+void AdKeeper::Create() {
+  loaded_.reset();
+  loadStart_ = -1;
+  isSpent_ = false;
+  unit_ = ads_.Create(format_, placement_.UnitId);
+  unit_->loaded.Keep([this](const AdInfo& info) {
+    loaded_ = info;
+    loadStart_ = -1;
+    failures_ = 0;
+  });
+  unit_->changed.Keep([this](const AdInfo& info) { loaded_ = info; });
+  unit_->loadFailed.Keep([this](int error) { OnLoadFailed(error); });
+  unit_->displayed.Keep([this](const AdInfo& info) {
+    network_ = info.network;
+    timer_.Reset();
+  });
+  unit_->displayFailed.Keep([this](int) {
+    if (!isShowing_) retry_ = DefaultRetryDelaySeconds;  // a banner
+    Resolve(RewardedAdResult::DisplayFailed);
+  });
+  unit_->rewarded.Keep([this](const AdInfo&) { isRewarded_ = true; });
+  unit_->closed.Keep([this](const AdInfo&) { OnClosed(); });
+}
+
+void AdKeeper::Load() {
+  if (isShowing_ || IsLoading() || unit_->IsReady()) return;
+  loadStart_ = Now();
+  unit_->Load();
+}
+
+void AdKeeper::EnsureLoaded() {
+  failures_ = 0;
+  loadStart_ = -1;
+  Load();
+}
+
+void AdKeeper::OnLoadFailed(int error) {
+  loadStart_ = -1;
+  ++failures_;
+  isSpent_ = !IsUsualError(error) || failures_ % RecreateAfterConsecutiveFailures == 0;
+  retry_ = RetryDelayFor(error, failures_);
+}
+
+void AdKeeper::Retry() {
+  if (isShowing_ || unit_->IsReady()) return;
+  if (isSpent_) Create();
+  Load();
+}
+
+void AdKeeper::Tick(float seconds, bool hasFocus) {
+  const float passed = std::min(seconds, MaxFrameDeltaSeconds);
+  RunsOut(rest_, passed);
+  if (RunsOut(grace_, passed)) EndShow();
+  if (RunsOut(retry_, passed)) Retry();
+  if (timer_.Tick(seconds, isShowing_, hasFocus)) Check();
+}
+
+/// Whatever an answer is missing to ends here.
+void AdKeeper::Check() {
+  if (isShowing_) Resolve(isRewarded_ ? RewardedAdResult::Rewarded : RewardedAdResult::DisplayFailed);
+  if (IsLoading() && Now() - loadStart_ > LoadTimeoutSeconds) {
+    failures_ = 0;
+    Create();
+  }
+  if (failures_ == 0) Load();
+}
+
+bool AdKeeper::HasAd() const {
+  const bool isCapped = !placement_.PlacementName.empty() && ads_.IsCapped(format_, placement_.PlacementName);
+  return !isShowing_ && rest_ == 0 && unit_->IsReady() && !isCapped;
+}
+
+void AdKeeper::Show(Ended ended) {
+  if (!HasAd()) {
+    Load();
+    return ended({RewardedAdResult::DisplayFailed, network_, 0});
+  }
+  ended_ = std::move(ended);
+  isRewarded_ = false;
+  isShowing_ = true;
+  grace_ = 0;
+  showStart_ = Now();
+  timer_.Reset();
+  unit_->Show(placement_.PlacementName);
+}
+
+void AdKeeper::OnClosed() {
+  timer_.Reset();
+  if (!isShowing_) return;
+  if (format_ == AdFormat::RewardedVideo && !isRewarded_)
+    grace_ = RewardGraceSeconds;  // the reward may still come
+  else
+    EndShow();
+}
+
+void AdKeeper::EndShow() {
+  if (isRewarded_) rest_ = RewardCooldownSeconds;
+  Resolve(isRewarded_ ? RewardedAdResult::Rewarded : RewardedAdResult::ClosedWithoutReward);
+}
+
+void AdKeeper::Resolve(RewardedAdResult result) {
+  if (!isShowing_) return;
+  isShowing_ = false;
+  grace_ = 0;
+  Load();
+  const Ended ended = std::exchange(ended_, nullptr);
+  ended({result, network_, static_cast<float>(Now() - showStart_)});
+}
+
+RewardedAdEcpm AdKeeper::LoadedEcpm() const {
+  if (!HasAd()) return {};
+  if (!loaded_ || !loaded_->revenue) return {.HasAd = true};
+  std::string precision = loaded_->precision;
+  std::ranges::transform(precision, precision.begin(), [](unsigned char letter) { return std::toupper(letter); });
+  return {.HasAd = true,
+          .Ecpm = *loaded_->revenue * 1000,
+          .Precision = precision == "BID"    ? EcpmPrecision::Bid
+                       : precision == "RATE" ? EcpmPrecision::Rate
+                       : precision == "CPM"  ? EcpmPrecision::Cpm
+                                             : EcpmPrecision::Unknown};
+}
+
+}  // namespace treadline

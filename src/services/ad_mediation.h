@@ -1,0 +1,79 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "services/ad_keeper.h"
+#include "services/advertising.h"
+
+namespace treadline {
+
+/// One of our places for advertisements, and what the provider calls it on each platform.
+struct AdPlacementConfig {
+  std::string InGamePlacementId;
+  AdFormat Format = AdFormat::None;
+  AdPlacement IOSPlacement, AndroidPlacement;
+  const AdPlacement& Placement() const { return AndroidPlacement; }
+};
+
+/// The same as older settings have it.
+struct AdPlacementDefinitionOld {
+  std::string Key, AndroidKey, IOSKey;
+  AdFormat AdType = AdFormat::None;
+  const std::string& PlatformKey() const { return AndroidKey; }
+};
+
+/// A release may bring settings of its own.
+struct LevelPlaySettings {
+  std::string IOSAppKey, AndroidAppKey = "treadline";
+  std::vector<AdPlacementConfig> Placements{
+      {"reward_video", AdFormat::RewardedVideo, {}, {"reward_video", "reward_video"}},
+      {"interstitial", AdFormat::Interstitial, {}, {"interstitial", "interstitial"}},
+  };
+};
+
+/// The way to whoever provides advertisements. Starts it, again and again if need be, and keeps one advertisement ready
+/// for each of our places.
+class LevelPlayMediationService final : public Referable, public IAdController {
+ public:
+  explicit LevelPlayMediationService(Ads& ads);
+  /// Once per frame.
+  void Tick(float seconds, float unscaledSeconds, bool hasFocus);
+
+  bool IsInitialized() const override { return isInitialized_; }
+  bool HasRewardedVideo(std::string_view placement) const override { return HasAd(AdFormat::RewardedVideo, placement); }
+  void ShowRewardedVideo(std::string_view placement, std::function<void()> onSuccess,
+                         std::function<void()> onFail) override;
+  bool HasInterstitial(std::string_view placement) const override { return HasAd(AdFormat::Interstitial, placement); }
+  void ShowInterstitial(std::string_view placement) override;
+
+  // Nobody in the game asks for these yet.
+  Task<RewardedAdOutcome> ShowRewardedVideo(std::string placement);
+  void EnsureRewardedVideoLoaded(std::string_view placement);
+  RewardedAdEcpm GetRewardedVideoEcpm(std::string_view placement) const;
+  bool HasBanner(std::string_view placement) const { return HasAd(AdFormat::Banner, placement); }
+  void ShowBanner(std::string_view placement);
+  void HideBanner(std::string_view placement);
+
+ private:
+  void Start();
+  void OnReady();
+  AdKeeper* Find(AdFormat format, std::string_view placement) const;
+  bool HasAd(AdFormat format, std::string_view placement) const;
+
+  struct Place {
+    AdFormat format;
+    std::string id;
+    std::unique_ptr<AdKeeper> keeper;
+  };
+  Ads& ads_;
+  LevelPlaySettings settings_;
+  std::vector<Place> places_;
+  Signal<>::Connection ready_, failed_;
+  bool isInitialized_ = false;
+  float nextDelay_ = 1, retry_ = 0;  // seconds
+};
+
+}  // namespace treadline

@@ -1,0 +1,159 @@
+#include <algorithm>
+#include <charconv>
+
+#include "components/app.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/stories.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "messages/advertising.h"
+#include "messages/level.h"
+#include "services/advertising.h"
+
+// Advertisements between two scenes: one when the game starts, if that is asked for, and one after a won level. Never
+// while something is played or told, and never soon after another.
+
+namespace treadline {
+
+namespace {
+
+/// How often, as it is decided from afar.
+class InterstitialRemoteConfig {
+ public:
+  static bool FirstLaunchEnabled() { return GetBool("interstitial_first_launch_enabled", false); }
+  static bool LaunchEnabled() { return GetBool("interstitial_launch_enabled", false); }
+  static int64_t LevelMinCompleted() { return GetLong("interstitial_level_min_completed", 3); }
+  static int64_t LevelIntervalSeconds() {
+    constexpr int64_t Year = 365 * 24 * 60 * 60;
+    return std::clamp<int64_t>(GetLong("interstitial_level_interval_seconds", 210), 0, Year);
+  }
+
+ private:
+  static std::string Value(std::string_view key) {
+    return Engine::Current().Get<Services>().Get<RemoteConfig>().Value(key).value_or("");
+  }
+  static bool GetBool(std::string_view key, bool usual) {
+    const std::string text = Value(key);
+    if (text == "true" || text == "1") return true;
+    return text != "false" && text != "0" && usual;
+  }
+  static int64_t GetLong(std::string_view key, int64_t usual) {
+    const std::string text = Value(key);
+    int64_t number = 0;
+    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return problem == std::errc() && end == text.data() + text.size() ? number : usual;
+  }
+};
+
+/// Stands on the app world: what is owed since the game was started.
+struct InterstitialSession {
+  bool LaunchChecked = false, LaunchDue = false, LevelWonDue = false;
+};
+
+/// Stands on the world of a scene that was looked at.
+struct InterstitialConsidered {};
+
+int64_t Ticks() { return Engine::Current().Get<WallClock>().Now().ticks; }
+
+}  // namespace
+
+/// A watched video counts like an advertisement that was shown.
+class RewardedVideoInterstitialCooldownSystem final : public ecs::ProcessCommandSystem<RewardedVideoResolved> {
+ public:
+  explicit RewardedVideoInterstitialCooldownSystem(Universe& universe)
+      : ProcessCommandSystem(universe.AppWorld), playerWorld_(universe.PlayerWorld) {}
+
+ private:
+  void OnMessage(const RewardedVideoResolved& video) override {
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    if (video.Result == RewardedVideoResultEnum::Rewarded && HasAdInterstitialTime(player))
+      SetAdInterstitialTime(player, {Ticks()});
+  }
+  World playerWorld_;
+};
+SYSTEM(RewardedVideoInterstitialCooldownSystem)
+
+/// Looks at each scene once, in the first moment in which nobody is disturbed.
+class InterstitialSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit InterstitialSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), universe_(universe) {
+    world.Set(InterstitialSession{});
+  }
+
+ private:
+  void OnUpdate() override {
+    const World& scene = universe_.SimulationWorld;
+    if (!scene || scene.Has<InterstitialConsidered>() || world.HasSingleton<CanTransition>() || !IsAtSafePoint(scene))
+      return;
+    const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    if (!player.IsAlive()) return;
+    scene.Set(InterstitialConsidered{});
+    Evaluate(player);
+  }
+
+  static bool IsAtSafePoint(const World& scene) {
+    const bool isBusy = scene.HasSingleton<WorldDisposingComponent>() ||
+                        scene.HasSingleton<TutorialSequenceComponent>() || scene.HasSingleton<StoryComponent>() ||
+                        scene.HasSingleton<Story>() || scene.HasSingleton<SingleStory>();
+    if (isBusy || HasInGame(scene)) return false;
+    return HasInGarage(scene) || (HasCurrentScene(scene) && IsMenuScene(GetCurrentScene(scene).Value));
+  }
+
+  static bool IsMenuScene(std::string_view scene) {
+    if (scene == MainMenuScene) return true;
+    for (int campaign = 0; campaign < KorvathUtility::CampaignCount; ++campaign)
+      if (scene == KorvathUtility::CampaignIdToMapAddress(campaign)) return true;
+    return false;
+  }
+
+  void Evaluate(Entity player) {
+    InterstitialSession& session = world.Get<InterstitialSession>();
+    if (!std::exchange(session.LaunchChecked, true)) {
+      const bool isFirst = HasSessionNumber(player) && GetSessionNumber(player).Value == 1;
+      session.LaunchDue =
+          isFirst ? InterstitialRemoteConfig::FirstLaunchEnabled() : InterstitialRemoteConfig::LaunchEnabled();
+    }
+    const bool isDue = std::exchange(session.LevelWonDue, false) && IsDueAfterLevel(player);
+    if (!session.LaunchDue && !isDue) return;
+    const IAdController* ads = AdControllerLookup::Get(world);
+    if (!ads || !ads->HasInterstitial("interstitial")) return;
+    SetAdInterstitialTime(player, {Ticks()});
+    session.LaunchDue = false;
+    world.Publish(ShowInterstitialCommand{});
+  }
+
+  bool IsDueAfterLevel(Entity player) const {
+    if (PlayerLevelUtility::GetMapCompletition(universe_.PlayerWorld) < InterstitialRemoteConfig::LevelMinCompleted())
+      return false;
+    const int64_t last = HasAdInterstitialTime(player) ? GetAdInterstitialTime(player).Value : 0;
+    return Ticks() - last >= InterstitialRemoteConfig::LevelIntervalSeconds() * WallClock::TicksPerSecond;
+  }
+
+  const Universe& universe_;  // a copy would not hear of the next scene
+};
+SYSTEM(InterstitialSystem)
+
+/// Only listens.
+class MarkLevelWonInterstitialSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit MarkLevelWonInterstitialSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), appWorld_(universe.AppWorld) {
+    IsEnabled = false;
+    Keep(world.Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage&) {
+      if (appWorld_.Has<InterstitialSession>()) appWorld_.Get<InterstitialSession>().LevelWonDue = true;
+    }));
+  }
+
+ private:
+  World appWorld_;
+};
+SYSTEM(MarkLevelWonInterstitialSystem)
+
+}  // namespace treadline
