@@ -551,7 +551,7 @@ void BuildGround(Scene& scene, const LevelPlan& plan) {
   Collider& surface = ground.Add<Collider>();
   surface.SetGround(plan.Heights);
   surface.SetSurface(1, 0.4f);
-  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(plan.Campaign)));
+  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainType{TerrainEffectOf(plan.Campaign)}));
 }
 
 std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
