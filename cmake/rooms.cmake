@@ -34,3 +34,20 @@ function(room path)
   endforeach()
   target_link_libraries(room_${name} ${kind} ${ARG_LIBRARIES})
 endfunction()
+
+# room_generates(components text_keys.inc FROM tools/text_keys.awk content/strings/en.txt)
+# Makes a header of the room out of authored files. What includes it is built anew only when it differs.
+function(room_generates path name)
+  cmake_parse_arguments(ARG "" "" "FROM" ${ARGN})
+  string(REPLACE "/" "-" room ${path})
+  set(folder ${CMAKE_BINARY_DIR}/generated/${room})
+  set(file ${folder}/${path}/${name})
+  list(TRANSFORM ARG_FROM PREPEND ${CMAKE_SOURCE_DIR}/)
+  file(MAKE_DIRECTORY ${folder}/${path})
+  add_custom_command(OUTPUT ${file}
+    COMMAND awk -f ${ARG_FROM} > ${file}.new
+    COMMAND ${CMAKE_COMMAND} -E copy_if_different ${file}.new ${file}
+    DEPENDS ${ARG_FROM} VERBATIM)
+  target_sources(room_${room} PRIVATE ${file})
+  target_include_directories(room_${room} PUBLIC ${folder})
+endfunction()

@@ -15,7 +15,7 @@
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
-#include "engine/file_tools.h"
+#include "engine/folder_claim.h"
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/input.h"

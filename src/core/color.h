@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 namespace core {
 
 struct Color {
@@ -7,5 +9,12 @@ struct Color {
   friend bool operator==(const Color&, const Color&) = default;
   friend Color operator*(Color a, Color b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
 };
+
+/// From one colour to another; a share beyond 0 or 1 stops there.
+inline Color Mix(Color from, Color to, float share) {
+  const float s = std::clamp(share, 0.0f, 1.0f);
+  const auto mix = [s](float a, float b) { return a + (b - a) * s; };
+  return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
+}
 
 }  // namespace core

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdint>
 #include <limits>
+#include <string>
 
 namespace core {
 
@@ -14,5 +15,8 @@ inline int ToIntSaturating(double value) {
   if (rounded <= std::numeric_limits<int>::min()) return std::numeric_limits<int>::min();
   return static_cast<int>(rounded);
 }
+
+/// No more decimals than needed; ties go to the even digit.
+std::string DecimalText(double number, int maxDecimals = 3);
 
 }  // namespace core

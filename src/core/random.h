@@ -3,6 +3,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <vector>
 
 namespace core {
@@ -18,6 +19,13 @@ class Random {
   /// Both ends included.
   float Range(float from, float to);
   float Unit();
+  /// Never for 0, always from 100 on.
+  bool Chance(float percentage) { return Range(0, 100) < percentage || percentage >= 100; }
+  /// One of a list that isn't empty.
+  template <class List>
+  const auto& AnyOf(const List& list) {
+    return list[static_cast<size_t>(Index(0, static_cast<int>(std::size(list))))];
+  }
 
   /// Plays back given draws (0 to 1) before rolling on.
   void Script(std::vector<double> units);

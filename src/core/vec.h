@@ -11,6 +11,9 @@ using Vec2 = glm::vec2;
 using Vec3 = glm::vec3;
 using Quat = glm::quat;  // whole in <glm/ext/quaternion_float.hpp>
 
+/// The turn about z that makes something look this way.
+Quat LookAlong(Vec2 way);
+
 struct Rect {
   Vec2 min{}, size{};
   Vec2 Max() const { return min + size; }

@@ -30,6 +30,8 @@ class Camera : public Component {
   PostEffects post;
   float Aspect() const;
   Vec2 PixelSize() const;
+  /// How much of the world it shows at this distance, from top to bottom.
+  float HeightAt(float distance) const;
   /// Pixels and depth; a depth of 0 or less lies behind the camera.
   Vec3 ToScreen(Vec3 world) const;
   Vec3 ToWorld(Vec3 pixelAndDepth) const;

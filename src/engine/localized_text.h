@@ -3,9 +3,12 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <variant>
 #include <vector>
+
+#include "core/names.h"
 
 namespace engine {
 
@@ -16,6 +19,8 @@ struct TextKey {
                                                      0xab, 0xa0, 0xf4, 0xbd, 0xe0, 0x1d, 0x96, 0xfa};
   std::array<uint8_t, 16> table{};
   int64_t entry = 0;
+  /// The entry of a text that no record of the game knows by number.
+  static constexpr int64_t EntryOf(std::string_view name) { return static_cast<uint32_t>(core::NameId(name)); }
   friend bool operator==(const TextKey&, const TextKey&) = default;
 };
 

@@ -15,7 +15,6 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
-#include "core/lists.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -223,7 +222,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
     constexpr std::array<int64_t, 5> Sounds{AUDIO__EXPLOSION_01, AUDIO__EXPLOSION_02, AUDIO__EXPLOSION_04,
                                             AUDIO__EXPLOSION_05, AUDIO__EXPLOSION_FAR};
-    return ListExtension::Random(Engine::Current().Get<Random>(), Sounds);
+    return Engine::Current().Get<Random>().AnyOf(Sounds);
   }
 
   void PlayAt(int64_t sound, Entity where) {

@@ -11,7 +11,6 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "core/vectors.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
@@ -143,7 +142,7 @@ class CameraFrustumSystem final : public ecs::ExecuteSystem {
   void Measure(Entity entity) {
     const Ref<Camera>& camera = GetCameraObject(entity).Value;
     if (!camera) return;
-    const float width = camera->Aspect() * CameraExtension::GetFrustumHeight(Distance, camera->fieldOfView);
+    const float width = camera->Aspect() * camera->HeightAt(Distance);
     if (!HasCameraFrustum(entity) || GetCameraFrustum(entity).Value != width) SetCameraFrustum(entity, {width});
   }
 };

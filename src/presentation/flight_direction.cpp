@@ -1,7 +1,6 @@
 #include <glm/geometric.hpp>
 
 #include "components/motion.h"
-#include "core/vectors.h"
 #include "ecs/system.h"
 #include "engine/scene.h"
 
@@ -23,7 +22,7 @@ class RotateBasedOnPositionSystem final : public ecs::EntityReactiveSystem {
     const Vec3 way = GetPosition(entity).Value - GetPreviousPosition(entity).Value;
     const Ref<Object> object = HasTransform(entity) ? GetTransform(entity).Value : Ref<Object>();
     if (!object || glm::dot(way, way) < LeastWay * LeastWay) return;
-    object->SetRotation(QuaternionExtension::LookRotation2D({}, way));
+    object->SetRotation(LookAlong(way));
   }
 };
 SYSTEM(RotateBasedOnPositionSystem)

@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/maths.h"
+#include "core/ease.h"
 #include "engine/engine.h"
 
 namespace treadline {
 
 namespace {
-
-/// Quick at first, a little too far, and back.
-float Herp(float start, float end, float share) { return MathHelper::Herp(start, end, share, 0.2f); }
 
 Vec2 CanvasSize(const UiRect& rect) {
   const Canvas* canvas = rect.OnCanvas();

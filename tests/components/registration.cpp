@@ -13,7 +13,7 @@
 
 using namespace treadline;
 
-// Code knows a text by the number that the authored list gives it.
+// Code knows a text by the number that records give it, and all others by their names.
 TEST(Components, TextKeysAreTheAuthoredOnes) {
   std::ifstream file(ContentDir() / "strings/keys.txt");
   std::string line;
@@ -22,6 +22,9 @@ TEST(Components, TextKeysAreTheAuthoredOnes) {
     const std::string name = line.substr(0, line.find(' ')), entry = line.substr(line.rfind(' ') + 1);
     const std::optional<engine::TextKey> key = FindTextKey(name);
     EXPECT_EQ(key ? std::to_string(key->entry) : "none", entry) << name;
+  }
+  for (file.close(), file.open(ContentDir() / "strings/en.txt"); std::getline(file, line);) {
+    if (!line.empty() && !line.starts_with("//")) EXPECT_TRUE(FindTextKey(line.substr(0, line.find(' ')))) << line;
   }
 }
 

@@ -9,6 +9,7 @@
 
 #include "engine/app.h"
 #include "engine/engine.h"
+#include "engine/folder_claim.h"
 
 using namespace engine;
 
@@ -128,4 +129,13 @@ TEST(Files, ARunWithoutAPlaceOfItsOwnLeavesNoTraces) {
     EXPECT_TRUE(std::filesystem::exists(folder));
   }
   EXPECT_FALSE(std::filesystem::exists(folder));
+}
+
+TEST_F(FilesTest, OneRunAtATimeHasAFolder) {
+  {
+    const FolderClaim first(folder, {});
+    EXPECT_FALSE(first.IsRefused());
+    EXPECT_TRUE(FolderClaim(folder, {}).IsRefused());
+  }
+  EXPECT_FALSE(FolderClaim(folder, {}).IsRefused());
 }

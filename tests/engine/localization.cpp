@@ -29,20 +29,20 @@ struct LocalizationTest : testing::Test {
 }  // namespace
 
 TEST_F(LocalizationTest, EveryTextExistsInEveryLanguageWithTheBlanksOfEnglish) {
-  std::ifstream keys(std::filesystem::path(DataDir()) / "strings/keys.txt");
+  std::ifstream english(std::filesystem::path(DataDir()) / "strings/en.txt");
   int count = 0;
   ASSERT_GE(texts.Locales().size(), 2u);
-  for (std::string line; std::getline(keys, line);) {
+  for (std::string line; std::getline(english, line);) {
+    if (line.empty() || line.starts_with("//")) continue;
     const std::string name = line.substr(0, line.find(' '));
-    if (name.starts_with("//")) continue;
     ++count;
-    const std::string english = texts.Text(Key(name), &texts.Locales()[0]);
+    const std::string authored = texts.Text(Key(name), &texts.Locales()[0]);
     for (const Locale& locale : texts.Locales()) {
       const std::string text = texts.Text(Key(name), &locale);
       EXPECT_NE(text, name) << locale.code;
-      EXPECT_EQ(Blanks(text), Blanks(english)) << locale.code << ' ' << name;
-      const bool isPlainWord = locale.code == "en" || english.size() <= 24;
-      EXPECT_TRUE(isPlainWord || text != english) << "not translated: " << name;
+      EXPECT_EQ(Blanks(text), Blanks(authored)) << locale.code << ' ' << name;
+      const bool isPlainWord = locale.code == "en" || authored.size() <= 24;
+      EXPECT_TRUE(isPlainWord || text != authored) << "not translated: " << name;
     }
   }
   EXPECT_GE(count, 324);

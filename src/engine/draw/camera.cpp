@@ -36,6 +36,8 @@ Vec2 Camera::PixelSize() const {
   return target ? Vec2(target->width, target->height) : Engine::Current().Get<Graphics>().ScreenSize();
 }
 
+float Camera::HeightAt(float distance) const { return 2 * distance * std::tan(glm::radians(fieldOfView) / 2); }
+
 float Camera::Aspect() const {
   const Vec2 size = PixelSize();
   return size.y > 0 ? size.x / size.y : 1;

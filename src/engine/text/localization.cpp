@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "core/number_text.h"
+#include "core/numbers.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/task.h"
@@ -24,6 +24,11 @@ struct Localization::Tables {
   std::unordered_map<std::string, size_t> byName;
   std::vector<std::vector<std::string>> texts;  // by locale, then by key; "" is missing
   size_t english = 0;
+
+  void Add(const std::string& name, int64_t entry) {
+    byEntry[entry] = byName[name] = keys.size();
+    keys.push_back({name, entry});
+  }
 };
 
 namespace {
@@ -131,8 +136,11 @@ const Localization::Tables& Localization::Read() const {
       log.Write(LogLevel::Error, "strings/keys.txt: " + line);
       continue;
     }
-    tables.byEntry[entry] = tables.byName[name] = tables.keys.size();
-    tables.keys.push_back({name, entry});
+    tables.Add(name, entry);
+  }
+  for (const std::string& line : LinesOf("en.txt")) {  // whatever else the game says
+    const std::string name = line.substr(0, line.find(" = "));
+    if (name != line && !tables.byName.contains(name)) tables.Add(name, TextKey::EntryOf(name));
   }
   for (const std::string& line : LinesOf("locales.txt")) {  // code, decimal point, name
     const size_t first = line.find(' ');
@@ -195,7 +203,7 @@ std::optional<TextKey> Localization::FindKey(std::string_view name) const {
 }
 
 std::string Localization::Number(double number, int maxDecimals, const Locale* locale) const {
-  std::string text = FloatExtension::ToStringFast(number, maxDecimals);
+  std::string text = DecimalText(number, maxDecimals);
   if (text == "-0") text = "0";
   if (!locale) locale = Selected();
   if (locale) std::replace(text.begin(), text.end(), '.', locale->decimalPoint);

@@ -13,7 +13,6 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
-#include "core/vectors.h"
 #include "data/database/entity_utility.h"
 #include "ecs/hierarchy.h"
 #include "ecs/system.h"
@@ -121,7 +120,7 @@ class AttackSystem final : public EntityReactiveSystem {
     const Vec3 barrel = muzzle->Position() - from->Position();
     const float length = glm::length(barrel);
     const Vec2 way = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
-    const Quat turn = QuaternionExtension::LookRotation2D({}, way);
+    const Quat turn = LookAlong(way);
 
     Launch(shooter, *muzzle.Get(), way, turn);
     Recoil(shooter);

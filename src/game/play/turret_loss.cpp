@@ -1,7 +1,6 @@
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/tanks.h"
-#include "core/choice.h"
 #include "data/database/database_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
@@ -23,7 +22,7 @@ class TankTowerTransformSystem final : public ecs::EntityReactiveSystem {
   void OnEntity(Entity wreck) override {
     const Ref<Object>& turret = GetTankTowerTransform(wreck).Value;
     Random& dice = Engine::Current().Get<Random>();
-    if (!turret || !RandomExtension::Percentage(dice, settings_.Percentage)) return;
+    if (!turret || !dice.Chance(settings_.Percentage)) return;
     Body& body = turret->GetOrAdd<Body>();
     const float side = HasTankType(wreck) ? -1.0f : 1.0f;  // backwards, whichever way the tank looked
     const auto draw = [&](Vec2 range) { return dice.Range(range.x, range.y); };

@@ -9,7 +9,6 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "core/vectors.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "data/player/player_world.h"
@@ -33,7 +32,7 @@ void AirdropBehaviour::OnLinkEntity(Entity crate) {
   crate.Set<AirdropBehaviour>(*this);
   SetVisibilityCheckPosition(crate, {place.x});
   landingY_ = place.y;
-  Owner().SetPosition(Vector3Extension::AddY(place, DropHeight));
+  Owner().SetPosition(place + Vec3(0, DropHeight, 0));
 }
 
 int64_t AirdropBehaviour::PickupOf(AirdropTypeEnum type) {
@@ -77,7 +76,7 @@ class AirdropSystem final : public ecs::ExecuteSystem {
     const float bottom = GetAirdropCarrying(crate).LandingY;
     const Vec3 place = airdrop.Owner().Position();
     const float y = std::max(place.y - airdrop.DescentSpeed * GetDeltaTime(world).Scaled, bottom);
-    airdrop.Owner().SetPosition(Vector3Extension::SetY(place, y));
+    airdrop.Owner().SetPosition({place.x, y, place.z});
     if (y <= bottom) Land(crate, airdrop);
   }
 

@@ -14,7 +14,6 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "core/vectors.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -102,7 +101,7 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     const Vec3 place = muzzle->Position(), barrel = place - from->Position();
     const float length = glm::length(barrel);
     const Vec2 way = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
-    const Quat turn = QuaternionExtension::LookRotation2D({}, way);
+    const Quat turn = LookAlong(way);
     EntityUtility::Instantiate(world, GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, place, turn, bunker);
     const auto [shell, object] = EntityUtility::Instantiate(world, GUIDConstants::CANNON_BULLET, place, turn, bunker);
     if (const std::optional<TeamEnum> team = CoreEntityUtility::TryGetTeam(bunker)) SetShotTeam(shell, {*team});

@@ -8,8 +8,6 @@
 #include <numeric>
 #include <sstream>
 
-#include "core/lists.h"
-#include "core/vectors.h"
 #include "engine/assets.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
@@ -106,7 +104,7 @@ class ScrollingStrip final : public Component {
   }
 
   static float ViewWidth(const Camera& camera, float eyeDepth) {
-    return CameraExtension::GetFrustumHeight(std::abs(eyeDepth), camera.fieldOfView) * camera.Aspect();
+    return camera.HeightAt(std::abs(eyeDepth)) * camera.Aspect();
   }
 
  private:
@@ -259,7 +257,7 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const bool isFight = std::ranges::any_of(
         plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && std::abs(item.X - x) < 7; });
-    const std::string& piece = ListExtension::Random(dice, layer.pieces);
+    const std::string& piece = dice.AnyOf(layer.pieces);
     const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });
     if ((isFight || hides) && !piece.starts_with("bush")) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);

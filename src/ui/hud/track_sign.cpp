@@ -8,7 +8,6 @@
 #include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
-#include "core/colors.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -49,7 +48,7 @@ void CaterpillarIndicator::OnFrame() {
   if (!isRepairing_ || !Ring) return;
   flashTime_ += Engine::Current().Now().delta;
   const float flash = 0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * RepairFlashFrequency * flashTime_);
-  Ring->color = ColorExtension::Lerp(ringTint_, RepairFlashColor, flash);
+  Ring->color = Mix(ringTint_, RepairFlashColor, flash);
 }
 
 namespace {

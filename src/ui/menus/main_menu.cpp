@@ -9,7 +9,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/text_keys.h"
-#include "core/maths.h"
+#include "core/ease.h"
 #include "data/player/player_levels.h"
 #include "engine/input.h"
 #include "game/common/campaigns.h"

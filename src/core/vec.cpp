@@ -1,0 +1,11 @@
+#include "core/vec.h"
+
+#include <glm/ext/quaternion_float.hpp>
+#include <glm/ext/quaternion_trigonometric.hpp>
+#include <glm/trigonometric.hpp>
+
+namespace core {
+
+Quat LookAlong(Vec2 way) { return glm::angleAxis(glm::atan(way.y, way.x), Vec3(0, 0, 1)); }
+
+}  // namespace core

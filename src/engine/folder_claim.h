@@ -1,0 +1,25 @@
+#pragma once
+
+#include <chrono>
+#include <filesystem>
+
+namespace engine {
+
+/// Keeps a folder for this run of the program, until its end: of two that save, each would put its own save in the
+/// place of the other's.
+class FolderClaim {
+ public:
+  /// Waits for another run that is just ending.
+  FolderClaim(const std::filesystem::path& folder, std::chrono::milliseconds patience);
+  FolderClaim(const FolderClaim&) = delete;
+  FolderClaim& operator=(const FolderClaim&) = delete;
+  ~FolderClaim();
+  /// Another run has the folder.
+  bool IsRefused() const { return isRefused_; }
+
+ private:
+  int file_;
+  bool isRefused_ = false;
+};
+
+}  // namespace engine

@@ -1,0 +1,128 @@
+#include "toolbox/ballistics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include <glm/geometric.hpp>
+
+namespace toolbox {
+
+namespace {
+
+float Square(float x) { return x * x; }
+Vec2 Split(LaunchSpeed speed, float angle) { return speed.value * Vec2(std::cos(angle), std::sin(angle)); }
+float SquareDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
+/// None for what has no length.
+Vec3 Direction(Vec3 way, float length) { return length > 0.00001f ? way / length : Vec3(0); }
+
+}  // namespace
+
+LaunchSpeed::LaunchSpeed(Vec3 velocity) : value(glm::length(velocity)) {}
+
+float PhysicsExtension::TimeOfFlight(LaunchSpeed speed, float height, float angle, float gravity) {
+  const float rise = Split(speed, angle).y;
+  return (rise + std::sqrt(Square(rise) + 2 * gravity * height)) / gravity;
+}
+
+float PhysicsExtension::DistanceTraveled(LaunchSpeed speed, float height, float angle, float gravity) {
+  return Split(speed, angle).x * TimeOfFlight(speed, height, angle, gravity);
+}
+
+float PhysicsExtension::DistanceTraveledFromGround(LaunchSpeed speed, float angle, float gravity) {
+  return Square(speed.value) * std::sin(2 * angle) / gravity;
+}
+
+float PhysicsExtension::AngleOfReach(LaunchSpeed speed, float distance, float gravity) {
+  return std::asin(gravity * distance / Square(speed.value)) / 2;
+}
+
+AngleResult PhysicsExtension::AngleToHitCoordinate(LaunchSpeed speed, float x, float y, float gravity) {
+  const float square = Square(speed.value);
+  const float room = Square(square) - gravity * (gravity * Square(x) + 2 * y * square);
+  if (!(room >= 0)) return {};
+  const auto angle = [&](float root) {
+    const float right = std::atan2(square + root, gravity * std::abs(x));
+    return x < 0 ? std::numbers::pi_v<float> - right : right;
+  };
+  const float lower = angle(-std::sqrt(room)), higher = angle(std::sqrt(room));
+  constexpr float Degrees = 57.29578f;
+  return {true, lower * Degrees, higher * Degrees, lower, higher};
+}
+
+float PhysicsExtension::HeightAtX(LaunchSpeed speed, float height, float x, float angle, float gravity) {
+  return height + x * std::tan(angle) - gravity * x * x / (2 * Square(Split(speed, angle).x));
+}
+
+float PhysicsExtension::VelocityAtX(LaunchSpeed speed, float x, float angle, float gravity) {
+  return glm::length(DirectionAtX(speed, x, angle, gravity));
+}
+
+Vec2 PhysicsExtension::DirectionAtX(LaunchSpeed speed, float x, float angle, float gravity) {
+  const Vec2 start = Split(speed, angle);
+  return {start.x, start.y - gravity * x / start.x};
+}
+
+float PhysicsExtension::XAtTimeDelta(LaunchSpeed speed, float angle, float time, float x) {
+  return x + Split(speed, angle).x * time;
+}
+
+float PhysicsExtension::YAtTimeDelta(LaunchSpeed speed, float height, float angle, float time, float pull) {
+  return PositionAtTimeDelta(speed, {0, height}, angle, time, pull).y;
+}
+
+Vec2 PhysicsExtension::PositionAtTimeDelta(LaunchSpeed speed, Vec2 from, float angle, float time, float pull) {
+  return from + Split(speed, angle) * time + Vec2(0, pull / 2 * time * time);
+}
+
+void PhysicsExtension::PositionAtTimeDelta(std::span<const float> times, LaunchSpeed speed, Vec2 from, float angle,
+                                           float pull, std::span<Vec3> positions) {
+  const Vec2 start = Split(speed, angle);
+  for (size_t i = 0; i < std::min(times.size(), positions.size()); ++i) {
+    positions[i] = Vec3(from + start * times[i] + Vec2(0, pull / 2 * times[i] * times[i]), 0);
+  }
+}
+
+void PhysicsExtension::DirectionAtX(std::span<const Vec3> places, LaunchSpeed speed, float angle, float gravity,
+                                    std::span<Vec2> directions) {
+  const Vec2 start = Split(speed, angle);
+  for (size_t i = 0; i < std::min(places.size(), directions.size()); ++i) {
+    directions[i] = {start.x, start.y - gravity / start.x * places[i].x};
+  }
+}
+
+void PhysicsExtension::HeightAtX(std::span<const float> distances, LaunchSpeed speed, float height, float angle,
+                                 float gravity, std::span<float> heights) {
+  const float slope = std::tan(angle), fall = gravity / (2 * Square(Split(speed, angle).x));
+  for (size_t i = 0; i < std::min(distances.size(), heights.size()); ++i) {
+    heights[i] = height + distances[i] * slope - fall * distances[i] * distances[i];
+  }
+}
+
+bool PhysicsExtension::InsideCircle(Vec3 middle, float radius, Vec3 point) {
+  return SquareDistance(middle, point) < Square(radius);
+}
+
+bool PhysicsExtension::Hit(Vec3 start, Vec3 end, float radius) { return SquareDistance(start, end) <= Square(radius); }
+
+bool PhysicsExtension::AABBCircleIntersection(Vec3 min, Vec3 max, Vec3 middle, float radius) {
+  return InsideCircle(glm::min(glm::max(middle, min), max), radius, middle);
+}
+
+bool PhysicsExtension::RectCircleIntersection(Vec3 boxMiddle, std::span<const Vec3, 4> corners, Vec3 middle,
+                                              float radius) {
+  const float distance = glm::length(middle - boxMiddle);
+  const Vec3 toCircle = Direction(middle - boxMiddle, distance);
+  float reach = glm::dot(toCircle, corners[0] - boxMiddle);
+  for (const Vec3 corner : corners) reach = std::max(reach, glm::dot(toCircle, corner - boxMiddle));
+  return !(distance > 0 && distance - reach - radius > 0);
+}
+
+Vec2 PhysicsExtension::ExplosionForce(Vec3 target, float force, Vec3 middle, float radius) {
+  const float distance = glm::length(target - middle);
+  return Vec2(Direction(target - middle, distance)) * (force * std::max(0.0f, 1 - distance / radius));
+}
+
+float GravityLaunchExtension::GetForceForHeight(float pull, float height) { return std::sqrt(-2 * pull * height); }
+
+}  // namespace toolbox

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "toolbox/ballistics.h"
+
+namespace toolbox {
+
+/// Pushes and leaps of bodies, each under its own share of gravity.
+struct BodyForceExtension {
+  /// How fast it must go up to rise so high.
+  static float GetBodyForceForHeight(const Body& body, float height) {
+    return GravityLaunchExtension::GetForceForHeight(PullOn(body), height);
+  }
+  static float GetHeightByForce(const Body& body, float speed) {
+    return GravityLaunchExtension::GetHeightByForce(PullOn(body), speed);
+  }
+  static void AddExplosionForce(Body& body, float force, Vec3 middle, float radius) {
+    body.AddForce(PhysicsExtension::ExplosionForce(body.Owner().Position(), force, middle, radius));
+  }
+
+ private:
+  static float PullOn(const Body& body) { return Engine::Current().Get<Physics>().gravity.y * body.GravityScale(); }
+};
+
+}  // namespace toolbox

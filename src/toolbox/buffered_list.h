@@ -1,0 +1,178 @@
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <span>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+#include "core/color.h"
+#include "core/vec.h"
+#include "toolbox/pool.h"
+
+namespace toolbox {
+
+/// A list whose storage is open to everybody: the items are the first `Length` places of `Buffer`. It keeps its room
+/// when it is cleared, and places without an item hold the default value.
+template <class T>
+class BufferedList {
+ public:
+  static constexpr int MinimumBufferSize = 4;
+  std::vector<T> Buffer;
+  int Length = 0;
+
+  BufferedList() = default;
+  explicit BufferedList(int capacity) : Buffer(static_cast<size_t>(std::max(capacity, 0))) {}
+  explicit BufferedList(std::span<const T> items) : Buffer(items.begin(), items.end()), Length(Capacity()) {}
+
+  int Capacity() const { return static_cast<int>(Buffer.size()); }
+  std::span<T> Items() { return std::span(Buffer).first(static_cast<size_t>(Length)); }
+  std::span<const T> Items() const { return std::span(Buffer).first(static_cast<size_t>(Length)); }
+  T& operator[](int i) { return Buffer.at(static_cast<size_t>(i)); }
+  const T& Last() const { return Buffer.at(static_cast<size_t>(Length - 1)); }
+
+  /// Doubles the room.
+  void Allocate() { Buffer.resize(static_cast<size_t>(std::max(MinimumBufferSize, 2 * Capacity()))); }
+  /// Room for at least so many, as a power of two.
+  void MakeLargerThan(int count) {
+    const int wanted = std::max({count, Length, MinimumBufferSize});
+    if (Capacity() < wanted) Buffer.resize(std::bit_ceil(static_cast<size_t>(wanted)));
+  }
+  void Add(T item) {
+    if (Length == Capacity()) Allocate();
+    Buffer[static_cast<size_t>(Length++)] = std::move(item);
+  }
+  void Push(T item) { Add(std::move(item)); }
+  void AddRange(std::span<const T> items) {
+    const std::vector<T> kept(items.begin(), items.end());  // they may be our own
+    MakeLargerThan(Length + static_cast<int>(kept.size()));
+    std::copy(kept.begin(), kept.end(), Buffer.begin() + Length);
+    Length += static_cast<int>(kept.size());
+  }
+  /// Behind the end it is added.
+  void Insert(int index, T item) {
+    if (index < 0) throw std::out_of_range("an item is inserted before the list");
+    Add(std::move(item));
+    if (index < Length - 1) std::rotate(Buffer.begin() + index, Buffer.begin() + Length - 1, Buffer.begin() + Length);
+  }
+
+  /// Opens a gap before `start`, or with a negative number closes one that begins there. It does not grow.
+  void Shift(int start, int delta) {
+    const int from = delta < 0 ? start - delta : start;
+    if (start < 0 || from > Length || Length + delta > Capacity()) throw std::out_of_range("no room to shift items");
+    const auto begin = Buffer.begin();
+    if (delta < 0) {
+      std::move(begin + from, begin + Length, begin + start);
+      std::fill(begin + Length + delta, begin + Length, T{});
+    } else {
+      std::copy_backward(begin + from, begin + Length, begin + Length + delta);
+    }
+    Length += delta;
+  }
+  void RemoveAt(int index) {
+    if (index >= 0 && index < Length) Shift(index, -1);
+  }
+  bool Remove(const T& item) {
+    const int at = IndexOf(item);
+    RemoveAt(at);
+    return at >= 0;
+  }
+  template <class Match>
+  int RemoveAll(Match match) {
+    const auto kept = std::remove_if(Buffer.begin(), Buffer.begin() + Length, match);
+    const int removed = static_cast<int>(Buffer.begin() + Length - kept);
+    std::fill(kept, kept + removed, T{});
+    Length -= removed;
+    return removed;
+  }
+  /// The last one; the default value of an empty list.
+  T Pop() { return Length == 0 ? T{} : std::exchange(Buffer[static_cast<size_t>(--Length)], T{}); }
+  void Clear() {
+    std::fill(Buffer.begin(), Buffer.end(), T{});
+    Length = 0;
+  }
+  void Release() { *this = BufferedList(); }
+  void Trim() {
+    Buffer.resize(static_cast<size_t>(Length));
+    Buffer.shrink_to_fit();
+  }
+
+  int IndexOf(const T& item) const {
+    const auto items = Items();
+    const auto found = std::find(items.begin(), items.end(), item);
+    return found == items.end() ? -1 : static_cast<int>(found - items.begin());
+  }
+  bool Contains(const T& item) const { return IndexOf(item) >= 0; }
+  /// Equal items keep their order.
+  template <class Less = std::less<>>
+  void Sort(Less less = {}) {
+    std::stable_sort(Buffer.begin(), Buffer.begin() + Length, less);
+  }
+  std::vector<T> ToArrayExact() const { return {Items().begin(), Items().end()}; }
+};
+
+/// Shows its items to whoever needs a whole array.
+template <class T>
+class VaryingList : public BufferedList<T> {
+ public:
+  using BufferedList<T>::BufferedList;
+  /// All the room, which may be more than `length`; nothing for a length of 0.
+  template <class Action>
+  void AsArrayOfLength(int length, Action action) {
+    if (length > 0) action(std::span<T>(this->Buffer));
+  }
+  /// A copy of just the items.
+  template <class Action>
+  void TrimBuffer(Action action) const {
+    action(this->ToArrayExact());
+  }
+};
+using VaryingIntList = VaryingList<int32_t>;
+using VaryingUInt16List = VaryingList<uint16_t>;
+using VaryingByteList = VaryingList<uint8_t>;
+using VaryingVector2List = VaryingList<Vec2>;
+using VaryingVector3List = VaryingList<Vec3>;
+using VaryingColorList = VaryingList<Color>;
+
+/// Lists that come empty and keep their room.
+template <class T>
+class BufferedListPool {
+ public:
+  static typename ObjectPool<BufferedList<T>>::Pooled Get(int minLength = 0) {
+    static ObjectPool<BufferedList<T>> pool({}, [](BufferedList<T>& list) { list.Clear(); });
+    auto list = pool.Get();
+    if (minLength > 0) list->MakeLargerThan(minLength);
+    return list;
+  }
+};
+
+/// Hands out the smallest list with enough room, filled with so many default values.
+template <class T>
+class BufferedListPool2 {
+ public:
+  BufferedList<T> Get(int length) {
+    auto fitting =
+        std::find_if(free_.begin(), free_.end(), [&](const auto& list) { return list.Capacity() >= length; });
+    if (fitting == free_.end() && !free_.empty()) --fitting;  // the largest grows
+    BufferedList<T> list;
+    if (fitting != free_.end()) {
+      list = std::move(*fitting);
+      free_.erase(fitting);
+    }
+    list.MakeLargerThan(length);
+    list.Length = length;
+    return list;
+  }
+  void Release(BufferedList<T> list) {
+    list.Clear();
+    const auto larger = [](int capacity, const auto& other) { return capacity < other.Capacity(); };
+    free_.insert(std::upper_bound(free_.begin(), free_.end(), list.Capacity(), larger), std::move(list));
+  }
+
+ private:
+  std::vector<BufferedList<T>> free_;  // from small to large
+};
+
+}  // namespace toolbox

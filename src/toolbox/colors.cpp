@@ -1,0 +1,25 @@
+#include "toolbox/colors.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace toolbox {
+
+std::string ColorExtension::ToHex(Color c) {
+  const auto byte = [](float channel) { return static_cast<int>(std::clamp(channel, 0.0f, 1.0f) * 255); };
+  return fmt::format("{:02X}{:02X}{:02X}", byte(c.r), byte(c.g), byte(c.b));
+}
+
+Color ColorExtension::Random(core::Random& dice) {
+  const float r = dice.Unit(), g = dice.Unit();
+  return {r, g, dice.Unit(), 1};
+}
+
+Color ColorExtension::RandomWithAlpha(core::Random& dice) {
+  const Color opaque = Random(dice);
+  return SetAlpha(opaque, dice.Unit());
+}
+
+}  // namespace toolbox

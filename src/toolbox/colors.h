@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Changes and mixes colours. Nothing is clamped unless it says so.
+struct ColorExtension {
+  static Color SetRed(Color c, float r) { return {r, c.g, c.b, c.a}; }
+  static Color SetGreen(Color c, float g) { return {c.r, g, c.b, c.a}; }
+  static Color SetBlue(Color c, float b) { return {c.r, c.g, b, c.a}; }
+  static Color SetAlpha(Color c, float a) { return {c.r, c.g, c.b, a}; }
+  static Color AddRed(Color c, float more) { return SetRed(c, c.r + more); }
+  static Color AddGreen(Color c, float more) { return SetGreen(c, c.g + more); }
+  static Color AddBlue(Color c, float more) { return SetBlue(c, c.b + more); }
+  static Color AddAlpha(Color c, float more) { return SetAlpha(c, c.a + more); }
+
+  /// From bytes.
+  static Color FromArgb(int a, int r, int g, int b) { return SetAlpha(FromRGB(r, g, b), static_cast<float>(a) / 255); }
+  static Color FromRGB(int r, int g, int b) {
+    return {static_cast<float>(r) / 255, static_cast<float>(g) / 255, static_cast<float>(b) / 255, 1};
+  }
+  /// RRGGBB.
+  static std::string ToHex(Color c);
+
+  static Color Random(core::Random& dice);
+  static Color RandomWithAlpha(core::Random& dice);
+  static Color Lerp(Color from, Color to, float t) { return Mix(from, to, t); }
+  /// Is white halfway.
+  static Color LerpThroughWhite(Color from, Color to, float t) {
+    return t < 0.5f ? Lerp(from, {}, 2 * t) : Lerp({}, to, 2 * t - 1);
+  }
+};
+
+}  // namespace toolbox

@@ -1,0 +1,86 @@
+#include "toolbox/deferred_calls.h"
+
+#include <SDL_scancode.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/input.h"
+
+namespace toolbox {
+
+double DeferredCallHandler::Queue::Now() const {
+  const Time& now = Engine::Current().Now();
+  return unscaled ? now.unscaledTime : now.gameTime;
+}
+
+void DeferredCallHandler::Invoke(std::function<void()> action, float delay, std::string name, bool unscaled) {
+  DeferredCallHandler* handler = Instance();
+  if (!handler) return;
+  Queue& queue = unscaled ? handler->unscaled_ : handler->scaled_;
+  const int64_t frame = Engine::Current().Now().frame + (handler->isCalling_ ? 1 : 0);
+  queue.calls.emplace(queue.Now() + std::max(delay, 0.0f), Call{std::move(name), std::move(action), frame});
+  if (!handler->isCalling_) handler->MakeDueCalls(queue);
+}
+
+void DeferredCallHandler::CancelMethodInvoke(std::string_view name) {
+  DeferredCallHandler* handler = name.empty() ? nullptr : Instance();
+  if (!handler) return;
+  for (Queue* queue : {&handler->unscaled_, &handler->scaled_})
+    std::erase_if(queue->calls, [&](const auto& due) { return due.second.name == name; });
+}
+
+float DeferredCallHandler::GetMethodDelta(std::string_view name, bool unscaled) {
+  DeferredCallHandler* handler = Instance();
+  if (!handler) return 0;
+  const Queue& queue = unscaled ? handler->unscaled_ : handler->scaled_;
+  const auto next = std::ranges::find_if(queue.calls, [&](const auto& due) { return due.second.name == name; });
+  return next == queue.calls.end() ? 0 : static_cast<float>(next->first - queue.Now());
+}
+
+void DeferredCallHandler::ThrowException(std::string text) {
+  Invoke([text = std::move(text)] { throw std::runtime_error(text); }, 1, {}, true);
+}
+
+void DeferredCallHandler::OnFrame() {
+  MakeDueCalls(unscaled_);
+  MakeDueCalls(scaled_);
+}
+
+void DeferredCallHandler::MakeDueCalls(Queue& queue) {
+  const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& next) {
+    return next.first <= queue.Now() && next.second.firstFrame <= frame;
+  };
+  isCalling_ = true;
+  auto due = queue.calls.end();
+  while ((due = std::ranges::find_if(queue.calls, isDue)) != queue.calls.end()) {
+    const Call call = std::move(queue.calls.extract(due).mapped());
+    try {
+      call.action();
+    } catch (...) {
+      Engine::LogFailure(*this, call.name.empty() ? "a deferred call" : call.name);
+    }
+  }
+  isCalling_ = false;
+}
+
+FrameWait DeferredCallHandler::WaitForSeconds(float seconds, bool ignoreTimeScale, CancelToken token) {
+  const auto time = std::chrono::milliseconds(static_cast<int64_t>(seconds * 1000));
+  return Delay(time, ignoreTimeScale ? Clock::Unscaled : Clock::Game, std::move(token));
+}
+
+FrameWait DeferredCallHandler::WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, CancelToken token) {
+  const Time& time = Engine::Current().Now();
+  const double& now = ignoreTimeScale ? time.unscaledTime : time.gameTime;
+  return Until([&now, end = now + seconds] { return now >= end || IsClicked(); }, std::move(token));
+}
+
+FrameWait DeferredCallHandler::WaitForClick(CancelToken token) { return Until(IsClicked, std::move(token)); }
+
+bool DeferredCallHandler::IsClicked() {
+  const Input& input = Engine::Current().Get<Input>();
+  return input.PressedNow(SDL_SCANCODE_RETURN) ||
+         std::ranges::any_of(input.Touches(), [](const Touch& touch) { return touch.phase == Phase::Began; });
+}
+
+}  // namespace toolbox

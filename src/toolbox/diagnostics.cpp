@@ -1,0 +1,57 @@
+#include "toolbox/diagnostics.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/engine.h"
+#include "toolbox/fast_string.h"
+
+namespace toolbox {
+
+std::string DateHelper::GetTimeStamp(UtcTime time) {
+  std::string text = WallClock::Text(time);
+  std::erase_if(text, [](char c) { return c < '0' || c > '9'; });
+  return text;
+}
+
+std::string DateHelper::GetPathFormatted(UtcTime time) {
+  std::string text = WallClock::Text(time);
+  std::ranges::replace_if(
+      text, [](char c) { return c < '0' || c > '9'; }, '_');
+  return text;
+}
+
+std::string DateHelper::GetFormattedTime(int64_t span) {
+  return FastString().AppendTickAsTimeHH_MM_SS(span).ToString();
+}
+
+std::string DateHelper::GetTimeInMinSec(int64_t span) {
+  constexpr int64_t TicksPerHour = 3600 * WallClock::TicksPerSecond;
+  return FastString().AppendTickAsTime(span % TicksPerHour).ToString();
+}
+
+void SWProfiler::Measure(const std::function<void()>& action) {
+  Start();
+  action();
+  Stop();
+}
+
+void SWProfiler::Collect(int64_t nanoseconds) {
+  Last = nanoseconds;
+  Min = TotalFrames == 0 ? Last : std::min(Min, Last);
+  Max = TotalFrames == 0 ? Last : std::max(Max, Last);
+  Total += Last;
+  Avg = static_cast<float>(Total) / static_cast<float>(++TotalFrames);
+}
+
+std::string SWProfiler::ToString() const {
+  return fmt::format("Last: {} | Min: {} | Max: {} | AVG: {} | Total: {} | Frames: {}", Last, Min, Max, Avg, Total,
+                     TotalFrames);
+}
+
+void DebugHelper::LogMethodName(std::string_view message, const char* method) {
+  Engine::Current().Get<Log>().Write(LogLevel::Info, fmt::format("{} {}", method, message));
+}
+
+}  // namespace toolbox

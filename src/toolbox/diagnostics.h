@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <limits>
+#include <string>
+#include <string_view>
+
+#include "engine/files.h"
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Moments and spans of time as text, and as the milliseconds since 1970 that servers speak. Spans are in ticks.
+struct DateHelper {
+  static constexpr int64_t TicksPerMillisecond = WallClock::TicksPerSecond / 1000;
+
+  /// 20240131170509
+  static std::string GetTimeStamp(UtcTime time);
+  /// 2024_01_31_17_05_09, for names of files.
+  static std::string GetPathFormatted(UtcTime time);
+  /// 26:03:04; as many hours as there are.
+  static std::string GetFormattedTime(int64_t span);
+  /// The minutes and seconds beside the hours.
+  static std::string GetTimeInMinSec(int64_t span);
+  /// What is still to come when all parts take as long as those that are done.
+  static int64_t CalculateRemainingTime(int64_t timeElapsed, int64_t processedCount, int64_t maxCount) {
+    return processedCount == 0 ? 0 : timeElapsed / processedCount * (maxCount - processedCount);
+  }
+  static int64_t ToEpochTime(UtcTime time) { return (time.ticks - WallClock::UnixEpoch) / TicksPerMillisecond; }
+  static UtcTime EpochToTime(int64_t time) { return {time * TicksPerMillisecond + WallClock::UnixEpoch}; }
+};
+
+/// How long something takes that is done again and again, in nanoseconds.
+class SWProfiler {
+ public:
+  int64_t Min = 0, Max = 0, Last = 0, Total = 0, TotalFrames = 0;
+  float Avg = 0;
+
+  void Start() { start_ = WallClock::Steady(); }
+  void Stop() { Collect(static_cast<int64_t>((WallClock::Steady() - start_) * 1e9)); }
+  void Measure(const std::function<void()>& action);
+  void Collect(int64_t nanoseconds);
+  void ResetStatistics() { *this = SWProfiler(); }
+  std::string ToString() const;
+
+ private:
+  double start_ = 0;
+};
+
+struct DebugHelper {
+  /// Notes in the log that the program came by here.
+  static void LogMethodName(std::string_view message = {}, const char* method = __builtin_FUNCTION());
+};
+
+}  // namespace toolbox

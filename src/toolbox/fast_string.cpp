@@ -1,0 +1,54 @@
+#include "toolbox/fast_string.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+#include "toolbox/text.h"
+
+namespace toolbox {
+
+FastString& FastString::AppendStringEscaped(std::string_view text) {
+  return Append(nlohmann::json(text).dump(-1, ' ', false, nlohmann::json::error_handler_t::replace));
+}
+
+FastString& FastString::AppendJsonKey(std::string_view key, bool firstCharacterToLower) {
+  const bool lowers = firstCharacterToLower && !key.empty();
+  return AppendStringEscaped(lowers ? StringExtension::ToLowerFirstChar(key) : std::string(key)).Append(':');
+}
+
+FastString& FastString::AppendSecondAsTime(int64_t totalSeconds) {
+  const int64_t seconds = std::max<int64_t>(totalSeconds, 0);
+  return Append(fmt::format("{:02}:{:02}", seconds / 60, seconds % 60));
+}
+
+FastString& FastString::AppendTickAsTimeHH_MM_SS(int64_t ticks) {
+  const int64_t seconds = std::max<int64_t>(ticks / TicksPerSecond, 0);
+  return Append(fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60));
+}
+
+FastString& FastString::ReplaceFormat(int index, std::string_view text) {
+  const std::string blank = fmt::format("{{{}}}", index);
+  for (size_t at = 0; (at = text_.find(blank, at)) != std::string::npos; at += text.size())
+    text_.replace(at, blank.size(), text);
+  return *this;
+}
+
+std::string FastString::Format(std::string_view input, std::initializer_list<Value> values) {
+  std::string filled;
+  for (size_t i = 0; i < input.size(); ++i) {
+    const size_t index = i + 2 < input.size() && input[i] == '{' && input[i + 2] == '}'
+                             ? static_cast<size_t>(static_cast<unsigned char>(input[i + 1])) - '0'
+                             : values.size();
+    if (index < values.size()) {
+      filled += values.begin()[index].text;
+      i += 2;
+    } else {
+      filled += input[i];
+    }
+  }
+  return filled;
+}
+
+}  // namespace toolbox

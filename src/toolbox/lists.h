@@ -1,0 +1,324 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <map>
+#include <stdexcept>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Questions to lists, arrays and spans. What is not found is the default value; what has no maximum has -1.
+struct ListExtension {
+  template <class List>
+  using Item = std::remove_cvref_t<decltype(*std::begin(std::declval<const List&>()))>;
+
+  template <class List, class Match>
+  static bool All(const List& list, Match match) {
+    return std::all_of(std::begin(list), std::end(list), match);
+  }
+  template <class List, class Match>
+  static bool Any(const List& list, Match match) {
+    return std::any_of(std::begin(list), std::end(list), match);
+  }
+  template <class List, class Match>
+  static int Count(const List& list, Match match) {
+    return static_cast<int>(std::count_if(std::begin(list), std::end(list), match));
+  }
+  template <class List, class Action>
+  static void ForEach(const List& list, Action action) {
+    std::for_each(std::begin(list), std::end(list), action);
+  }
+  /// Somebody who matches, or the value itself.
+  template <class List, class Wanted>
+  static bool Contains(const List& list, const Wanted& wanted, int from = 0) {
+    return FindIndex(list, wanted, from) >= 0;
+  }
+
+  /// -1 when there is none.
+  template <class List, class Wanted>
+  static int FindIndex(const List& list, const Wanted& wanted, int from = 0) {
+    return FindIndexOr(list, wanted, -1, from);
+  }
+  template <class List, class Wanted>
+  static int FindIndexOr(const List& list, const Wanted& wanted, int missing = 0, int from = 0) {
+    if (from < 0) throw std::out_of_range("a search begins before the list");
+    for (int i = from; i < SizeOf(list); ++i) {
+      if constexpr (std::is_invocable_v<Wanted, const Item<List>&>) {
+        if (std::invoke(wanted, At(list, i))) return i;
+      } else if (At(list, i) == wanted) {
+        return i;
+      }
+    }
+    return missing;
+  }
+  template <class List, class Match>
+  static Item<List> Find(const List& list, Match match, int from = 0) {
+    return AtOr(list, FindIndex(list, match, from));
+  }
+  template <class List, class Match>
+  static Item<List> FindOr(const List& list, Match match, Item<List> missing) {
+    return AtOr(list, FindIndex(list, match), std::move(missing));
+  }
+  template <class List, class Match>
+  static Item<List> First(const List& list, Match match) {
+    const int at = FindIndex(list, match);
+    if (at < 0) throw std::runtime_error("No element!");
+    return At(list, at);
+  }
+  template <class List>
+  static Item<List> FirstOrDefault(const List& list) {
+    return AtOr(list, 0);
+  }
+  template <class List, class Match>
+  static Item<List> FirstOrDefault(const List& list, Match match, int from = 0) {
+    return Find(list, match, from);
+  }
+  /// Points into the list; none when nobody matches.
+  template <class List, class Match>
+  static auto TryGetValue(List& list, Match match) -> decltype(&*std::begin(list)) {
+    const auto found = std::find_if(std::begin(list), std::end(list), match);
+    return found == std::end(list) ? nullptr : &*found;
+  }
+  /// The one after the first that matches.
+  template <class List, class Match>
+  static Item<List> FindNext(const List& list, Match match, int from = 0) {
+    const int at = FindIndex(list, match, from);
+    return at < 0 ? Item<List>{} : AtOr(list, at + 1);
+  }
+  template <class List, class Match>
+  static std::vector<Item<List>> FindAll(const List& list, Match match, int from = 0) {
+    std::vector<Item<List>> found;
+    for (int i = FindIndex(list, match, from); i >= 0; i = FindIndex(list, match, i + 1)) found.push_back(At(list, i));
+    return found;
+  }
+  template <class List, class Match>
+  static std::vector<int> FindAllIndex(const List& list, Match match) {
+    std::vector<int> found;
+    for (int i = FindIndex(list, match); i >= 0; i = FindIndex(list, match, i + 1)) found.push_back(i);
+    return found;
+  }
+
+  template <class List>
+  static Item<List> LastOr(const List& list, Item<List> missing) {
+    return AtOr(list, SizeOf(list) - 1, std::move(missing));
+  }
+  template <class List>
+  static Item<List> LastOrDefault(const List& list) {
+    return LastOr(list, {});
+  }
+  template <class List, class Match>
+  static Item<List> LastOrDefault(const List& list, Match match) {
+    for (int i = SizeOf(list); i-- > 0;) {
+      if (match(At(list, i))) return At(list, i);
+    }
+    return {};
+  }
+  template <class List, class Match>
+  static Item<List> LastExcept(const List& list, Match match) {
+    return LastOrDefault(list, std::not_fn(match));
+  }
+
+  template <class List, class Convert>
+  static auto Select(const List& list, Convert convert) {
+    std::vector<std::decay_t<decltype(convert(*std::begin(list)))>> converted;
+    for (const auto& item : list) converted.push_back(convert(item));
+    return converted;
+  }
+  /// Leaves out what converts to nothing.
+  template <class List, class Convert>
+  static auto SelectNotNull(const List& list, Convert convert) {
+    auto converted = Select(list, convert);
+    std::erase_if(converted, [](const auto& value) { return !value; });
+    return converted;
+  }
+  template <class List, class Convert>
+  static auto SelectDistinct(const List& list, Convert convert) {
+    std::decay_t<decltype(Select(list, convert))> distinct;
+    for (const auto& item : list) TryAdd(distinct, convert(item));
+    return distinct;
+  }
+  /// The first of each kind.
+  template <class List, class Convert>
+  static std::vector<Item<List>> SelectDistinctValues(const List& list, Convert convert) {
+    std::decay_t<decltype(Select(list, convert))> kinds;
+    std::vector<Item<List>> first;
+    for (const auto& item : list) {
+      if (TryAdd(kinds, convert(item))) first.push_back(item);
+    }
+    return first;
+  }
+  template <class List>
+  static std::vector<Item<List>> ToList(const List& list) {
+    return {std::begin(list), std::end(list)};
+  }
+  /// Two items with one key are an error.
+  template <class List, class KeyOf>
+  static auto ToDictionary(const List& list, KeyOf keyOf) {
+    std::map<std::decay_t<decltype(keyOf(*std::begin(list)))>, Item<List>> dictionary;
+    for (const auto& item : list) {
+      if (!dictionary.try_emplace(keyOf(item), item).second) throw std::invalid_argument("a key occurs twice");
+    }
+    return dictionary;
+  }
+
+  /// The place of the first of the largest.
+  template <class List, class Rate = std::identity>
+  static int MaxIndex(const List& list, Rate rate = {}) {
+    int at = SizeOf(list) > 0 ? 0 : -1;
+    for (int i = 1; i < SizeOf(list); ++i) {
+      if (rate(At(list, i)) > rate(At(list, at))) at = i;
+    }
+    return at;
+  }
+  template <class List, class Rate = std::identity>
+  static auto Max(const List& list, Rate rate = {}) {
+    using Rated = std::decay_t<decltype(rate(*std::begin(list)))>;
+    const int at = MaxIndex(list, rate);
+    return at < 0 ? static_cast<Rated>(-1) : static_cast<Rated>(rate(At(list, at)));
+  }
+  template <class List, class Rate>
+  static Item<List> MaxValue(const List& list, Rate rate) {
+    return AtOr(list, MaxIndex(list, rate));
+  }
+  /// Whole numbers wrap around.
+  template <class List, class Convert = std::identity>
+  static auto Sum(const List& list, Convert convert = {}) {
+    using Value = std::decay_t<decltype(convert(*std::begin(list)))>;
+    Value sum{};
+    for (const auto& item : list) {
+      if constexpr (std::is_integral_v<Value>) {
+        using Wrapping = std::make_unsigned_t<Value>;
+        sum = static_cast<Value>(static_cast<Wrapping>(sum) + static_cast<Wrapping>(convert(item)));
+      } else {
+        sum += convert(item);
+      }
+    }
+    return sum;
+  }
+  template <class List, class Convert>
+  static float Average(const List& list, Convert convert) {
+    const auto asFloat = [&](const auto& item) { return static_cast<float>(convert(item)); };
+    return SizeOf(list) == 0 ? -1 : Sum(list, asFloat) / static_cast<float>(SizeOf(list));
+  }
+
+  template <class T, class Match, class Action>
+  static void InvokeAll(std::vector<T>& list, Match match, Action action) {
+    for (size_t i = 0, count = list.size(); i < count; ++i) {
+      if (match(list.at(i))) action(list.at(i));
+    }
+  }
+  /// Decides about each item once: whoever is removed has been acted on.
+  template <class T, class Match, class Action>
+  static void InvokeAndRemoveAll(std::vector<T>& list, Match match, Action action) {
+    std::erase_if(list, [&](T& item) { return match(item) && (action(item), true); });
+  }
+  template <class T>
+  static void RemoveLast(std::vector<T>& list, size_t count = 1) {
+    list.resize(list.size() - std::min(count, list.size()));
+  }
+  template <class List>
+  static std::vector<Item<List>> WithoutLast(const List& list, int count = 1) {
+    return {std::begin(list), std::end(list) - std::min(count, SizeOf(list))};
+  }
+  template <class List>
+  static void Swap(List& list, int first, int second) {
+    std::swap(At(list, first), At(list, second));
+  }
+  /// False when it is there already.
+  template <class T>
+  static bool TryAdd(std::vector<T>& list, std::type_identity_t<T> item) {
+    if (std::find(list.begin(), list.end(), item) != list.end()) return false;
+    list.push_back(std::move(item));
+    return true;
+  }
+  template <class T, class Match>
+  static bool TryAdd(std::vector<T>& list, std::type_identity_t<T> item, Match match) {
+    if (Any(list, match)) return false;
+    list.push_back(std::move(item));
+    return true;
+  }
+
+  // Choices by chance. Nothing is drawn from what is empty.
+  template <class List>
+  static int RandomIndex(core::Random& dice, const List& list, int from = 0) {
+    return from >= SizeOf(list) ? -1 : dice.Index(from, SizeOf(list));
+  }
+  template <class List>
+  static Item<List> Random(core::Random& dice, const List& list) {
+    return AtOr(list, RandomIndex(dice, list));
+  }
+  /// Somebody who does not match; the default value when all do.
+  template <class List, class Match>
+  static Item<List> RandomExcept(core::Random& dice, const List& list, Match match) {
+    return Random(dice, FindAll(list, std::not_fn(match)));
+  }
+  /// As likely as it is heavy, with one draw. -1 when nothing has weight.
+  template <class List, class Weigh = std::identity>
+  static int RandomIndexByWeight(core::Random& dice, const List& list, Weigh weigh = {}) {
+    return RandomIndexByWeight(dice, list, weigh, Sum(list, weigh));
+  }
+  template <class List, class Weigh>
+  static int RandomIndexByWeight(core::Random& dice, const List& list, Weigh weigh, int total) {
+    int rest = dice.Index(0, total);
+    for (int i = 0; i < SizeOf(list); ++i) {
+      const int weight = weigh(At(list, i));
+      if (rest < weight) return i;
+      rest -= weight;
+    }
+    return -1;
+  }
+  template <class List, class Weigh>
+  static Item<List> RandomElementByWeight(core::Random& dice, const List& list, Weigh weigh) {
+    return AtOr(list, RandomIndexByWeight(dice, list, weigh));
+  }
+  /// One of the most important.
+  template <class List, class Rate>
+  static Item<List> RandomByMaxPriority(core::Random& dice, const List& list, Rate rate) {
+    const int highest = Max(list, rate);
+    return Random(dice, FindAll(list, [&](const auto& item) { return rate(item) == highest; }));
+  }
+  /// Swaps so many pairs, each with two draws.
+  template <class List>
+  static void Randomize(core::Random& dice, List& list, int swaps, int from = 0) {
+    for (int i = 0; i < swaps && from < SizeOf(list); ++i) {
+      const int first = dice.Index(from, SizeOf(list));
+      Swap(list, first, dice.Index(from, SizeOf(list)));
+    }
+  }
+  /// Sorts by the keys and takes the values along. Equal keys keep their order.
+  template <class Key, class Value, class Less = std::less<>>
+  static void Sort(std::vector<Key>& keys, std::vector<Value>& values, Less less = {}) {
+    for (size_t i = 1; i < keys.size(); ++i) {
+      const auto to =
+          std::upper_bound(keys.begin(), keys.begin() + static_cast<ptrdiff_t>(i), keys[i], less) - keys.begin();
+      std::rotate(keys.begin() + to, keys.begin() + static_cast<ptrdiff_t>(i),
+                  keys.begin() + static_cast<ptrdiff_t>(i) + 1);
+      std::rotate(values.begin() + to, values.begin() + static_cast<ptrdiff_t>(i),
+                  values.begin() + static_cast<ptrdiff_t>(i) + 1);
+    }
+  }
+
+ private:
+  template <class List>
+  static int SizeOf(const List& list) {
+    return static_cast<int>(std::size(list));
+  }
+  template <class List>
+  static decltype(auto) At(List& list, int i) {
+    if (i < 0 || i >= SizeOf(list)) throw std::out_of_range("no such place in the list");
+    return *(std::begin(list) + i);
+  }
+  template <class List>
+  static Item<List> AtOr(const List& list, int i, Item<List> missing = {}) {
+    return i < 0 || i >= SizeOf(list) ? std::move(missing) : At(list, i);
+  }
+};
+using ArrayUtilityZarv = ListExtension;
+
+}  // namespace toolbox

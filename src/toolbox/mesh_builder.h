@@ -1,0 +1,43 @@
+#pragma once
+
+#include <glm/mat4x4.hpp>
+
+#include "engine/texture.h"
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Puts a mesh together from corners, triangles and other meshes.
+struct VertexHelper {
+  Mesh mesh;
+
+  int CurrentVertCount() const { return static_cast<int>(mesh.vertices.size()); }
+  void AddVert(Vec3 position, Vec2 uv) {
+    mesh.vertices.push_back(position);
+    mesh.uv.push_back(uv);
+  }
+  void AddTriangle(uint32_t a, uint32_t b, uint32_t c) { mesh.triangles.insert(mesh.triangles.end(), {a, b, c}); }
+  void Combine(const Mesh& other) {
+    const auto first = static_cast<uint32_t>(mesh.vertices.size());
+    const auto corners = static_cast<ptrdiff_t>(other.triangles.size());
+    mesh.vertices.insert(mesh.vertices.end(), other.vertices.begin(), other.vertices.end());
+    mesh.uv.insert(mesh.uv.end(), other.uv.begin(), other.uv.end());
+    mesh.triangles.insert(mesh.triangles.end(), other.triangles.begin(), other.triangles.end());
+    for (auto corner = mesh.triangles.end() - corners; corner != mesh.triangles.end(); ++corner) *corner += first;
+  }
+  void Offset(Vec3 way) {
+    for (Vec3& vertex : mesh.vertices) vertex += way;
+  }
+  /// Turns, stretches and moves; without perspective.
+  void Translate(const glm::mat4& matrix) {
+    for (Vec3& vertex : mesh.vertices) vertex = Vec3(matrix * glm::vec4(vertex, 1));
+  }
+  /// Empty, with all the room that it had.
+  void SoftClear() {
+    mesh.vertices.clear();
+    mesh.uv.clear();
+    mesh.triangles.clear();
+  }
+};
+
+}  // namespace toolbox

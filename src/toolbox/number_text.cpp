@@ -1,0 +1,68 @@
+#include "toolbox/number_text.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+#include <cmath>
+#include <stdexcept>
+
+namespace toolbox {
+
+namespace {
+
+size_t Copy(std::string_view text, std::span<char> table, size_t index) {
+  if (index > table.size() || text.size() > table.size() - index) throw std::out_of_range("the number does not fit");
+  text.copy(&table[index], text.size());
+  return index + text.size();
+}
+
+std::string Grouped(std::string digits, char separator) {
+  const size_t first = digits.starts_with('-') ? 1 : 0;
+  const size_t end = std::min(digits.find('.'), digits.size());
+  for (size_t at = end; at > first + 3; at -= 3) digits.insert(at - 3, 1, separator);
+  return digits;
+}
+
+}  // namespace
+
+int IntExtension::GetLength(int number) { return static_cast<int>(fmt::formatted_size("{}", number)); }
+
+size_t IntExtension::Fill(int number, std::span<char> table, size_t index) {
+  return Copy(fmt::format_int(number).c_str(), table, index);
+}
+
+int IntExtension::ToInt32(std::string_view text) {
+  int number = 0;
+  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return problem == std::errc() && end == text.data() + text.size() ? number : 0;
+}
+
+int IntExtension::IncrementCeil(int i, int max, int step, int first) {
+  if (first >= max) throw std::invalid_argument("it must start again below its end");
+  for (i += step; i >= max;) i -= max - first;
+  return i;
+}
+
+size_t FloatExtension::Fill(double number, std::span<char> table, size_t index, int maxDecimals) {
+  return Copy(ToStringFast(number, maxDecimals), table, index);
+}
+
+std::string FormatExtension::ToFormattedString(double amount, char separator) {
+  const std::string text = ToCoinFormattedString(amount, separator);
+  return text == "0" ? std::string() : text;
+}
+
+std::string FormatExtension::ToCoinFormattedString(double amount, char separator) {
+  const double whole = std::nearbyint(amount);
+  return Grouped(fmt::format("{:.0f}", whole == 0 ? 0.0 : whole), separator);  // never -0
+}
+
+std::string FormatExtension::ToCurrencyFormattedString(double amount, std::string_view currency) {
+  return fmt::format("{}{}{}", amount < 0 ? "-" : "", currency, Grouped(ToFixedDecimal(std::abs(amount), 2), ','));
+}
+
+std::string FormatExtension::ToFixedDecimal(double amount, int decimals) {
+  return fmt::format("{:.{}f}", amount, decimals);
+}
+
+}  // namespace toolbox

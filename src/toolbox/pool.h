@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Keeps what is needed again and again for a moment. What it hands out comes back by itself, once.
+template <class T>
+class ObjectPool {
+  struct State {
+    std::function<std::unique_ptr<T>()> create;
+    std::function<void(T&)> onGet, onRelease;
+    std::vector<std::unique_ptr<T>> idle;
+    int countAll = 0;
+  };
+
+ public:
+  struct Return {
+    std::weak_ptr<State> pool;
+    void operator()(T* element) const {
+      std::unique_ptr<T> owned(element);
+      const std::shared_ptr<State> home = pool.lock();
+      if (!home) return;
+      if (home->onRelease) home->onRelease(*owned);
+      home->idle.push_back(std::move(owned));
+    }
+  };
+  using Pooled = std::unique_ptr<T, Return>;
+
+  explicit ObjectPool(std::function<void(T&)> onGet = {}, std::function<void(T&)> onRelease = {})
+      : ObjectPool([] { return std::make_unique<T>(); }, std::move(onGet), std::move(onRelease)) {}
+  ObjectPool(std::function<std::unique_ptr<T>()> create, std::function<void(T&)> onGet,
+             std::function<void(T&)> onRelease)
+      : state_(std::make_shared<State>(State{std::move(create), std::move(onGet), std::move(onRelease), {}, 0})) {}
+
+  /// The one that came back last, or a new one.
+  Pooled Get() {
+    std::unique_ptr<T> element;
+    if (state_->idle.empty()) {
+      element = state_->create();
+      ++state_->countAll;
+    } else {
+      element = std::move(state_->idle.back());
+      state_->idle.pop_back();
+    }
+    Pooled pooled(element.release(), Return{state_});
+    if (state_->onGet) state_->onGet(*pooled);
+    return pooled;
+  }
+  /// Forgets those that are idle.
+  void Clear() {
+    state_->idle.clear();
+    state_->countAll = 0;
+  }
+
+  int CountAll() const { return state_->countAll; }
+  int CountInactive() const { return static_cast<int>(state_->idle.size()); }
+  int CountActive() const { return CountAll() - CountInactive(); }
+
+ private:
+  std::shared_ptr<State> state_;
+};
+
+/// Lists for a moment, one pool for each kind of item. They come empty and keep the room that they once needed.
+template <class T>
+class ListPool {
+ public:
+  static typename ObjectPool<std::vector<T>>::Pooled Get() { return Shared().Get(); }
+  static ObjectPool<std::vector<T>>& Shared() {
+    static ObjectPool<std::vector<T>> pool({}, [](std::vector<T>& list) { list.clear(); });
+    return pool;
+  }
+};
+template <class T>
+using DisposableListPool = ListPool<T>;
+template <class T>
+using DisposableList = typename ObjectPool<std::vector<T>>::Pooled;
+
+}  // namespace toolbox

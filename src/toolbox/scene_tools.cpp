@@ -1,0 +1,73 @@
+#include "toolbox/scene_tools.h"
+
+#include <stdexcept>
+
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "engine/engine.h"
+
+namespace toolbox {
+
+void SceneObjectExtension::ForEach(Object& object, const std::function<void(Object&)>& action) {
+  action(object);
+  for (size_t i = 0; i < object.Children().size(); ++i) ForEach(*object.Children()[i], action);
+}
+
+int SceneObjectExtension::Depth(const Object& object, int count) {
+  for (const Object* above = object.Parent(); above; above = above->Parent()) count += 2;
+  return count;
+}
+
+Object& SceneObjectExtension::FindParentWithName(Object& object, std::string_view name) {
+  for (Object* above = &object; above; above = above->Parent()) {
+    if (above->name.find(name) != std::string::npos) return *above;
+  }
+  throw std::runtime_error("No " + std::string(name) + "found in parents name. " + object.name);
+}
+
+Object* SceneObjectExtension::GetFirstChildByNameRecursive(Object& object, std::string_view name) {
+  if (object.name == name) return &object;
+  for (Object* child : object.Children()) {
+    if (Object* found = GetFirstChildByNameRecursive(*child, name)) return found;
+  }
+  return nullptr;
+}
+
+void TransformExtension::DestroyAllChildren(Object& object, const std::function<bool(Object&)>& which) {
+  for (size_t i = object.Children().size(); i-- > 0;) {
+    if (!which || which(*object.Children()[i])) Destroy(*object.Children()[i]);
+  }
+}
+
+std::string TransformExtension::GetRelativePath(const Object& above, const Object& object) {
+  std::string path = object.name;
+  for (const Object* each = object.Parent(); each && each != &above; each = each->Parent())
+    path = each->name + "/" + path;
+  return path;
+}
+
+Task<> TransformExtension::Shake(Ref<Object> object, float seconds, Vec2 amplitude, float secondsPerUnit,
+                                 CancelToken token) {
+  const Engine& engine = Engine::Current();
+  Random& dice = Engine::Current().Get<Random>();
+  const Vec3 start = object->Position();
+  const Pose& pose = object->World();
+  amplitude *= Vec2(glm::length(pose.axes[0]), glm::length(pose.axes[1]));
+  for (float total = 0; total < seconds;) {
+    const double begin = engine.Now().unscaledTime;
+    const float x = dice.Range(-amplitude.x, amplitude.x), y = dice.Range(-amplitude.y, amplitude.y);
+    const Vec3 offset = Vec3(x, y, 0) * (seconds - total);
+    const float duration = glm::length(offset) * secondsPerUnit;
+    for (float progress = 0; progress < 1;) {
+      if (const bool goesOn = co_await NextFrame(token); !goesOn || !object) co_return;
+      total += engine.Now().unscaledDelta;
+      const auto passed = static_cast<float>(engine.Now().unscaledTime - begin);
+      progress = duration > 0 ? 1.01f * glm::smoothstep(0.0f, duration, passed) : 1;
+      object->SetPosition(glm::mix(object->Position(), start + offset, glm::min(progress, 1.0f)));
+    }
+  }
+  object->SetPosition(start);
+}
+
+}  // namespace toolbox

@@ -1,0 +1,215 @@
+#include "toolbox/text.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "toolbox/lists.h"
+
+namespace toolbox {
+
+namespace {
+
+using Text = std::string_view;
+
+bool IsLower(char c) { return c >= 'a' && c <= 'z'; }
+bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
+char ToLower(char c) { return IsUpper(c) ? static_cast<char>(c - 'A' + 'a') : c; }
+char ToUpper(char c) { return IsLower(c) ? static_cast<char>(c - 'a' + 'A') : c; }
+
+bool Has(Text input, Text searched, bool ignoreCase = false) {
+  return ignoreCase ? StringExtension::ContainsIgnore(input, searched) : input.find(searched) != Text::npos;
+}
+
+std::vector<Text> Split(Text input, Text separator) {
+  std::vector<Text> parts;
+  for (size_t end; (end = input.find(separator)) != Text::npos; input.remove_prefix(end + separator.size()))
+    parts.push_back(input.substr(0, end));
+  parts.push_back(input);
+  return parts;
+}
+
+std::string ReplaceAll(std::string input, Text search, Text replace) {
+  for (size_t at = 0; !search.empty() && (at = input.find(search, at)) != std::string::npos; at += replace.size())
+    input.replace(at, search.size(), replace);
+  return input;
+}
+
+/// Code units as in UTF-16. What is no letter in UTF-8 is taken byte by byte.
+std::vector<uint32_t> WideUnits(Text input) {
+  std::vector<uint32_t> units;
+  for (size_t i = 0; i < input.size();) {
+    const auto first = static_cast<unsigned char>(input[i]);
+    const size_t length = first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    uint32_t letter = length == 1 || i + length > input.size() ? first : first & (0x7Fu >> length);
+    for (size_t next = 1; next < length && i + length <= input.size(); ++next)
+      letter = letter << 6 | (static_cast<unsigned char>(input[i + next]) & 0x3F);
+    i += i + length > input.size() ? 1 : length;
+    if (letter < 0x10000) {
+      units.push_back(letter);
+    } else {
+      units.push_back(0xD800 + ((letter - 0x10000) >> 10));
+      units.push_back(0xDC00 + ((letter - 0x10000) & 0x3FF));
+    }
+  }
+  return units;
+}
+
+}  // namespace
+
+bool StringExtension::ContainsIgnore(Text input, Text searched) {
+  const auto same = [](char a, char b) { return ToLower(a) == ToLower(b); };
+  return searched.empty() ||
+         std::search(input.begin(), input.end(), searched.begin(), searched.end(), same) != input.end();
+}
+
+bool StringExtension::ContainsAll(Text input, bool ignoreCase, std::span<const Text> searched) {
+  if (input.empty()) return searched.empty();
+  return ListExtension::All(searched, [&](Text each) { return Has(input, each, ignoreCase); });
+}
+
+bool StringExtension::ContainsAny(Text input, bool ignoreCase, std::span<const Text> searched) {
+  return !input.empty() && ListExtension::Any(searched, [&](Text each) { return Has(input, each, ignoreCase); });
+}
+
+int StringExtension::Count(Text input, char letter) {
+  return static_cast<int>(std::count(input.begin(), input.end(), letter));
+}
+
+int StringExtension::WordCount(Text input) {
+  return ListExtension::Count(Split(input, " "), [](Text word) { return !word.empty(); });
+}
+
+std::string StringExtension::ReplaceFirst(Text input, Text search, Text replace) {
+  std::string changed(input);
+  const size_t at = input.find(search);
+  return at == Text::npos ? changed : changed.replace(at, search.size(), replace);
+}
+
+std::string_view StringExtension::Between(Text input, Text left, Text right) {
+  const std::vector<Text> found = Matches(input, left, right, false);
+  if (found.empty()) throw std::out_of_range("the text lacks " + std::string(left) + " or " + std::string(right));
+  return found.front();
+}
+
+std::vector<std::string_view> StringExtension::Matches(Text input, Text left, Text right, bool withMarks) {
+  std::vector<Text> found;
+  if (left.empty() && right.empty()) return found;
+  for (size_t from = 0;;) {
+    const size_t begin = input.find(left, from);
+    if (begin == Text::npos) return found;
+    const size_t inside = begin + left.size(), end = input.find(right, inside);
+    if (end == Text::npos) return found;
+    from = end + right.size();
+    found.push_back(withMarks ? input.substr(begin, from - begin) : input.substr(inside, end - inside));
+  }
+}
+
+std::string StringExtension::Wrap(Text input, size_t lineLength, Text newLine) {
+  if (ListExtension::All(Split(input, newLine), [&](Text line) { return line.size() < lineLength; })) {
+    return std::string(input);
+  }
+  std::string wrapped;
+  size_t length = 0;
+  const std::string flat = ReplaceAll(std::string(input), newLine, " ");
+  for (const Text word : Split(flat, " ")) {
+    if (length + word.size() + 1 > lineLength) {
+      wrapped.append("\n").append(word);
+      length = word.size();
+      continue;
+    }
+    if (length > 0) wrapped += ' ', ++length;
+    wrapped += word;
+    length += word.size();
+  }
+  return wrapped;
+}
+
+std::string StringExtension::ToLowerFirstChar(Text input) {
+  std::string changed(input);
+  changed.at(0) = ToLower(changed.at(0));
+  return changed;
+}
+
+std::string StringExtension::ToUpperFirstChar(Text input) {
+  std::string changed(input);
+  changed.at(0) = ToUpper(changed.at(0));
+  return changed;
+}
+
+std::string StringExtension::ToUpperSeparated(Text input, char separator) {
+  std::string changed;
+  bool wasUpper = true;
+  for (const char letter : input) {
+    if (!IsLower(letter) && !wasUpper) changed += separator;
+    changed += ToUpper(letter);
+    wasUpper = !IsLower(letter);
+  }
+  return changed;
+}
+
+std::string StringExtension::AddSpacesToColumnName(Text input) {
+  std::string changed;
+  for (size_t i = 0; i < input.size(); ++i) {
+    if (i > 0 && i + 1 < input.size() && IsUpper(input[i]) && !IsUpper(input[i - 1])) changed += ' ';
+    changed += input[i];
+  }
+  return changed;
+}
+
+std::string StringExtension::ToCodeIdentifier(Text input) {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  std::string changed = !input.empty() && isDigit(input[0]) ? "_" : "";
+  for (const char c : input) changed += IsLower(c) || IsUpper(c) || isDigit(c) ? c : '_';
+  return changed;
+}
+
+void StringExtension::ReplaceWithLine(Lines& lines, Text searched, Text line, bool all) {
+  for (std::string& each : lines) {
+    if (!Has(each, searched)) continue;
+    each = line;
+    if (!all) return;
+  }
+}
+
+void StringExtension::RemoveFromLine(Lines& lines, Text removed, bool all) {
+  for (std::string& each : lines) {
+    if (!Has(each, removed)) continue;
+    each = ReplaceAll(each, removed, "");
+    if (!all) return;
+  }
+}
+
+void StringExtension::InsertBefore(Lines& lines, Text searched, Text inserted) {
+  for (size_t at = lines.size(); at-- > 2;) {
+    if (!Has(lines[at], searched)) continue;
+    const std::vector<Text> pieces = Split(inserted, UnixNewLine);
+    lines.insert(lines.begin() + static_cast<ptrdiff_t>(at), pieces.begin(), pieces.end());
+    return;
+  }
+}
+
+void StringExtension::RemoveBetween(Lines& lines, Text start, Text end) {
+  auto first = lines.end(), last = lines.end();
+  for (auto line = lines.begin(); line != lines.end() && (first == lines.end() || last == lines.end()); ++line) {
+    if (Has(*line, start))
+      first = line;
+    else if (Has(*line, end))
+      last = line;
+  }
+  if (first != lines.end() && last != lines.end() && first <= last) lines.erase(first, last + 1);
+}
+
+std::string StringExtension::GenerateBase64(Random& dice, int length) {
+  std::string text;
+  for (int i = 0; i < length; ++i) text += ListExtension::Random(dice, BASE64);
+  return text;
+}
+
+int32_t StringExtension::GetStableHashCode(Text input) {
+  uint32_t hashes[] = {352654597, 352654597};
+  size_t at = 0;
+  for (const uint32_t unit : WideUnits(input)) hashes[at % 2] = hashes[at % 2] * 33 ^ unit, ++at;
+  return static_cast<int32_t>(hashes[0] + hashes[1] * 1566083941u);
+}
+
+}  // namespace toolbox

@@ -1,0 +1,187 @@
+#pragma once
+
+#include <limits>
+#include <span>
+#include <vector>
+
+#include <glm/common.hpp>
+#include <glm/ext/quaternion_float.hpp>
+#include <glm/geometric.hpp>
+#include <glm/mat4x4.hpp>
+#include <glm/trigonometric.hpp>
+#include <glm/vec4.hpp>
+
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+/// Changes one part of a place or a scale within a single expression. What is not named stays as it is.
+struct VectorExtension {
+  static constexpr Vec2 Down{0, -1}, Left{-1, 0};
+
+  template <class V>
+  static V SetX(V v, float x) {
+    return v.x = x, v;
+  }
+  template <class V>
+  static V SetY(V v, float y) {
+    return v.y = y, v;
+  }
+  static Vec3 SetZ(Vec3 v, float z) { return {v.x, v.y, z}; }
+  static Vec3 SetZ(Vec2 v, float z) { return {v, z}; }
+  static Vec3 SetXY(Vec3 v, float x, float y) { return {x, y, v.z}; }
+  static Vec3 SetXY(Vec3 v, Vec2 to) { return {to, v.z}; }
+  static Vec3 SetYZ(Vec3 v, float y, float z) { return {v.x, y, z}; }
+  static Vec3 SetXZ(Vec3 v, float x, float z) { return {x, v.y, z}; }
+
+  template <class V>
+  static V AddX(V v, float x) {
+    return v.x += x, v;
+  }
+  template <class V>
+  static V AddY(V v, float y) {
+    return v.y += y, v;
+  }
+  static Vec3 AddZ(Vec3 v, float z) { return {v.x, v.y, v.z + z}; }
+  static Vec3 Add(Vec3 v, Vec2 more) { return {v.x + more.x, v.y + more.y, v.z}; }
+  static Vec3 Sub(Vec3 v, Vec2 less) { return {v.x - less.x, v.y - less.y, v.z}; }
+
+  template <class V>
+  static V MulX(V v, float by) {
+    return v.x *= by, v;
+  }
+  template <class V>
+  static V MulY(V v, float by) {
+    return v.y *= by, v;
+  }
+  static Vec3 MulZ(Vec3 v, float by) { return {v.x, v.y, v.z * by}; }
+  static Vec3 MulXZ(Vec3 v, float x, float z) { return {v.x * x, v.y, v.z * z}; }
+  static Vec3 Mul(Vec3 v, Vec2 by) { return {v.x * by.x, v.y * by.y, v.z}; }
+  template <class V>
+  static V DivX(V v, float by) {
+    return v.x /= by, v;
+  }
+  template <class V>
+  static V DivY(V v, float by) {
+    return v.y /= by, v;
+  }
+  static Vec3 DivZ(Vec3 v, float by) { return {v.x, v.y, v.z / by}; }
+  static Vec3 Div(Vec3 v, Vec2 by) { return {v.x / by.x, v.y / by.y, v.z}; }
+
+  static Vec2 ToVector2(Vec3 v) { return {v.x, v.y}; }
+  static Vec3 ToVector3(Vec2 v, float z = 0) { return {v, z}; }
+  static std::vector<Vec2> ToVector2Array(std::span<const Vec3> all) { return {all.begin(), all.end()}; }
+  static std::vector<Vec3> ToVector3Array(std::span<const Vec2> all);
+
+  /// Counter-clockwise for positive degrees.
+  static Vec2 Rotate(Vec2 v, float degrees);
+  /// Goes past its ends when t does.
+  template <class V>
+  static V Lerp(V from, V to, float t) {
+    return from + (to - from) * t;
+  }
+  template <class V>
+  static V LerpClamped(V from, V to, float t) {
+    return Lerp(from, to, glm::clamp(t, 0.0f, 1.0f));
+  }
+  static Vec3 SmoothStep(Vec3 from, Vec3 to, float t) { return Lerp(from, to, glm::smoothstep(0.0f, 1.0f, t)); }
+  /// Follows a target like something on a damped spring, and never passes it. `velocity` is its memory.
+  template <class V>
+  static V SmoothDamp(V current, V target, V& velocity, float smoothTime, float deltaTime,
+                      float maxSpeed = std::numeric_limits<float>::infinity());
+
+  static float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
+  template <class V>
+  static float SqrDistance(V a, V b) {
+    return glm::dot(a - b, a - b);
+  }
+  /// Rounds to steps of 1 / multiplier.
+  static Vec3 Compress(Vec3 v, int multiplier);
+
+  static Vec2 Random(core::Random& dice, float minX, float maxX, float minY, float maxY);
+  /// Between the two numbers of a range.
+  static float Random(core::Random& dice, Vec2 range) { return dice.Range(range.x, range.y); }
+  static Vec3 Random(core::Random& dice, float close, float far);
+  /// Within the box from nothing to this corner.
+  static Vec3 Random(core::Random& dice, Vec3 corner = Vec3(1));
+};
+using Vector2Extension = VectorExtension;
+using Vector3Extension = VectorExtension;
+
+struct QuaternionExtension {
+  static glm::vec4 ToVector4(Quat q) { return {q.x, q.y, q.z, q.w}; }
+  static Quat ToQuaternion(glm::vec4 v) { return {v.w, v.x, v.y, v.z}; }
+  /// The turn about z that makes something look from one point to another.
+  static Quat LookRotation2D(Vec2 from, Vec2 to) { return LookAlong(to - from); }
+  /// Some whole number of degrees about z.
+  static Quat RandomZ(core::Random& dice);
+  static Vec3 MulSkipZ(Quat rotation, Vec3 point) { return rotation * Vec3(point.x, point.y, 0); }
+  static Vec3 MulXY(Quat rotation, Vec3 point) { return VectorExtension::SetZ(rotation * point, 0); }
+  static Vec3 MulX(Quat rotation, Vec3 point) { return {(rotation * point).x, 0, 0}; }
+  /// Turns many points, as many as fit into the output.
+  static void Mul(std::span<const Vec3> input, Quat rotation, std::span<Vec3> output);
+};
+
+struct MatrixExtension {
+  static glm::mat4 Mul(const glm::mat4& left, const glm::mat4& right) { return left * right; }
+};
+
+struct RectExtension {
+  static float GetRightSide(Rect r, float more = 0) { return r.Max().x + more; }
+  /// They share more than an edge.
+  static bool Intersect(Rect a, Rect b) {
+    const Vec2 from = glm::max(a.min, b.min), to = glm::min(a.Max(), b.Max());
+    return from.x < to.x && from.y < to.y;
+  }
+  static Rect Add(Rect r, Vec2 way) { return {r.min + way, r.size}; }
+  static Rect AddWidth(Rect r, float more) { return {r.min, {r.size.x + more, r.size.y}}; }
+  static Rect AddHeight(Rect r, float more) { return {r.min, {r.size.x, r.size.y + more}}; }
+
+  // One edge moves, the three others stay.
+  static Rect SetXMin(Rect r, float x) { return {{x, r.min.y}, {r.Max().x - x, r.size.y}}; }
+  static Rect SetXMax(Rect r, float x) { return {r.min, {x - r.min.x, r.size.y}}; }
+  static Rect SetYMin(Rect r, float y) { return {{r.min.x, y}, {r.size.x, r.Max().y - y}}; }
+  static Rect SetYMax(Rect r, float y) { return {r.min, {r.size.x, y - r.min.y}}; }
+  static Rect AddXMin(Rect r, float way) { return SetXMin(r, r.min.x + way); }
+  static Rect AddXMax(Rect r, float way) { return AddWidth(r, way); }
+  static Rect AddYMin(Rect r, float way) { return SetYMin(r, r.min.y + way); }
+  static Rect AddYMax(Rect r, float way) { return AddHeight(r, way); }
+
+  static Vec2 RandomV2(core::Random& dice, Rect r);
+  static Vec3 RandomV3(core::Random& dice, Rect r) { return {RandomV2(dice, r), 0}; }
+};
+
+/// How much of the world a camera shows. Fields of view are from top to bottom, in degrees.
+struct CameraExtension {
+  static float GetCurrentTangent(float fieldOfView) { return glm::tan(glm::radians(fieldOfView) / 2); }
+  static float GetFrustumHeightWithTangent(float distance, float tangent) { return 2 * distance * tangent; }
+  static float GetFrustumHeight(float distance, float fieldOfView) {
+    return GetFrustumHeightWithTangent(distance, GetCurrentTangent(fieldOfView));
+  }
+  static float GetDistanceFromFrustumHeightWithTangent(float height, float tangent) { return height / 2 / tangent; }
+  static float GetDistanceFromFrustumHeight(float height, float fieldOfView) {
+    return GetDistanceFromFrustumHeightWithTangent(height, GetCurrentTangent(fieldOfView));
+  }
+  static float GetFieldOfView(float distance, float height) {
+    return glm::degrees(2 * glm::atan(height / 2 / distance));
+  }
+  static float GetFrustumWidthFromHeight(float height, float aspect) { return height * aspect; }
+};
+
+template <class V>
+V VectorExtension::SmoothDamp(V current, V target, V& velocity, float smoothTime, float deltaTime, float maxSpeed) {
+  smoothTime = glm::max(0.0001f, smoothTime);
+  const float omega = 2 / smoothTime, x = omega * deltaTime;
+  const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  V change = current - target;
+  const float farthest = maxSpeed * smoothTime;
+  if (glm::dot(change, change) > farthest * farthest) change *= farthest / glm::length(change);
+  const V pull = (velocity + omega * change) * deltaTime;
+  velocity = (velocity - omega * pull) * decay;
+  const V next = current - change + (change + pull) * decay;
+  if (glm::dot(target - current, next - target) <= 0) return next;
+  velocity = V(0);
+  return target;
+}
+
+}  // namespace toolbox

@@ -1,0 +1,93 @@
+#include "toolbox/file_tools.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "toolbox/settings_file.h"
+
+using namespace toolbox;
+
+namespace {
+
+struct DisplaySettings {
+  int refreshRate = 60;
+  bool isOverridden = false;
+};
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(DisplaySettings, refreshRate, isOverridden)
+
+class FileTools : public testing::Test {
+ protected:
+  std::filesystem::path own = std::filesystem::path(testing::TempDir()) / "file_tools";
+  void SetUp() override { std::filesystem::remove_all(own); }
+  void TearDown() override { std::filesystem::remove_all(own); }
+  Engine engine{{.headless = true, .shippedDir = own / "shipped"}};
+};
+
+}  // namespace
+
+TEST_F(FileTools, ReadWhatTheyWrote) {
+  DirectoryHelper::CreateIfNotExists(own);
+  const auto file = own / "lines.txt";
+  FileHelper::WriteLinesToFile({"a", "b"}, file);
+  EXPECT_EQ(FileHelper::ReadAllText(file), "a\nb");
+  FileHelper::WriteAllText(file,
+                           "\xEF\xBB\xBF"
+                           "a\r\n\nb");
+  FileHelper::AppendText(file, "");
+  FileHelper::AppendText(file, "c");
+  EXPECT_EQ(FileHelper::ReadAllLines(file), (std::vector<std::string>{"a", "", "b", "c"}));
+  EXPECT_TRUE(FileHelper::ContainsString(file, std::array<std::string_view, 2>{"x", "b"}));
+  EXPECT_FALSE(FileHelper::ContainsString(file, {}));
+  EXPECT_THROW(FileHelper::ReadAllText(own / "none"), std::system_error);
+  EXPECT_FALSE(FileHelper::TryWriteAllText(file / "below", ""));
+}
+
+TEST_F(FileTools, CopyFoldersAndTakeThemBack) {
+  const auto from = own / "from", to = own / "to";
+  for (const char* name : {"a.txt", "b.tmp", "deep/c.txt"}) {
+    DirectoryHelper::CreateIfNotExists((from / name).parent_path());
+    FileHelper::WriteAllText(from / name, name);
+  }
+  DirectoryHelper::Copy(from, to, true, ".tmp");
+  EXPECT_EQ(DirectoryHelper::GetFiles(to), (std::vector{to / "a.txt", to / "deep/c.txt"}));
+  EXPECT_EQ(DirectoryHelper::GetFiles(from, "*.tmp"), std::vector{from / "b.tmp"});
+  EXPECT_THROW(DirectoryHelper::Copy(from, from / "deep", true), std::invalid_argument);
+  EXPECT_THROW(DirectoryHelper::Copy(own / "none", to, true), std::runtime_error);
+  FileHelper::WriteAllText(to / "mine.txt", "");
+  DirectoryHelper::Delete(from, to, false);
+  EXPECT_EQ(DirectoryHelper::GetFiles(to), (std::vector{to / "deep/c.txt", to / "mine.txt"}));
+  EXPECT_TRUE(DirectoryHelper::DeleteIfExists(to));
+  EXPECT_FALSE(DirectoryHelper::DeleteIfExists(to));
+}
+
+TEST_F(FileTools, SettingsComeFromTheBestCopy) {
+  JsonSettingsLoader<DisplaySettings> settings;
+  const auto reload = [&]() -> DisplaySettings& {
+    settings.AssignInstance({});
+    return settings.Instance();
+  };
+  const auto persistent = PathHelper::Documents() / "DisplaySettings_bs.bytes";
+  EXPECT_EQ(settings.Instance().refreshRate, 60);
+  DirectoryHelper::CreateIfNotExists(own / "shipped/Generated");
+  FileHelper::WriteAllText(own / "shipped/Generated/DisplaySettings_bs.bytes", R"({"refreshRate": 90})");
+  EXPECT_EQ(settings.Instance().refreshRate, 60);
+  EXPECT_EQ(reload().refreshRate, 90);
+
+  settings.Instance() = {144, true};
+  engine.Get<Files>().FailNext(FileProblem::DiskFull);
+  EXPECT_FALSE(settings.SavePersistentFile());
+  EXPECT_EQ(settings.Instance().refreshRate, 144);
+  EXPECT_TRUE(settings.SavePersistentFile());
+  EXPECT_FALSE(settings.SavePersistentFile());  // nothing is there to be saved
+  EXPECT_EQ(FileHelper::ReadAllText(persistent), "{\n    \"isOverridden\": true,\n    \"refreshRate\": 144\n}");
+  EXPECT_TRUE(settings.Instance().isOverridden);
+
+  for (const char* damaged : {R"({"refreshRate": 14)", R"({"refreshRate": "fast"})", "[]", ""}) {
+    FileHelper::WriteAllText(persistent, damaged);
+    EXPECT_EQ(reload().refreshRate, 90) << damaged;
+    EXPECT_FALSE(engine.Get<Files>().Exists(persistent));
+  }
+  DirectoryHelper::CreateIfNotExists(persistent);  // nobody can read a folder
+  EXPECT_EQ(reload().refreshRate, 90);
+}

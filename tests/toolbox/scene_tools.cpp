@@ -1,0 +1,188 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "toolbox/body_tools.h"
+#include "toolbox/deferred_calls.h"
+#include "toolbox/routines.h"
+#include "toolbox/scene_tools.h"
+
+using namespace toolbox;
+
+namespace {
+
+struct Mark : Component {};
+struct Alone : ZarvSingleton<Alone> {
+  static constexpr ZarvSingletonAttribute Attribute{.DontCreateNew = true};
+};
+
+class Tools : public testing::Test {
+ protected:
+  Tools() { engine.Get<Scenes>().SetActive(scene); }
+  void Run(int frames) {
+    while (frames-- > 0) engine.RunFrame(0.25);
+  }
+  auto Say(char name) {
+    return [this, name] { said += name; };
+  }
+  Engine engine{{.headless = true}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  std::string said;
+};
+
+}  // namespace
+
+TEST_F(Tools, ASingletonIsFoundOrMadeUntilTheGameIsOver) {
+  EXPECT_EQ(Alone::Instance(), nullptr);
+  Alone& first = scene.Create("first").Add<Alone>();
+  Object& second = scene.Create("second");
+  second.Add<Alone>();
+  EXPECT_EQ(Alone::Instance(), second.Find<Alone>());  // the last one to wake
+  Destroy(second);
+  engine.RunFrame();
+  EXPECT_EQ(Alone::Instance(), &first);
+
+  DeferredCallHandler* calls = DeferredCallHandler::Instance();
+  EXPECT_EQ(calls->Owner().name, "DeferredCallHandler");
+  EXPECT_EQ(calls->Owner().Home(), &engine.Get<Scenes>().Persistent());
+  Destroy(calls->Owner());
+  engine.Get<App>().RequestQuit();
+  for (int i = 0; i < 3; ++i) engine.RunFrame();
+  EXPECT_EQ(DeferredCallHandler::Instance(), nullptr);
+}
+
+TEST_F(Tools, CallsAreMadeWhenTheyAreDue) {
+  DeferredCallHandler::Invoke(Say('c'), 1);
+  DeferredCallHandler::Invoke(Say('d'), 1);
+  DeferredCallHandler::Invoke(Say('b'), 0.5f, "b");
+  DeferredCallHandler::Invoke(Say('x'), 0.5f, "x");
+  DeferredCallHandler::Invoke([this] { DeferredCallHandler::Invoke(Say('a'), 0); }, 0);
+  DeferredCallHandler::Invoke([] { throw std::runtime_error("broken"); }, 0.6f);
+  EXPECT_FLOAT_EQ(DeferredCallHandler::GetMethodDelta("b"), 0.5f);
+  DeferredCallHandler::CancelMethodInvoke("x");
+  DeferredCallHandler::CancelMethodInvoke("");
+  EXPECT_EQ(said, "");
+  Run(1);
+  EXPECT_EQ(said, "a");
+  Run(4);
+  EXPECT_EQ(said, "abcd");
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 1);
+
+  const PauseHold pause = engine.HoldPause("test");
+  DeferredCallHandler::Invoke(Say('s'), 0.5f);
+  DeferredCallHandler::Invoke(Say('u'), 0.5f, {}, true);
+  Run(4);
+  EXPECT_EQ(said, "abcdu");
+}
+
+TEST_F(Tools, RoutinesRepeat) {
+  CancelSource end;
+  Detach(EnumeratorExtension::Repeat(0.75f, Clock::Game, Say('r'), end.Token()), "test");  // exactly is not yet over
+  Detach(EnumeratorExtension::Repeat(0, Clock::Game, Say('x')), "test");
+  Run(9);
+  EXPECT_EQ(said, "rr");
+  end.Cancel();
+  Run(9);
+  EXPECT_EQ(said, "rr");
+
+  said.clear();
+  Detach(EnumeratorExtension::PeriodicAccelerating(1, 0.2f, 0.5f, Say('a'), end.Token()), "cancelled");
+  Detach(EnumeratorExtension::PeriodicAccelerating(0.9f, 0, 0.5f, Say('a')), "test");
+  Run(12);
+  EXPECT_EQ(said, "aa");
+
+  std::vector<float> shares;
+  Detach(EnumeratorExtension::PeriodicAction(
+             0.5f, Clock::Game, [&](float share) { shares.push_back(share); }, Say('e')),
+         "test");
+  Run(4);
+  EXPECT_EQ(shares, (std::vector<float>{0, 0.5f, 1}));
+  EXPECT_EQ(said, "aae");
+}
+
+TEST_F(Tools, ClipsAreWaitedFor) {
+  const auto clip = [&](const char* name) {
+    auto made = std::make_shared<AnimationClip>();
+    made->name = name;
+    made->seconds = 0.5f;
+    made->Track("", [](Object& object, float x) { object.SetPosition({x, 0, 0}); }, {{0, 0}, {0.5f, 7}});
+    made->Event(0.1f, [this, name](Object&) { said += name; });
+    return made;
+  };
+  ClipPlayer& player = scene.Create("player").Add<ClipPlayer>();
+  player.Add(clip("a"));
+  player.Add(clip("b"));
+  player.Play("a");
+  const Task<> both = AnimationExtension::WhilePlaying(player, "b");
+  Run(2);
+  EXPECT_EQ(said, "a");
+  EXPECT_TRUE(engine.RunUntil([&] { return both.IsDone(); }, 20, 0.25));
+  EXPECT_EQ(said, "ab");
+  player.Owner().SetPosition({});
+  player.Play("a");
+  EXPECT_FALSE(player.SampleEnd("none"));
+  EXPECT_TRUE(player.IsPlaying());
+  EXPECT_TRUE(player.SampleEnd("a"));
+  EXPECT_FALSE(player.IsPlaying());
+  EXPECT_EQ(player.Owner().Position().x, 7);
+  const Task<> idle = AnimationExtension::Wait(player);
+  EXPECT_FALSE(idle.IsDone());
+  Run(2);
+  EXPECT_TRUE(idle.IsDone());
+}
+
+TEST_F(Tools, ObjectsAreFoundUpAndDown) {
+  Object &r = scene.Create("R"), &a = scene.Create("EnemyTank", &r), &b = scene.Create("B", &a),
+         &c = scene.Create("C", &b);
+  Object& d = scene.Create("D", &r);
+  r.Add<Mark>();
+  r.Add<Mark>();
+  d.Add<Mark>();
+  c.Add<Mark>();
+  SceneObjectExtension::ForEach(r, [&](Object& object) { said += object.name.back(); });
+  EXPECT_EQ(said, "RkBCD");
+  EXPECT_EQ(SceneObjectExtension::Depth(r, 5), 5);
+  EXPECT_EQ(SceneObjectExtension::Depth(c), 6);
+  EXPECT_EQ(&SceneObjectExtension::FindParentWithName(c, "Enemy"), &a);
+  EXPECT_THROW(SceneObjectExtension::FindParentWithName(c, "Plane"), std::runtime_error);
+  EXPECT_EQ(SceneObjectExtension::GetFirstChildByNameRecursive(r, "C"), &c);
+  EXPECT_EQ(SceneObjectExtension::FindSceneObjectParentOfType<Mark>(b), &a);
+  EXPECT_EQ(SceneObjectExtension::FindSceneObjectParentOfType<Mark>(r), &r);
+  EXPECT_EQ(SceneObjectExtension::GetComponentsInImmediateChildren<Mark>(r).size(), 1u);
+  EXPECT_EQ(SceneObjectExtension::GetComponentsInChildrenWithoutSelf<Mark>(r).size(), 3u);
+  EXPECT_EQ(TransformExtension::GetRelativePath(a, c), "B/C");
+  EXPECT_EQ(TransformExtension::GetRelativePath(d, b), "R/EnemyTank/B");
+  TransformExtension::DestroyAllChildren(r, [&](Object& object) { return &object != &d; });
+  engine.RunFrame();
+  EXPECT_EQ(r.Children().size(), 1u);
+}
+
+TEST_F(Tools, AShakenObjectEndsWhereItBegan) {
+  Object& object = scene.Create("shaken");
+  object.SetPosition({1, 2, 3});
+  const Task<> shake = TransformExtension::Shake(object, 0.5f, {2, 1}, 0.05f);
+  bool hasMoved = false;
+  ASSERT_TRUE(engine.RunUntil([&] { return hasMoved |= object.Position() != Vec3(1, 2, 3), shake.IsDone(); }, 200));
+  EXPECT_TRUE(hasMoved);
+  EXPECT_EQ(object.Position(), Vec3(1, 2, 3));
+}
+
+TEST_F(Tools, ABodyLeapsAsHighAsItIsTold) {
+  Object& object = scene.Create("ball");
+  object.Add<Collider>().SetCircle(0.4f);
+  Body& body = object.Add<Body>();
+  body.SetGravityScale(0.5f);
+  body.SetVelocity({0, BodyForceExtension::GetBodyForceForHeight(body, 3)});
+  float highest = 0;
+  for (int i = 0; i < 300; ++i) {
+    engine.RunFrame(0.02);
+    highest = std::max(highest, object.Position().y);
+  }
+  EXPECT_NEAR(highest, 3, 0.1f);
+  body.SetVelocity({});
+  BodyForceExtension::AddExplosionForce(body, 100, object.Position() - Vec3(1, 0, 0), 2);
+  engine.RunFrame(0.02);
+  EXPECT_NEAR(body.Velocity().x, 1, 0.01f);
+}
