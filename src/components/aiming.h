@@ -59,7 +59,7 @@ struct TankTowerTransformComponent {
 };
 COMPONENT(TankTowerTransform, Value)
 
-/// Who this one aims at, drives against or follows.
+/// The unit that this one aims at, drives against or follows.
 struct TargetEntityComponent {
   Entity Value;
 };

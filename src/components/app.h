@@ -22,7 +22,7 @@ struct PreviousSceneComponent {
 };
 WORLD_COMPONENT(PreviousScene, Value)
 
-/// An asset is on its way; who needs it waits.
+/// An asset is on its way, and the simulation waits for it.
 FLAG(LoadingAsset)
 
 // How a change of scenes and the loading screen speak to each other, on one entity of the app world.
@@ -40,7 +40,7 @@ struct ApplicationFocusComponent {
 };
 WORLD_COMPONENT(ApplicationFocus, Value)
 
-/// Who arranges the advertisements.
+/// The service that arranges the advertisements.
 struct MediationPlatformComponent {
   SharedText Value;
 };
@@ -58,7 +58,7 @@ struct ConsentStateComponent {
 WORLD_COMPONENT(ConsentState, Gathered, ConsentStatus, LastError, GdprApplies, Purpose1Consent, AdditionalConsent,
                 IronSourceConsent, TapjoyConsent)
 
-/// The platform's game service knows who plays.
+/// The player is signed in to the platform's game service.
 struct GameServiceLocalUser {};
 
 /// Stands on the simulation's world while the credits run: how far they are.

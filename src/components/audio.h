@@ -24,7 +24,7 @@ SAVED(Sound)
 FLAG(Music)
 SAVED(Music)
 
-/// A line that somebody speaks.
+/// A spoken line.
 FLAG(Dialogue)
 SAVED(Dialogue)
 

@@ -112,7 +112,7 @@ struct ShotTeamComponent {
 };
 COMPONENT(ShotTeam, Value)
 
-/// Who was hit already; nobody is hit twice by the same thing.
+/// Units that were hit already: the same thing hits none twice.
 struct TargetsHitComponent {
   std::shared_ptr<std::vector<Entity>> Value;
 };

@@ -51,7 +51,7 @@ FLAG(Invincible)
 /// The enemy cannot be hurt until a part of it has been seen on the screen.
 FLAG(PendingVulnerability)
 
-/// Who decides what a hit on this unit costs and where it landed.
+/// Decides what a hit on this unit costs and where it landed.
 struct DamageResolverComponent {
   Ref<IDamageResolver> Value;
 };

@@ -111,7 +111,7 @@ COMPONENT(TutorialSequence, Value)
 /// The step of the lesson is done.
 FLAG(TutorialStepCompleted)
 
-/// Who still has something to finish before this world ends.
+/// Tasks that this world must finish before it ends.
 struct WorldDisposingComponent {
   Participants Value;
 };

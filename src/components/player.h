@@ -27,7 +27,7 @@ struct PlayerAimModeComponent {
 COMPONENT(PlayerAimMode, Value)
 SAVED(PlayerAimMode)
 
-/// How everybody has to aim during a lesson.
+/// The aim mode of a lesson, whatever the player has chosen.
 struct ForcedPlayerAimModeComponent {
   PlayerAimModeEnum Value;
 };

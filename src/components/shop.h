@@ -132,7 +132,7 @@ FLAG(ConnectingToStore)
 /// The wall of offers is on its way.
 FLAG(OfferwallLoading)
 
-/// Who shows this record at the moment.
+/// The widget that shows this record.
 struct PresenterComponent {
   Participants Value;
 };

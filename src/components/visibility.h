@@ -34,7 +34,7 @@ struct FogComponent {
 COMPONENT(Fog, Value)
 SAVED(Fog)
 
-/// Aims even at what nobody sees.
+/// Aims also at units that are not visible.
 FLAG(IgnoreVisibility)
 
 /// Keeps the visibility that it has.

@@ -10,7 +10,7 @@
 
 namespace core {
 
-/// Tells whoever wants to know. Listeners run in the order in which they were added; one that is added
+/// Calls its listeners. They run in the order in which they were added; one that is added
 /// or removed while the signal is being told takes effect at once for removal, next time for adding. One that fails
 /// doesn't keep the others from hearing; the signal throws the first failure at the end.
 template <class... A>

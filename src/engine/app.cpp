@@ -46,7 +46,7 @@ void App::ReadEvents() {
   }
   if (quit_ == Quit::Asked) {
     quit_ = Quit::Saved;
-    if (IsInterrupted()) CloseOverlay();  // the last full frame is the game's; nobody hears of an end that never came
+    if (IsInterrupted()) CloseOverlay();  // the last full frame is the game's; the game hears of no end that never came
     paused_ = true;
     appPaused(true);
   } else if (quit_ == Quit::Saved && !over_) {

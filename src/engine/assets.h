@@ -52,7 +52,7 @@ class AssetHandle {
 
  protected:
   friend class AssetLoad;
-  /// One owner of a load. Who asked through it hears of the end, unless it was released before.
+  /// One owner of a load. Its callbacks run at the end of the load, unless it was released before.
   struct Claim {
     explicit Claim(std::shared_ptr<AssetLoad>);
     ~Claim();
@@ -131,7 +131,7 @@ class Assets : public Room {
   std::vector<std::string> KeysWithLabel(std::string_view label) const;
   /// What was asked for in vain so far: keys, and sprites as "sheet: name".
   const std::set<std::string>& Missing() const { return missing_; }
-  /// Frees what nobody holds; done within two frames.
+  /// Frees what has no owner; done within two frames.
   Task<> ReleaseUnused();
 
   /// An asset that the game makes instead of reading it: materials, templates.

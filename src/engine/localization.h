@@ -33,7 +33,7 @@ class LocalizedLabel : public Component {
   Signal<const Locale&>::Connection listening_;
 };
 
-/// The game's texts in every language it speaks. They are read when somebody first asks.
+/// The game's texts in every language it speaks. They are read at the first question.
 class Localization {
  public:
   Localization();

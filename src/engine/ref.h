@@ -13,7 +13,7 @@
 
 namespace engine {
 
-/// Who is alive: everything that can be remembered holds a slot and leaves it to the next generation when it dies.
+/// The living: everything that can be remembered holds a slot and leaves it to the next generation when it dies.
 class Slots {
  public:
   struct Ticket {
@@ -55,7 +55,7 @@ class Referable {
   Slots::Ticket ticket_;
 };
 
-/// Somebody used a reference to something that is gone.
+/// Thrown when a reference is used whose target is gone.
 class DeadReference : public std::exception {
  public:
   explicit DeadReference(std::string_view type) : text_("dead reference to " + std::string(type)) {}

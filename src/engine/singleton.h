@@ -19,7 +19,7 @@ struct ZarvSingletonAttribute {
   std::string_view TemplateName = {};  // empty: the name of the class
 };
 
-/// A component that everybody can reach: `class Overlay : public ZarvSingleton<Overlay>`.
+/// A component that all code can reach: `class Overlay : public ZarvSingleton<Overlay>`.
 template <class T>
 class ZarvSingleton : public Component {
  public:

@@ -55,8 +55,8 @@ class Sprite {
   Rect Uv() const;
 };
 
-/// How a surface is drawn: the name of a shader (see `Shader` in draw_list.h) and its parameters. Shared by everybody
-/// who has it until somebody makes a copy.
+/// How a surface is drawn: the name of a shader (see `Shader` in draw_list.h) and its parameters. Shared by all
+/// that have it until one of them makes a copy.
 class Material {
  public:
   using Value = std::variant<float, Color, std::shared_ptr<Texture>>;
@@ -93,7 +93,7 @@ class Mesh {
   std::vector<Vec3> vertices;
   std::vector<Vec2> uv;
   std::vector<uint32_t> triangles;
-  /// Computed once: a mesh is not changed after it was first drawn, unless somebody calls `Changed`.
+  /// Computed once: a mesh is not changed after it was first drawn, except after a call of `Changed`.
   const Bounds& Extent() const;
   void Changed() { measured_ = false; }
 

@@ -133,7 +133,7 @@ ENUM_NAMES(CloudLoadStatusEnum, Loaded, NotSignedIn, NotEnabled, NoSave, Failed,
 enum class SaveLoadAttemptEnum : int32_t { Loaded, DeserializeFailed, Threw };
 ENUM_NAMES(SaveLoadAttemptEnum, Loaded, DeserializeFailed, Threw)
 
-/// How it went to read one copy of the save; no attempt when nobody tried.
+/// How it went to read one copy of the save; no attempt when it was not read.
 struct SaveProbeResult {
   std::optional<SaveLoadAttemptEnum> Attempt;
   SharedText ExceptionType;

@@ -35,7 +35,7 @@ struct DamageEvent {
   HitZoneEnum Zone;
 };
 
-/// Who pays for a heal; the level's statistics count them apart.
+/// The source of a heal; the level's statistics count them apart.
 enum class HealSourceEnum : int32_t { Pickup, Ad };
 
 /// Gives hit points back, up to the full ones.

@@ -129,7 +129,7 @@ class PostProcessingSystem final : public ecs::ExecuteSystem {
     if (camera_) camera_->FilmGrainController.TryStop(bomber);
   }
 
-  /// It looks for somebody whom it cannot see.
+  /// It aims at a unit that it cannot see.
   void OnBomber(Entity bomber) {
     const bool isHidden =
         players_.IsEmpty() || CoreEntityUtility::IsProtectedAgainstHarrowhawk(players_.GetFirstEntity());

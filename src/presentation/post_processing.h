@@ -11,7 +11,7 @@ namespace treadline {
 
 class CameraPostProcessing;
 
-/// Fades one effect of the camera in while somebody wants it, and out when the last one is done with it.
+/// Fades one effect of the camera in with its first setter, and out with the last one.
 class PostProcessingEffectController {
  public:
   PostProcessingEffectController(CameraPostProcessing& owner, PostEffects::Effect PostEffects::*effect, float duration)
@@ -33,7 +33,7 @@ class PostProcessingEffectController {
   PostEffects::Effect PostEffects::*effect_;
   float duration_, currentDuration_ = 0, maxIntensity_ = 0;
   bool isMaxIntensityRead_ = false, isActive_ = false, isEnabled_ = false;
-  std::vector<Entity> setters_;  // who want it
+  std::vector<Entity> setters_;  // entities that hold the effect
 };
 
 /// The effects of the finest quality: light that spills over, dark corners in the garage, grain when a bomber searches.

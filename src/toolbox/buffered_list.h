@@ -14,7 +14,7 @@
 
 namespace toolbox {
 
-/// A list whose storage is open to everybody: the items are the first `Length` places of `Buffer`. It keeps its room
+/// A list whose storage is public: the items are the first `Length` places of `Buffer`. It keeps its room
 /// when it is cleared, and places without an item hold the default value.
 template <class T>
 class BufferedList {
@@ -113,7 +113,7 @@ class BufferedList {
   std::vector<T> ToArrayExact() const { return {Items().begin(), Items().end()}; }
 };
 
-/// Shows its items to whoever needs a whole array.
+/// Hands its items to functions that take a whole array.
 template <class T>
 class VaryingList : public BufferedList<T> {
  public:

@@ -34,7 +34,7 @@ class AntiRepeatRandom {
   size_t index_ = 0;
 };
 
-/// Picks options as often as they are heavy, unless somebody objects.
+/// Picks options as often as they are heavy, unless `skip` refuses them.
 class WeightRandom {
  public:
   using Skip = std::function<bool(int candidate, int last)>;

@@ -27,7 +27,7 @@ struct DictionaryExtension {
   static void Set(D& dictionary, typename D::key_type key, typename D::mapped_type value) {
     dictionary.insert_or_assign(std::move(key), std::move(value));
   }
-  /// Whoever is there already is called first.
+  /// The callback that is there already is called first.
   template <class D>
   static void AddOrCombine(D& callbacks, typename D::key_type key, std::function<void()> added) {
     std::function<void()>& callback = callbacks[std::move(key)];

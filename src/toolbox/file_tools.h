@@ -34,7 +34,7 @@ struct FileHelper {
 };
 
 struct PathHelper {
-  /// Where the player's own files lie. Made when somebody asks.
+  /// Where the player's own files lie. Made at the first question.
   static std::filesystem::path Documents();
 };
 

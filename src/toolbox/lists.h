@@ -34,7 +34,7 @@ struct ListExtension {
   static void ForEach(const List& list, Action action) {
     std::for_each(std::begin(list), std::end(list), action);
   }
-  /// Somebody who matches, or the value itself.
+  /// An item that matches, or the value itself.
   template <class List, class Wanted>
   static bool Contains(const List& list, const Wanted& wanted, int from = 0) {
     return FindIndex(list, wanted, from) >= 0;
@@ -79,7 +79,7 @@ struct ListExtension {
   static Item<List> FirstOrDefault(const List& list, Match match, int from = 0) {
     return Find(list, match, from);
   }
-  /// Points into the list; none when nobody matches.
+  /// Points into the list; null when no item matches.
   template <class List, class Match>
   static auto TryGetValue(List& list, Match match) -> decltype(&*std::begin(list)) {
     const auto found = std::find_if(std::begin(list), std::end(list), match);
@@ -213,7 +213,7 @@ struct ListExtension {
       if (match(list.at(i))) action(list.at(i));
     }
   }
-  /// Decides about each item once: whoever is removed has been acted on.
+  /// Decides about each item once: each that is removed has been acted on.
   template <class T, class Match, class Action>
   static void InvokeAndRemoveAll(std::vector<T>& list, Match match, Action action) {
     std::erase_if(list, [&](T& item) { return match(item) && (action(item), true); });
@@ -253,7 +253,7 @@ struct ListExtension {
   static Item<List> Random(core::Random& dice, const List& list) {
     return AtOr(list, RandomIndex(dice, list));
   }
-  /// Somebody who does not match; the default value when all do.
+  /// An item that does not match; the default value when all do.
   template <class List, class Match>
   static Item<List> RandomExcept(core::Random& dice, const List& list, Match match) {
     return Random(dice, FindAll(list, std::not_fn(match)));

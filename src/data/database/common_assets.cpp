@@ -10,7 +10,7 @@ class LoadCommonAssetsSystem final : public ecs::ExecuteSystem {
  public:
   explicit LoadCommonAssetsSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), medals_(MedalSettingsKey) {
     medals_.Load();
-    // The reference goes with the system, and nobody is told of a load that ends later.
+    // The reference goes with the system, and no callback runs for a load that ends later.
     medals_.OnDone([entity = CreateSystemEntity()](const engine::AssetRef<MedalSettings>& loaded) {
       if (loaded.Get()) entity.Set(*loaded.Get());
     });

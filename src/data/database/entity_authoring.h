@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-/// Somebody who has an entity to be a child of.
+/// A component whose entity may become a parent.
 struct IEntityProvider {
   virtual ~IEntityProvider() = default;
   virtual ecs::Entity GetEntity() const = 0;

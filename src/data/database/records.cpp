@@ -44,7 +44,7 @@ constexpr int CountNames() {
 }
 static_assert(CountNames() == 990);
 
-/// The records are complete: nobody else in their world gets a value of a type that they have.
+/// The records are complete: no other entity of their world gets a value of a type that they have.
 void Close(const World& world) {
   world.ReadAllComponentTypes([&](const ecs::ComponentInfo& type, int32_t) {
     ecs::PoolBase& pool = type.PoolIn(world.State());

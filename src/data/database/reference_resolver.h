@@ -25,7 +25,7 @@ class ReferenceResolver {
   /// Starts every load; they arrive in the order in which they finish.
   void LoadMaterials();
   bool AreMaterialsLoaded() const;
-  /// Grows while materials arrive. Whoever holds it keeps its materials, even after a release.
+  /// Grows while materials arrive. A copy keeps its materials, even after a release.
   std::shared_ptr<const Materials> MaterialMap() const { return materials_; }
   void ReleaseMaterials();
 

@@ -170,7 +170,7 @@ int32_t HashOf(const FileReference& value) {
   return hash ^ HashOf(value->LocalIdentifier);
 }
 
-// Who waits for whom means nothing outside the running game.
+// Lists of waiting entities mean nothing outside the running game.
 void Write(std::string& text, const Participants&) { text += "[]"; }
 void Read(JsonReader& json, Participants& value) {
   value = {};

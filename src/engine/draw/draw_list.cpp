@@ -69,7 +69,7 @@ void DrawList::Clip(Rect pixels) {
 }
 
 Vec2 DrawList::Pixel(Vec3 point) const {
-  constexpr float Nearest = 1e-3f;  // whoever stands behind the camera was sorted out before
+  constexpr float Nearest = 1e-3f;  // drawables behind the camera were sorted out before
   const glm::vec4 seen = toPixels_ * glm::vec4(point, 1);
   return Vec2(seen) / std::max(seen.w, Nearest);
 }

@@ -19,7 +19,7 @@ class GlDevice {
   ~GlDevice();
   Screen& Shown() { return *screen_; }
 
-  /// Frees what nobody has any more.
+  /// Frees textures and buffers without an owner.
   void Sweep();
   void Upload(const Texture& texture);
 

@@ -22,7 +22,7 @@ Graphics::Graphics() {
 
 Graphics::~Graphics() = default;
 
-// ---- who is there
+// ---- cameras and drawables
 
 void Graphics::Join(Drawable& drawable) {
   if (drawable.serial_ == 0) drawable.serial_ = ++lastSerial_;
@@ -212,7 +212,7 @@ void Graphics::Present() {
   if (device_ && isWatched_) device_->Shown().Show();
 }
 
-// ---- pictures for whoever wants to look
+// ---- pictures for screenshots and tests
 
 Pixels Graphics::CapturePixels() {
   if (!device_) return {};

@@ -16,7 +16,7 @@ class Screen {
   /// Without a surface pictures go to a target instead.
   virtual bool HasSurface() const = 0;
   virtual void Show() {}
-  /// Hands what the player and the system did to those whom it concerns.
+  /// Hands events of the player to the input, and those of the system to the app.
   virtual void ReadEvents() {}
 
   static std::unique_ptr<Screen> OpenWindow(const std::string& title, int width, int height);

@@ -25,7 +25,7 @@ struct Texture::Store {
     uint32_t name = 0;
   };
   std::vector<Level> levels;
-  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels, which nobody has needed yet
+  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels when they are first needed
   void Fill(std::vector<uint8_t> rgba);
   bool repeats = false, isTarget = false;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes

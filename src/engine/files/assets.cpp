@@ -126,7 +126,7 @@ std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::strin
   const bool isTexture = entry.kind == "texture";
   if (isTexture || entry.kind == "sheet") {
     if (type == "SpriteAtlas") return value;
-    // Whoever holds a part keeps the whole.
+    // A reference to a part keeps the whole.
     auto& atlas = *static_cast<SpriteAtlas*>(value.get());
     if (type == "Texture" && !atlas.textures.empty()) return {value, atlas.textures[0].get()};
     if (type != "Sprite") return {};
@@ -141,7 +141,7 @@ std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::strin
   return fits ? value : nullptr;
 }
 
-// ---- who owns a load
+// ---- owners of loads
 
 AssetHandle::Claim::Claim(std::shared_ptr<AssetLoad> claimed) : load(std::move(claimed)) {
   load->claims.push_back(this);
@@ -230,7 +230,7 @@ class Assets::Workers {
     wake_.notify_one();
   }
 
-  /// Waits for a load in work; one that nobody has begun is decoded by the caller.
+  /// Waits for a load in work; one that no worker has begun is decoded by the caller.
   void Finish(const std::shared_ptr<AssetLoad>& load) {
     std::unique_lock lock(mutex_);
     if (std::erase(queue_, load) > 0) {
@@ -335,7 +335,7 @@ void Assets::SetSource(std::shared_ptr<const AssetSource> source) {
   source_ = std::move(source);
 }
 
-/// The load of this asset; begins one if there is none, or if the last one failed and nobody holds it any more.
+/// The load of this asset; begins one if there is none, or if the last one failed and has no owner.
 std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
   const auto known = byKey_.find(key);
   const Entry entry = known == byKey_.end() ? Entry{key, "", "unknown " + key, {}, {}} : entries_[known->second];
@@ -370,7 +370,7 @@ void Assets::Complete() {
   const auto begin = std::chrono::steady_clock::now();
   const std::vector<std::shared_ptr<AssetLoad>> asked = unfinished_;
   for (const std::shared_ptr<AssetLoad>& load : asked) {
-    if (load->state == AssetLoad::State::Done) continue;  // somebody could not wait
+    if (load->state == AssetLoad::State::Done) continue;  // `Wait` has decoded it
     if (!workers_ && load->state == AssetLoad::State::Waiting && source_->IsReady(load->entry.file)) DecodeHere(*load);
     if (load->state != AssetLoad::State::Decoded) continue;
     HandOver(load);
@@ -394,7 +394,7 @@ void Assets::DecodeHere(AssetLoad& load) {
 
 void Assets::HandOver(const std::shared_ptr<AssetLoad>& load) {
   std::erase(unfinished_, load);
-  if (load->claims.empty()) {  // nobody wants it any more
+  if (load->claims.empty()) {  // it has no owner any more
     Forget(load);
     return;
   }

@@ -72,7 +72,7 @@ void Input::Feed(const SDL_Event& event) {
     case SDL_CONTROLLERDEVICEADDED:
       if (SDL_GameController* pad = SDL_GameControllerOpen(event.cdevice.which)) {
         pads_.push_back(pad);
-        lastUsed_ = Device::Gamepad;  // who plugs it in wants to use it
+        lastUsed_ = Device::Gamepad;  // it was plugged in to be used
       }
       break;
     case SDL_CONTROLLERDEVICEREMOVED:

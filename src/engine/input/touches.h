@@ -9,7 +9,7 @@ class b2Contact;
 
 namespace engine {
 
-/// Remembers who touches whom, and tells both sides after each step: once when it begins, in every later step while
+/// Remembers touching colliders and tells both sides after each step: once when it begins, in every later step while
 /// it lasts, and once when it ends.
 class Touches {
  public:

@@ -312,7 +312,7 @@ void Animation::Animate() {
   DropInactive(animators_);
   DropInactive(players_);
   const float seconds = Engine::Current().Now().delta;
-  // First all that was set since the last frame: what an event sets now waits for the next one, whoever it is for.
+  // First all that was set since the last frame: what an event sets now waits for the next one, for all animators.
   ForEach(animators_, [](Animator& animator) { animator.ApplyTriggers(); });
   ForEach(animators_, [&](Animator& animator) { animator.Advance(seconds); });
   ForEach(players_, [&](ClipPlayer& player) { player.Advance(seconds); });

@@ -62,7 +62,7 @@ void CallbackList::ForgetDoomed() {
 
 template <void (Component::*Method)()>
 void CallbackList::Call(const char* what, const Scene* only) {
-  // Whoever joins meanwhile waits in the other list.
+  // Components that join meanwhile wait in the other list.
   for (const Entry& entry : entries_) {
     Component& component = *entry.component;
     if (!component.running_) {

@@ -14,7 +14,7 @@ class CallbackList {
  public:
   explicit CallbackList(Callback callback) : bit_(static_cast<uint16_t>(callback)) {}
   void Join(Component& component);
-  /// Takes in whoever may be called now: those created before the given round.
+  /// Takes in the components created before the given round.
   void Settle(int64_t createdBefore);
   /// Forgets the components that are about to be freed.
   void ForgetDoomed();
@@ -31,7 +31,7 @@ class CallbackList {
     }
   };
   uint16_t bit_;
-  bool stale_ = false;  // somebody left or changed its order
+  bool stale_ = false;  // a component left or changed its order
   std::vector<Entry> entries_;
   std::vector<Component*> arriving_;
 };
@@ -63,7 +63,7 @@ class Life {
 
   void Doom(Object& object, float afterGameSeconds);
   void Doom(Component& component);
-  /// Takes back what a failed builder has left. Nobody knows it yet.
+  /// Takes back what a failed builder has left. Nothing refers to it yet.
   void Discard(Object& object);
   /// Destroys what was doomed in this frame.
   void Bury();

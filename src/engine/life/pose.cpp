@@ -96,7 +96,7 @@ void Object::UpdateWorld() const {
 }
 
 uint32_t Object::PoseVersion() const {
-  World();  // whoever knows the number hears of the next change
+  World();  // the version counts the next change again
   return poseVersion_;
 }
 

@@ -98,7 +98,7 @@ void Scenes::Abandon(Scene& scene) {
 
 void Scenes::RemoveClosed() {
   for (Scene* closed : std::exchange(closing_, {})) {
-    Engine::Current().Get<Life>().Clear(*closed);  // somebody may have created more there since it was closed
+    Engine::Current().Get<Life>().Clear(*closed);  // more may have been created there since it was closed
     std::erase_if(scenes_, [&](const auto& scene) { return scene.get() == closed; });
   }
 }

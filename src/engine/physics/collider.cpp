@@ -104,7 +104,7 @@ void Collider::Follow() {
     Attach();
     return;
   }
-  if (body_ != nullptr && !body_->inWorld_) return;  // nobody has moved its body along
+  if (body_ != nullptr && !body_->inWorld_) return;  // its body has not moved along
   seenPose_ = pose;
   if (still_ != nullptr) MoveStill();
   if (!FrameIn(Base()->GetTransform(), Owner()).IsLike(frame_)) Reshape();

@@ -85,7 +85,7 @@ void UiRect::Place(const UiRect* above) {
   Object& object = Owner();
   const Vec3 local = object.LocalPosition();
   if (!Differ(position, seenPosition_) && Differ(Vec2(local), placed_)) {
-    // Somebody has moved the object itself.
+    // The object itself was moved.
     position = Vec2(local) - (settled_ && placedIn_ == above ? anchor_ : anchor);
   }
   placed_ = anchor + position;
@@ -126,7 +126,7 @@ void UiRect::SetExtent(int axis, float extent) {
   given_[axis] = sizeDelta[axis];
 }
 
-/// Stretched between its anchors, or measured by whoever built it.
+/// Stretched between its anchors, or as large as its builder said.
 bool UiRect::HasOwnExtent(int axis) const {
   return anchorMin[axis] != anchorMax[axis] || sizeDelta[axis] != given_[axis];
 }

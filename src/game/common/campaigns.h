@@ -8,7 +8,7 @@ namespace treadline {
 /// Campaigns are opened by stars from all campaigns together.
 class CampaignUnlock {
  public:
-  /// Somebody who came far before stars counted keeps every campaign open.
+  /// Players from before stars counted who came far keep every campaign open.
   static bool IsGrandfathered(const PlayerWorldCache& cache);
   static bool IsUnlocked(const PlayerWorldCache& cache, int totalStars, int index);
   static bool IsUnlocked(const PlayerWorldCache& cache, int index);
@@ -23,7 +23,7 @@ class MainMenuStartCampaign {
   static int GetIndex(const PlayerWorldCache& cache);
   static bool IsFinished(const PlayerWorldCache& cache, CampaignTypeEnum campaign);
   static int GetReachedLevel(const PlayerWorldCache& cache, CampaignTypeEnum campaign);
-  /// True when the player's record now names this campaign. Whoever asks wants a save afterwards.
+  /// True when the player's record now names this campaign. The caller asks for a save afterwards.
   static bool TryStore(const PlayerWorldCache& cache, int index);
 };
 

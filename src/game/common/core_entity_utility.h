@@ -13,7 +13,7 @@ class CoreEntityUtility {
   static constexpr UpgradeTypeEnum TankUpgradeTypes[] = {UpgradeTypeEnum::HP, UpgradeTypeEnum::Speed,
                                                          UpgradeTypeEnum::ReloadTime};
 
-  /// Whose side it is on; none for pick-ups and props.
+  /// Its side; none for pick-ups and props.
   static std::optional<TeamEnum> TryGetTeam(Entity entity);
   /// The entities that say what kind of scene this is, which campaign and which level.
   static ecs::EntitySet GetSceneInfoSet(const World& world);

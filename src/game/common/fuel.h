@@ -22,7 +22,7 @@ inline constexpr int64_t RefillIntervalTicks = REFILL_INTERVAL_MINUTES * 60 * Da
 /// The player's fuel: each run costs some, and time brings it back. Dates are ticks of UTC.
 class FuelUtility {
  public:
-  /// Nobody runs dry before the first level.
+  /// Players always have fuel for the first level.
   static bool IsFuelFreeLevel(CampaignTypeEnum campaign, int level);
   static int GetFuelCost(Entity databaseTank);
   /// How the records were priced: cheap tanks, the campaign's last one, the others.

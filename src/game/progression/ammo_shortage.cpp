@@ -31,7 +31,7 @@ class ActiveAmmoCostSystem final : public ecs::ExecuteSystem {
   void Look() {
     const Entity player = FindPlayer(world);
     const int cost = Cost();
-    // Who listens to the cost wants to hear of real changes only.
+    // Subscribers of AmmoCost run on every Set, so set it only when it differs.
     if (player.IsAlive() && (!HasAmmoCost(player) || GetAmmoCost(player).Value != cost)) SetAmmoCost(player, {cost});
   }
 

@@ -5,7 +5,7 @@
 
 namespace treadline {
 
-/// Pictures, sounds and templates that a record or the code names and nobody has, a line each. Builds every template.
+/// Pictures, sounds and templates that records or code name but that are missing, a line each. Builds every template.
 std::vector<std::string> MissingAssets();
 
 }  // namespace treadline
