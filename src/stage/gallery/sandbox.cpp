@@ -161,7 +161,8 @@ void BuildGround(Scene& scene) {
   Object& ground = scene.Create("ground");
   ground.SetLayer(GroundLayer);
   ground.Add<Collider>().SetGround(Hills());
-  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainEffectOf(CampaignTypeEnum::Ardennek)));
+  ground.Add<TerrainTypeBehaviour>(
+      std::make_shared<TerrainType>(TerrainType{TerrainEffectOf(CampaignTypeEnum::Ardennek)}));
   const auto mesh = std::make_shared<Mesh>();
   for (float x = -WorldEnd; x <= WorldEnd; x += Step) {
     const float height = HillAt(x) + Rim;
