@@ -16,4 +16,16 @@ std::string DecimalText(double number, int maxDecimals) {
   return text;
 }
 
+std::string GroupThousands(std::string digits, char separator) {
+  const size_t first = digits.starts_with('-') ? 1 : 0;
+  const size_t end = std::min(digits.find('.'), digits.size());
+  for (size_t at = end; at > first + 3; at -= 3) digits.insert(at - 3, 1, separator);
+  return digits;
+}
+
+std::string AmountText(double amount, char separator) {
+  const double whole = std::nearbyint(amount);
+  return GroupThousands(fmt::format("{:.0f}", whole == 0 ? 0.0 : whole), separator);  // never -0
+}
+
 }  // namespace core

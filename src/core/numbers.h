@@ -19,4 +19,9 @@ inline int ToIntSaturating(double value) {
 /// No more decimals than needed; ties go to the even digit.
 std::string DecimalText(double number, int maxDecimals = 3);
 
+/// "12,345" of a written number.
+std::string GroupThousands(std::string number, char separator);
+/// A whole amount, as the player reads it.
+std::string AmountText(double amount, char separator = ',');
+
 }  // namespace core

@@ -7,7 +7,7 @@
 #include <cctype>
 #include <cmath>
 
-#include "core/number_text.h"
+#include "core/numbers.h"
 #include "engine/engine.h"
 
 namespace treadline {
@@ -41,12 +41,12 @@ double Now() { return Engine::Current().Now().realTime; }
 std::string RewardedAdOutcome::ToString() const {
   return fmt::format("RewardedAdOutcome(Result={}, AdNetwork={}, ShowDuration={}s)",
                      NamesOf(Result).NameOf(static_cast<int32_t>(Result)), AdNetwork.empty() ? "<none>" : AdNetwork,
-                     FloatExtension::ToStringFast(ShowDuration, 2));
+                     core::DecimalText(ShowDuration, 2));
 }
 
 std::string RewardedAdEcpm::ToString() const {
   if (!HasAd) return "RewardedAdEcpm(<no ad>)";
-  return fmt::format("RewardedAdEcpm(eCPM={} USD, {})", FloatExtension::ToStringFast(Ecpm, 4),
+  return fmt::format("RewardedAdEcpm(eCPM={} USD, {})", core::DecimalText(Ecpm, 4),
                      NamesOf(Precision).NameOf(static_cast<int32_t>(Precision)));
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/settings_file.h"
+#include "toolbox/settings_file.h"
 
 namespace treadline {
 
@@ -12,7 +12,7 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(AdPlacementConfig, InGamePlaceme
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(LevelPlaySettings, IOSAppKey, AndroidAppKey, Placements)
 
 LevelPlayMediationService::LevelPlayMediationService(Ads& ads)
-    : ads_(ads), settings_(JsonSettingsLoader<LevelPlaySettings>().Instance()) {
+    : ads_(ads), settings_(toolbox::JsonSettingsLoader<LevelPlaySettings>().Instance()) {
   static constexpr float MaxDelay = 60;
   ready_ = ads_.ready.Add([this] { OnReady(); });
   failed_ = ads_.failed.Add([this] {

@@ -16,13 +16,6 @@ size_t Copy(std::string_view text, std::span<char> table, size_t index) {
   return index + text.size();
 }
 
-std::string Grouped(std::string digits, char separator) {
-  const size_t first = digits.starts_with('-') ? 1 : 0;
-  const size_t end = std::min(digits.find('.'), digits.size());
-  for (size_t at = end; at > first + 3; at -= 3) digits.insert(at - 3, 1, separator);
-  return digits;
-}
-
 }  // namespace
 
 int IntExtension::GetLength(int number) { return static_cast<int>(fmt::formatted_size("{}", number)); }
@@ -53,12 +46,12 @@ std::string FormatExtension::ToFormattedString(double amount, char separator) {
 }
 
 std::string FormatExtension::ToCoinFormattedString(double amount, char separator) {
-  const double whole = std::nearbyint(amount);
-  return Grouped(fmt::format("{:.0f}", whole == 0 ? 0.0 : whole), separator);  // never -0
+  return AmountText(amount, separator);
 }
 
 std::string FormatExtension::ToCurrencyFormattedString(double amount, std::string_view currency) {
-  return fmt::format("{}{}{}", amount < 0 ? "-" : "", currency, Grouped(ToFixedDecimal(std::abs(amount), 2), ','));
+  return fmt::format("{}{}{}", amount < 0 ? "-" : "", currency,
+                     GroupThousands(ToFixedDecimal(std::abs(amount), 2), ','));
 }
 
 std::string FormatExtension::ToFixedDecimal(double amount, int decimals) {

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "core/number_text.h"
+#include "core/numbers.h"
 #include "engine/assets.h"
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
@@ -167,7 +167,7 @@ void Clear(Object& row) {
   }
 }
 
-void Amount::Set(double number) const { Text->text.Set(core::FormatExtension::ToCoinFormattedString(number)); }
+void Amount::Set(double number) const { Text->text.Set(core::AmountText(number)); }
 
 Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size, float outline) {
   Object& row = AddRow(parent, {spot.Corner, spot.Position, {}, spot.Held}, size * .2f);
