@@ -1,4 +1,5 @@
 #include "components/audio.h"
+#include "components/bridges.h"
 #include "components/camera.h"
 #include "components/effects.h"
 #include "components/enemies.h"
@@ -11,8 +12,8 @@ namespace treadline {
 
 void RegisterSceneComponents() {
   Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,
-           BarrelComponent, ObstacleComponent, WreckComponent, DestroyComponent, VisibleComponent,
-           FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent, InFogComponent,
+           BarrelComponent, ObstacleComponent, WoodenBridgeComponent, WreckComponent, DestroyComponent,
+           VisibleComponent, FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent, InFogComponent,
            IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
            HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
            DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,

@@ -6,6 +6,7 @@
 
 #include "components/app.h"
 #include "components/audio.h"
+#include "components/bridges.h"
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/health.h"
@@ -64,6 +65,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
               &AudioSystem::OnFinishFlag)
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &AudioSystem::OnInGame)
         .When(world.GetTrigger<InGarageComponent>().WhenAdded().WhenRemoved(), &AudioSystem::OnGarage)
+        .Each(world.GetEntities().WhenAdded<DeadComponent>().With<WoodenBridgeComponent>(), &AudioSystem::OnBridgeBroke)
         .Each(world.GetEntities().WhenAdded<MovingComponent>(), &AudioSystem::StartDriving)
         .Each(world.GetEntities().WhenAdded<PurchaseStateComponent>(), &AudioSystem::OnPurchase)
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AudioSystem::OnScene)
@@ -107,6 +109,12 @@ class AudioSystem final : public ecs::ExecuteSystem {
   }
 
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
+
+  void OnBridgeBroke(Entity bridge) {
+    if (!HasPosition(bridge)) return;
+    const Entity crash = EntityUtility::PlayAudio(world, AUDIO__BRIDGE_COLLAPSE, GetPosition(bridge).Value);
+    if (crash.IsAlive()) SetAudioRandomPitch(crash, {.5f, 1});
+  }
 
   void OnInGame() {
     FadeIn(levelMusic_ = EntityUtility::PlayAudio(world, AUDIO__INGAME_LOOP), FadeSeconds);

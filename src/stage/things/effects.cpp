@@ -334,16 +334,8 @@ constexpr Effect effects[] = {
     {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
     {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
     {GUIDConstants::EXPLOSION_EFFECT_SMOKE, [](Object& root) { AddFogBank(root, SmokeScreenWidth); }},
-    {GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX,
-     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2")); }},
-    {GUIDConstants::WOODEN_BRIDGE_DESTROY,
-     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2"), 2); }},
-    {GUIDConstants::WOODEN_BRIDGE_DESTROY_SMALL,
-     [](Object& root) { AddBurst(root, Splinters("fx-wood-1", "fx-wood-2"), 1.4f); }},
-    {GUIDConstants::ROCK_DESTROY_EFFECT,
-     [](Object& root) { AddBurst(root, Splinters("fx-stone-1", "fx-stone-2"), 1.4f); }},
-    {GUIDConstants::STONE_BRIDGE_DESTROY,
-     [](Object& root) { AddBurst(root, Splinters("fx-stone-1", "fx-stone-3"), 2); }},
+    {GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX, [](Object& root) { AddSplinters(root, "fx-wood-1", "fx-wood-2"); }},
+    {GUIDConstants::ROCK_DESTROY_EFFECT, [](Object& root) { AddSplinters(root, "fx-stone-1", "fx-stone-2", 1.4f); }},
     {GUIDConstants::CANNON_EFFECT,
      [](Object& root) {
        AddBurst(root, MuzzleFlash());
@@ -357,6 +349,10 @@ constexpr Effect effects[] = {
 
 void AddBurst(Object& root, std::span<const Puff> puffs, float scale) {
   for (const Puff& puff : puffs) AddParticles(root, puff, scale).Emit(puff.count);
+}
+
+void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale) {
+  AddBurst(root, Splinters(first, second), scale);
 }
 
 Particles& AddStream(Object& root, const Puff& puff, float rate) {

@@ -30,6 +30,9 @@ struct Puff {
 /// One burst of everything, from back to front.
 void AddBurst(Object& root, std::span<const Puff> puffs, float scale = 1);
 
+/// Chips of wood or stone in a little dust.
+void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale = 1);
+
 /// A steady stream, so many a second.
 Particles& AddStream(Object& root, const Puff& puff, float rate);
 

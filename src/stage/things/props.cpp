@@ -21,7 +21,7 @@ namespace treadline {
 
 namespace {
 
-constexpr int DeckLayer = 10, PropLayer = 12, PlayerTriggerLayer = 14, PickupLayer = 15;
+constexpr int PropLayer = 12, PlayerTriggerLayer = 14, PickupLayer = 15;
 
 SpriteDrawable& AddPicture(Object& root, const char* sheet, const char* name, int order) {
   SpriteDrawable& picture = root.Add<SpriteDrawable>();
@@ -106,16 +106,6 @@ void BuildRock(Object& root) {
   unit.Listen<RockAuthoringBehaviour>(RockComponent{SecondsOfPushing});
 }
 
-/// The deck is where the object is; what drives over it touches only that.
-void BuildBridge(Object& root, int32_t record, const char* picture, Vec2 deck) {
-  root.SetLayer(DeckLayer);
-  Collider& shape = root.Add<Collider>();
-  shape.SetBox(deck, {0, -deck.y / 2});
-  shape.SetSurface(1, 0);
-  AddPicture(root, "bridges", picture, -12);
-  root.Add<EntityAuthoringBehavior>(record);
-}
-
 /// Lies in wait, its lamp blinking.
 void BuildMine(Object& root) {
   constexpr float Mass = 20;
@@ -197,12 +187,6 @@ void RegisterProps() {
     RegisterRecord(row.record, {"scenery", "effects"}, [row](Object& root) { BuildBox(root, row); });
   RegisterRecord(GUIDConstants::BARREL_EXPLODABLE, {"machines"}, BuildBarrel);
   RegisterRecord(GUIDConstants::ROCK, {"scenery"}, BuildRock);
-  RegisterRecord(GUIDConstants::WOODEN_BRIDGE, {"bridges"}, [](Object& root) {
-    BuildBridge(root, GUIDConstants::WOODEN_BRIDGE, "bridge-wood", {8, .35f});
-  });
-  RegisterRecord(GUIDConstants::STONE_BRIDGE, {"bridges"}, [](Object& root) {
-    BuildBridge(root, GUIDConstants::STONE_BRIDGE, "bridge-stone", {10, .6f});
-  });
   RegisterRecord(GUIDConstants::LANDMINE, {"machines"}, BuildMine);
   RegisterRecord(GUIDConstants::ROLLING_BARREL, {"machines"}, BuildRollingBarrel);
   RegisterRecord(GUIDConstants::ANTI_TANK_OBSTACLE, {"scenery"}, BuildBarrier);

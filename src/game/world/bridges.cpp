@@ -1,0 +1,100 @@
+#include "game/world/bridges.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/bridges.h"
+#include "components/driving.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/entity_authoring.h"
+#include "engine/animation.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int32_t Move = NameId("move");
+
+bool IsInTheAir(Entity tank) { return HasWheels(tank) && !HasWheelsOnGround(tank); }
+
+/// Pressed from above by a tank that stands on its wheels and on the deck.
+bool CarriesTank(const Object& deck, const Object& tank, Entity unit, std::span<const ContactPoint> points) {
+  constexpr float DeepestStand = 0.3f;
+  return !IsInTheAir(unit) && deck.Position().y - tank.Position().y <= DeepestStand &&
+         std::ranges::none_of(points, [](const ContactPoint& touch) { return touch.normal.y >= 0; });
+}
+
+}  // namespace
+
+void WoodenBridgeBehaviour::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  SetWoodenBridge(entity, true);
+  SetUnseen(entity, true);  // whole until it comes into view
+  SetInvincible(entity, true);
+  loading_ = entity.GetWorld().GetEntities().With<LoadingAssetComponent>().AsSet();
+}
+
+bool WoodenBridgeBehaviour::IsInitalized() const { return entity_.IsAlive() && loading_.IsEmpty(); }
+
+void WoodenBridgeBehaviour::ContactStay(const Contact& contact) {
+  Touch(contact);
+  auto* animator = Owner().Find<Animator>();
+  if (!animator || !contact.otherBody || !contact.otherBody->IsAwake()) return;
+  constexpr float FullSway = 5;  // units a second
+  animator->SetBool(Move, true);
+  animator->speed = std::abs(contact.otherBody->Velocity().x) / FullSway;
+}
+
+void WoodenBridgeBehaviour::ContactEnd(const Contact&) {
+  if (auto* animator = Owner().Find<Animator>()) animator->SetBool(Move, false);
+}
+
+void WoodenBridgeBehaviour::Touch(const Contact& contact) {
+  if (!IsInitalized() || HasDead(entity_) || HasInvincible(entity_) || !contact.otherObject) return;
+  const auto* tank = contact.otherObject->FindAbove<EntityAuthoringBehavior>();
+  if (!tank || !tank->Entity.IsAlive() || !HasWheels(tank->Entity)) return;
+  if (!CarriesTank(Owner(), tank->Owner(), tank->Entity, contact.points)) SetDead(entity_, true);
+}
+
+void BridgeDestroyBehaviour::Created() {
+  for (SpriteDrawable* picture : Owner().FindAllBelow<SpriteDrawable>()) {
+    Object& piece = picture->Owner();
+    pieces_.push_back({*picture, piece.Find<Body>(), piece.LocalPosition(), piece.Angle()});
+  }
+}
+
+void BridgeDestroyBehaviour::OnLinkEntity(Entity entity) {
+  constexpr float Push = 0.6f;
+  entity_ = entity;
+  Show(1);
+  Random& dice = Engine::Current().Get<Random>();
+  for (const Piece& piece : pieces_) {
+    if (!piece.Picture || !piece.Solid) continue;
+    piece.Solid->Place(Vec2(Owner().Position() + piece.Position), piece.Angle);
+    piece.Solid->SetVelocity({});
+    piece.Solid->SetSpin(0);
+    const auto sideways = static_cast<float>(dice.Index(-3, 3)), upwards = static_cast<float>(dice.Index(3, 6));
+    piece.Solid->AddImpulse(Vec2(sideways, upwards) * Push);
+    const float spin = dice.Range(0.5f, 1.5f);
+    piece.Solid->AddSpinImpulse(dice.Unit() > 0.5f ? -spin : spin);
+  }
+}
+
+void BridgeDestroyBehaviour::OnFrame() {
+  constexpr float FadePerSecond = 0.3f;
+  if (alpha_ <= 0) return;
+  Show(std::max(alpha_ - Engine::Current().Now().delta * FadePerSecond, 0.0f));
+  if (alpha_ <= 0 && entity_.IsAlive()) SetDestroy(entity_, true);
+}
+
+void BridgeDestroyBehaviour::Show(float alpha) {
+  alpha_ = alpha;
+  for (const Piece& piece : pieces_)
+    if (piece.Picture) piece.Picture->color.a = alpha;
+}
+
+}  // namespace treadline

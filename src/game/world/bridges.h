@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_listener.h"
+#include "ecs/containers.h"
+#include "engine/drawables.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+/// Planks over a gap. They carry a tank that drives across, and burst under one that falls onto them or rams them.
+class WoodenBridgeBehaviour final : public Component, public IEntityListener {
+ public:
+  void OnLinkEntity(Entity entity) override;
+  bool IsInitalized() const;
+
+ private:
+  void ContactBegin(const Contact& contact) override { Touch(contact); }
+  void ContactStay(const Contact& contact) override;
+  void ContactEnd(const Contact& contact) override;
+  void Touch(const Contact& contact);
+
+  Entity entity_;
+  ecs::EntitySet loading_;
+};
+
+/// What is left of a bridge: pieces that fly apart and fade. The same object can burst again.
+class BridgeDestroyBehaviour final : public Component, public IEntityListener {
+ public:
+  void OnLinkEntity(Entity entity) override;
+
+ private:
+  struct Piece {
+    Ref<SpriteDrawable> Picture;
+    Ref<Body> Solid;
+    Vec3 Position;
+    float Angle;
+  };
+  void Created() override;
+  void OnFrame() override;
+  void Show(float alpha);
+
+  Entity entity_;
+  std::vector<Piece> pieces_;
+  float alpha_ = 0;
+};
+
+}  // namespace treadline

@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "components/aiming.h"
+#include "components/bridges.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "messages/combat.h"
+
+using namespace treadline;
+
+namespace {
+
+constexpr auto Road = "blocks flat gully flat\n@gully+12 bridge wood\n";
+constexpr float Gap = 100, GapEnd = 124;
+
+std::vector<Entity> Decks(const Game& game) {
+  std::vector<Entity> decks;
+  for (const Entity deck : game.Level().GetEntities().With<WoodenBridgeComponent>().AsEnumerable())
+    decks.push_back(deck);
+  return decks;
+}
+bool IsWhole(Entity deck) { return deck.IsAlive() && !HasDead(deck); }
+
+/// Full throttle, until the tank is past x.
+void DriveTo(Game& game, float x) {
+  const float way = x > game.X() ? 1.0f : -1.0f;
+  game.Until([&] {
+    GetRigidbody2D(game.Tank()).Value->SetVelocity({way * 7, GetRigidbody2D(game.Tank()).Value->Velocity().y});
+    return (game.X() - x) * way > 0;
+  });
+}
+void PlaceTank(Game& game, Vec2 place) {
+  GetRigidbody2D(game.Tank()).Value->Place(place, 0);
+  GetRigidbody2D(game.Tank()).Value->SetVelocity({});
+}
+
+}  // namespace
+
+TEST(Bridges, CarryATankThatDrivesAcrossInBothDirections) {
+  Game game(Road);
+  PlaceTank(game, {Gap - 8, 0.3f});
+  game.Run(1);
+  const std::vector<Entity> decks = Decks(game);
+  ASSERT_EQ(decks.size(), 2u);
+  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  DriveTo(game, GapEnd + 4);
+  DriveTo(game, Gap - 6);
+  EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
+}
+
+TEST(Bridges, BurstUnderATankThatFallsOntoThem) {
+  Game game(Road);
+  PlaceTank(game, {Gap - 8, 0.3f});
+  game.Run(1);
+  const std::vector<Entity> decks = Decks(game);
+  PlaceTank(game, {Gap + 12, 3});
+  game.Run(2);
+  EXPECT_TRUE(std::ranges::none_of(decks, IsWhole));
+  EXPECT_LT(GetPosition(game.Tank()).Value.y, -0.5f);  // in the bed
+  game.Run(4);
+  int pieces = 0;
+  for (const Entity each : game.Level().GetEntities().With<GUIDComponent>().AsEnumerable())
+    pieces += GetGUID(each).Value == GUIDConstants::WOODEN_BRIDGE_DESTROY ? 1 : 0;
+  EXPECT_EQ(pieces, 0);
+}
+
+TEST(Bridges, StandUntilTheyAreSeen) {
+  Game game(Road);
+  const Entity deck = Decks(game).at(0);
+  const Entity shell = EntityUtility::Instantiate(game.Level(), GUIDConstants::CANNON_BULLET, {-20, 60, 0}).first;
+  game.Level().Publish(BulletCollision{shell, deck, {}, {}});
+  game.Run(0.5f);
+  EXPECT_TRUE(IsWhole(deck));
+}
