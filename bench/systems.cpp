@@ -2,11 +2,13 @@
 //   build/bench/systems
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <ctime>
 #include <vector>
 
 #include "allocations.h"
+#include "core/random.h"
 #include "ecs/component.h"
 #include "ecs/system.h"
 
@@ -45,10 +47,45 @@ class IdleReactiveSystem final : public EntityReactiveSystem {
   void OnEntity(Entity) override {}
 };
 
+struct DamageComponent {
+  float Damage;
+};
+
+/// Raises a number of a hundred entities twice in each update: where they are, and in a copy of their list.
+class TestSystem final : public ExecuteSystem {
+ public:
+  explicit TestSystem(World& owner) : ExecuteSystem(owner) {
+    for (int i = 0; i < 100; ++i) world.CreateEntity().Set(DamageComponent{dice_.Unit()});
+    const EntityQueryBuilder damaged = world.GetEntities().With<DamageComponent>();
+    Steps().Each(damaged, &TestSystem::OnIterateUpdate).EachBuffered(damaged, &TestSystem::OnIterateUpdate);
+  }
+
+ private:
+  void OnIterateUpdate(Entity entity) {
+    entity.Set(DamageComponent{entity.Get<DamageComponent>().Damage + dice_.Unit() * multiplier_});
+  }
+  core::Random dice_;
+  float multiplier_ = 1;
+};
+
 double Now() {
   timespec time;
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
   return static_cast<double>(time.tv_sec) * 1e6 + static_cast<double>(time.tv_nsec) / 1e3;
+}
+
+/// Microseconds of one update, the middle of many.
+template <class List>
+double Measure(List& list) {
+  constexpr int Frames = 2000, Runs = 21;
+  std::array<double, Runs> times;
+  for (double& time : times) {
+    const double start = Now();
+    for (int frame = 0; frame < Frames; ++frame) list.Update();
+    time = (Now() - start) / Frames;
+  }
+  std::sort(times.begin(), times.end());
+  return times[Runs / 2];
 }
 
 }  // namespace
@@ -71,14 +108,9 @@ int main() {
     list.Update();
   }
 
-  constexpr int Frames = 2000, Runs = 21;
-  std::vector<double> times(Runs);
+  constexpr int Frames = 2000;
   const size_t before = AllocationsSoFar();
-  for (double& time : times) {
-    const double start = Now();
-    for (int frame = 0; frame < Frames; ++frame) list.Update();
-    time = (Now() - start) / Frames;
-  }
+  const double time = Measure(list);
   const size_t idle = AllocationsSoFar() - before;
   for (int frame = 0; frame < Frames; ++frame) {
     tank.Set(HPComponent{70});
@@ -86,8 +118,10 @@ int main() {
     list.Update();
   }
   const size_t busy = AllocationsSoFar() - before - idle;
-  std::sort(times.begin(), times.end());
-  std::printf("%d idle systems: %.2f us a frame\n", SystemCount, times[Runs / 2]);
-  std::printf("allocations in %d idle and %d busy frames: %zu, %zu\n", Frames * Runs, Frames, idle, busy);
-  return idle + busy == 0 && times[Runs / 2] < 5 ? 0 : 1;
+  std::printf("%d idle systems: %.2f us a frame\n", SystemCount, time);
+  std::printf("allocations while idle and in %d busy frames: %zu, %zu\n", Frames, idle, busy);
+  World crowded("Crowded");
+  const auto walker = MakeNamed<TestSystem>(crowded);
+  std::printf("a hundred entities met and changed twice: %.2f us a frame\n", Measure(*walker));
+  return idle + busy == 0 && time < 5 ? 0 : 1;
 }

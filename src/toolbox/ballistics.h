@@ -42,6 +42,10 @@ struct PhysicsExtension {
   static float YAtTimeDelta(LaunchSpeed speed, float height, float angle, float time, float pull = -Gravity);
   static Vec2 PositionAtTimeDelta(LaunchSpeed speed, Vec2 from, float angle, float time, float pull = -Gravity);
 
+  static Vec3 PositionAtTimeDelta3D(LaunchSpeed speed, Vec2 from, float angle, float time, float pull = -Gravity) {
+    return {PositionAtTimeDelta(speed, from, angle, time, pull), 0};
+  }
+
   // Whole paths, as many points as both sides have.
   static void PositionAtTimeDelta(std::span<const float> times, LaunchSpeed speed, Vec2 from, float angle, float pull,
                                   std::span<Vec3> positions);

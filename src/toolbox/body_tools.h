@@ -6,6 +6,13 @@
 
 namespace toolbox {
 
+/// From the nearest to the farthest; what has no distance comes first.
+struct RaycastHitComparer {
+  bool operator()(const RayHit& a, const RayHit& b) const {
+    return std::strong_order(a.distance, b.distance) < 0 && (std::isnan(a.distance) ? !std::isnan(b.distance) : true);
+  }
+};
+
 /// Pushes and leaps of bodies, each under its own share of gravity.
 struct BodyForceExtension {
   /// How fast it must go up to rise so high.

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <iterator>
 #include <span>
 #include <stdexcept>
 #include <utility>
 #include <vector>
 
+#include <glm/vec4.hpp>
+
 #include "core/color.h"
 #include "core/vec.h"
+#include "toolbox/colors.h"
 #include "toolbox/pool.h"
 
 namespace toolbox {
@@ -111,6 +115,33 @@ class BufferedList {
     std::stable_sort(Buffer.begin(), Buffer.begin() + Length, less);
   }
   std::vector<T> ToArrayExact() const { return {Items().begin(), Items().end()}; }
+  /// The items and then default values, as many as the next power of two. The next call of that size writes over it.
+  std::span<const T> ToApproximateArray() {
+    if (Length <= 0) return {};
+    const size_t size = std::max<size_t>(2, std::bit_ceil(static_cast<size_t>(Length)));
+    const auto level = static_cast<size_t>(std::countr_zero(size));
+    if (level >= ApproximateBufferLevels) return Buffer;
+    approximateBuffers_.resize(ApproximateBufferLevels);
+    std::vector<T>& copy = approximateBuffers_[level];
+    copy.assign(Items().begin(), Items().end());
+    copy.resize(size);
+    return copy;
+  }
+
+  /// Meets items that are added meanwhile as well.
+  struct Iterator {
+    BufferedList* list;
+    int at = 0;
+    T& operator*() const { return (*list)[at]; }
+    Iterator& operator++() { return ++at, *this; }
+    bool operator==(std::default_sentinel_t) const { return at >= list->Length; }
+  };
+  Iterator begin() { return {this}; }
+  std::default_sentinel_t end() { return {}; }
+
+ private:
+  static constexpr size_t ApproximateBufferLevels = 17;
+  std::vector<std::vector<T>> approximateBuffers_;
 };
 
 /// Hands its items to functions that take a whole array.
@@ -134,7 +165,9 @@ using VaryingUInt16List = VaryingList<uint16_t>;
 using VaryingByteList = VaryingList<uint8_t>;
 using VaryingVector2List = VaryingList<Vec2>;
 using VaryingVector3List = VaryingList<Vec3>;
+using VaryingVector4List = VaryingList<glm::vec4>;
 using VaryingColorList = VaryingList<Color>;
+using VaryingColor32List = VaryingList<Color32>;
 
 /// Lists that come empty and keep their room.
 template <class T>

@@ -12,6 +12,11 @@ std::string ColorExtension::ToHex(Color c) {
   return fmt::format("{:02X}{:02X}{:02X}", byte(c.r), byte(c.g), byte(c.b));
 }
 
+bool ColorExtension::IsSameAs(Color a, Color b) {
+  const auto same = [](float x, float y) { return x == y || (std::isnan(x) && std::isnan(y)); };
+  return same(a.r, b.r) && same(a.g, b.g) && same(a.b, b.b) && same(a.a, b.a);
+}
+
 Color ColorExtension::Random(core::Random& dice) {
   const float r = dice.Unit(), g = dice.Unit();
   return {r, g, dice.Unit(), 1};

@@ -1,10 +1,17 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "toolbox/forward.h"
 
 namespace toolbox {
+
+/// A colour in bytes.
+struct Color32 {
+  uint8_t r = 255, g = 255, b = 255, a = 255;
+  friend bool operator==(const Color32&, const Color32&) = default;
+};
 
 /// Changes and mixes colours. Nothing is clamped unless it says so.
 struct ColorExtension {
@@ -12,6 +19,7 @@ struct ColorExtension {
   static Color SetGreen(Color c, float g) { return {c.r, g, c.b, c.a}; }
   static Color SetBlue(Color c, float b) { return {c.r, c.g, b, c.a}; }
   static Color SetAlpha(Color c, float a) { return {c.r, c.g, c.b, a}; }
+  static Color32 SetAlpha32(Color32 c, uint8_t a) { return {c.r, c.g, c.b, a}; }
   static Color AddRed(Color c, float more) { return SetRed(c, c.r + more); }
   static Color AddGreen(Color c, float more) { return SetGreen(c, c.g + more); }
   static Color AddBlue(Color c, float more) { return SetBlue(c, c.b + more); }
@@ -25,6 +33,8 @@ struct ColorExtension {
   /// RRGGBB.
   static std::string ToHex(Color c);
 
+  /// No number is the same as no number.
+  static bool IsSameAs(Color a, Color b);
   static Color Random(core::Random& dice);
   static Color RandomWithAlpha(core::Random& dice);
   static Color Lerp(Color from, Color to, float t) { return Mix(from, to, t); }

@@ -6,6 +6,7 @@
 
 #include "engine/engine.h"
 #include "toolbox/fast_string.h"
+#include "toolbox/text.h"
 
 namespace toolbox {
 
@@ -48,6 +49,26 @@ void SWProfiler::Collect(int64_t nanoseconds) {
 std::string SWProfiler::ToString() const {
   return fmt::format("Last: {} | Min: {} | Max: {} | AVG: {} | Total: {} | Frames: {}", Last, Min, Max, Avg, Total,
                      TotalFrames);
+}
+
+void ZarvLogger::Write(LogLevel level, std::string_view text, const Object* about) {
+  const Engine& engine = Engine::Current();
+  if (engine.Config().devBuild) Engine::Current().Get<engine::Log>().Write(level, text, about);
+}
+
+int64_t DebugHelper::TimeMethodTick(const std::function<void()>& method) {
+  SWProfiler profiler;
+  profiler.Measure(method);
+  return profiler.Last / 100;
+}
+
+std::string DebugHelper::TimeMethod(const std::function<void()>& method) {
+  const int64_t ticks = TimeMethodTick(method);
+  return fmt::format("Tick: {} Ms: {}", ticks, ticks / DateHelper::TicksPerMillisecond);
+}
+
+int32_t DebugHelper::GetLineNumber(std::source_location place) {
+  return StringExtension::GetStableHashCode(fmt::format("{}{}", place.file_name(), place.line()));
 }
 
 void DebugHelper::LogMethodName(std::string_view message, const char* method) {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <limits>
+#include <source_location>
 #include <string>
 #include <string_view>
 
@@ -48,7 +50,29 @@ class SWProfiler {
   double start_ = 0;
 };
 
+/// Lines in the log that players never get.
+struct ZarvLogger {
+  static void Log(std::string_view text, const Object* about = nullptr) { Write(LogLevel::Info, text, about); }
+  static void LogWarning(std::string_view text, const Object* about = nullptr) {
+    Write(LogLevel::Warning, text, about);
+  }
+  static void LogError(std::string_view text, const Object* about = nullptr) { Write(LogLevel::Error, text, about); }
+  static void LogException(const std::exception& failure, const Object* about = nullptr) {
+    LogError(failure.what(), about);
+  }
+
+ private:
+  static void Write(LogLevel level, std::string_view text, const Object* about);
+};
+
 struct DebugHelper {
+  /// How long it takes, in ticks of 100 nanoseconds.
+  static int64_t TimeMethodTick(const std::function<void()>& method);
+  /// "Tick: 41000 Ms: 4"
+  static std::string TimeMethod(const std::function<void()>& method);
+  static std::string_view CurrentMethodName(const char* method = __builtin_FUNCTION()) { return method; }
+  /// Names this line of the program by a number.
+  static int32_t GetLineNumber(std::source_location place = std::source_location::current());
   /// Notes in the log that the program came by here.
   static void LogMethodName(std::string_view message = {}, const char* method = __builtin_FUNCTION());
 };

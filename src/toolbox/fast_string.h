@@ -33,6 +33,12 @@ class FastString {
   FastString& AppendTickAsTime(int64_t ticks) { return AppendSecondAsTime(ticks / TicksPerSecond); }
   FastString& AppendTickAsTimeHH_MM_SS(int64_t ticks);
 
+  /// So many signs by chance, from the digits on.
+  FastString& Random(core::Random& dice, int length) {
+    for (; length > 0; --length) Append(static_cast<char>('0' + dice.Index(0, 20)));
+    return *this;
+  }
+
   /// Fills every "{0}" for index 0.
   FastString& ReplaceFormat(int index, std::string_view text);
   FastString& ReplaceFormat(int index, int number) { return ReplaceFormat(index, IntExtension::ToStringFast(number)); }

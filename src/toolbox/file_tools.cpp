@@ -15,6 +15,7 @@ namespace toolbox {
 namespace {
 
 using Path = std::filesystem::path;
+constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
 
 Files& Disk() { return Engine::Current().Get<Files>(); }
 
@@ -44,6 +45,17 @@ void VisitCopies(const Path& from, const Path& to, bool withFolders, std::string
 
 }  // namespace
 
+std::optional<std::string> FileByLines::Next() {
+  const bool isFirst = !file_.is_open();
+  if (isFirst) file_.open(path_);
+  if (!file_.is_open()) throw std::system_error(errno, std::generic_category(), path_.string());
+  std::string line;
+  if (!std::getline(file_, line)) return {};
+  if (isFirst && line.starts_with(ByteOrderMark)) line.erase(0, ByteOrderMark.size());
+  if (line.ends_with('\r')) line.pop_back();
+  return line;
+}
+
 std::vector<uint8_t> FileHelper::ReadAllBytes(const Path& path) {
   std::vector<uint8_t> bytes;
   Check(Disk().Read(path, bytes), path);
@@ -53,7 +65,7 @@ std::vector<uint8_t> FileHelper::ReadAllBytes(const Path& path) {
 std::string FileHelper::ReadAllText(const Path& path) {
   const std::vector<uint8_t> bytes = ReadAllBytes(path);
   std::string text(bytes.begin(), bytes.end());
-  if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
+  if (text.starts_with(ByteOrderMark)) text.erase(0, ByteOrderMark.size());
   return text;
 }
 
@@ -110,6 +122,8 @@ bool FileHelper::TryWriteAllText(const Path& path, std::string_view text) {
 bool FileHelper::TryWriteAllBytes(const Path& path, std::span<const uint8_t> bytes) {
   return static_cast<bool>(Disk().Write(path, bytes));
 }
+
+Path PathHelper::ShippedRawFilesFolder() { return Disk().ShippedDir(); }
 
 Path PathHelper::Documents() {
   const Path documents = Disk().SaveDir() / "Documents";

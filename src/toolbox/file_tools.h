@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <fstream>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,6 +13,22 @@
 
 namespace toolbox {
 
+struct IntIntPair {
+  int Key = 0, Value = 0;
+};
+
+/// Reads a file line by line; it is opened by the first step.
+class FileByLines {
+ public:
+  explicit FileByLines(std::filesystem::path path) : path_(std::move(path)) {}
+  /// None when all have been read.
+  std::optional<std::string> Next();
+
+ private:
+  std::filesystem::path path_;
+  std::ifstream file_;
+};
+
 /// Whole files. What fails is thrown, except where it says Try.
 struct FileHelper {
   using Path = std::filesystem::path;
@@ -19,6 +37,7 @@ struct FileHelper {
   static std::vector<uint8_t> ReadAllBytes(const Path&);
   static std::string ReadAllText(const Path&);
   static Lines ReadAllLines(const Path&);
+  static FileByLines GetFileByLines(const Path& path) { return FileByLines(path); }
   static bool ContainsString(const Path&, std::span<const std::string_view> searched);
 
   static void WriteAllBytes(const Path&, std::span<const uint8_t>);
@@ -34,6 +53,7 @@ struct FileHelper {
 };
 
 struct PathHelper {
+  static std::filesystem::path ShippedRawFilesFolder();
   /// Where the player's own files lie. Made at the first question.
   static std::filesystem::path Documents();
 };

@@ -2,7 +2,7 @@
 
 #include "engine/forward.h"
 
-/// Tools that no room of the game uses. What the game begins to use moves down to the lowest floor that needs it.
+/// Small tools that few need. What many rooms begin to use moves down to `core/`.
 namespace toolbox {
 
 using namespace engine;

@@ -16,6 +16,15 @@ struct VertexHelper {
     mesh.vertices.push_back(position);
     mesh.uv.push_back(uv);
   }
+  /// Without a place on the picture.
+  void AddVertFast(Vec3 position) { mesh.vertices.push_back(position); }
+  void LoadFromMesh(const Mesh& other) {
+    mesh.vertices = other.vertices;
+    mesh.uv = other.uv;
+    mesh.triangles = other.triangles;
+  }
+  void SetUVs(std::vector<Vec2> uv) { mesh.uv = std::move(uv); }
+  void SetTriangles(std::vector<uint32_t> triangles) { mesh.triangles = std::move(triangles); }
   void AddTriangle(uint32_t a, uint32_t b, uint32_t c) { mesh.triangles.insert(mesh.triangles.end(), {a, b, c}); }
   void Combine(const Mesh& other) {
     const auto first = static_cast<uint32_t>(mesh.vertices.size());

@@ -17,8 +17,10 @@ struct IntExtension {
   static std::string ToStringFast(int number) { return std::to_string(number); }
   /// With the minus.
   static int GetLength(int number);
+  static int GetLengthPositive(int number) { return GetLength(number); }
   /// Writes the digits from a place on and returns the place behind them; throws when they do not fit.
   static size_t Fill(int number, std::span<char> table, size_t index);
+  static size_t FillPositive(int number, std::span<char> table, size_t index) { return Fill(number, table, index); }
   /// 0 for anything but a whole number that fits.
   static int ToInt32(std::string_view text);
   static std::vector<int> ToIntArray(std::span<const uint16_t> numbers) { return {numbers.begin(), numbers.end()}; }

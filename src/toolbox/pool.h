@@ -71,6 +71,10 @@ template <class T>
 class ListPool {
  public:
   static typename ObjectPool<std::vector<T>>::Pooled Get() { return Shared().Get(); }
+  static int Count() { return Shared().CountAll(); }
+  static int ActiveCount() { return Shared().CountActive(); }
+  static int InactiveCount() { return Shared().CountInactive(); }
+  static void Clear() { Shared().Clear(); }
   static ObjectPool<std::vector<T>>& Shared() {
     static ObjectPool<std::vector<T>> pool({}, [](std::vector<T>& list) { list.clear(); });
     return pool;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -35,6 +36,39 @@ struct SceneObjectExtension {
     std::erase_if(found, [&](T* each) { return dynamic_cast<Component*>(each)->Owner().Parent() != &object; });
     return found;
   }
+  template <class T>
+  static T* GetComponentInImmediateChildren(const Object& object, Search search = Search::Active) {
+    const std::vector<T*> found = GetComponentsInImmediateChildren<T>(object, search);
+    return found.empty() ? nullptr : found.front();
+  }
+  /// The first T of each object, from the top down.
+  template <class T>
+  static std::vector<T*> FindComponentsInTemplate(Object& object) {
+    std::vector<T*> found;
+    ForEach(object, [&](Object& each) {
+      if (T* component = each.Find<T>()) found.push_back(component);
+    });
+    return found;
+  }
+  /// True when there was one.
+  template <class T>
+  static bool TryDestroyComponent(Object& object) {
+    T* component = object.Find<T>();
+    if (component) Destroy(*component);
+    return component != nullptr;
+  }
+  template <class T>
+  static T& AddComponentInParent(Object& object) {
+    return object.Parent()->template Add<T>();
+  }
+  /// This component if it is a T; else one takes its place.
+  template <class T>
+  static T& CastOrGetOrAddComponent(Object& object, Component* is = nullptr) {
+    if (!is) return object.GetOrAdd<T>();
+    if (T* cast = dynamic_cast<T*>(is)) return *cast;
+    Destroy(*is);
+    return object.Add<T>();
+  }
   /// Leaves out the first one of the object itself.
   template <class T>
   static std::vector<T*> GetComponentsInChildrenWithoutSelf(const Object& object, Search search = Search::Active) {
@@ -44,7 +78,22 @@ struct SceneObjectExtension {
   }
 };
 
+/// Idle objects by name, the last one first.
+struct RuntimePool final : Component {
+  std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
+};
+
 struct TransformExtension {
+  /// Somewhere below it, an object at the end of this path with a T.
+  template <class T>
+  static T* TryGetChildRecursive(const Object& object, std::string_view path) {
+    const Object* child = object.FindChild(path);
+    if (T* found = child ? child->Find<T>() : nullptr) return found;
+    for (const Object* each : object.Children()) {
+      if (T* found = TryGetChildRecursive<T>(*each, path)) return found;
+    }
+    return nullptr;
+  }
   /// Those for which the function says so; they go at the end of the frame.
   static void DestroyAllChildren(Object& object, const std::function<bool(Object&)>& which = {});
   /// Names on the way from one object down to another: B/C. From the root when it is not below it.

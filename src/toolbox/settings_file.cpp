@@ -1,23 +1,21 @@
 #include "toolbox/settings_file.h"
 
+#include <system_error>
+
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "toolbox/file_tools.h"
 
 namespace toolbox {
 
-namespace {
-
-std::filesystem::path PathOf(const std::string& type, SettingsText::Source source) {
-  const std::string name = type + "_bs.bytes";
-  if (source == SettingsText::Source::Persistent) return PathHelper::Documents() / name;
+std::filesystem::path SettingsText::PathOf(Source source) const {
+  const std::string name = type_ + "_bs.bytes";
+  if (source == Source::Persistent) return PathHelper::Documents() / name;
   return Engine::Current().Get<Files>().ShippedDir() / "Generated" / name;
 }
 
-}  // namespace
-
 std::optional<std::string> SettingsText::Read(Source source) const {
-  const auto path = PathOf(type_, source);
+  const auto path = PathOf(source);
   if (!Engine::Current().Get<Files>().Exists(path)) return {};
   try {
     return FileHelper::ReadAllText(path);
@@ -28,14 +26,14 @@ std::optional<std::string> SettingsText::Read(Source source) const {
 }
 
 void SettingsText::Reject(Source source, std::string_view why) const {
-  const auto path = PathOf(type_, source);
+  const auto path = PathOf(source);
   Engine::Current().Get<Log>().Write(LogLevel::Warning, path.string() + " is not used: " + std::string(why));
   auto aside = path;
   if (source == Source::Persistent) Engine::Current().Get<Files>().Replace(path, aside += ".damaged");
 }
 
 bool SettingsText::Write(const std::string& text) const {
-  return FileHelper::TryWriteAllText(PathOf(type_, Source::Persistent), text);
+  return FileHelper::TryWriteAllText(PathOf(Source::Persistent), text);
 }
 
 }  // namespace toolbox

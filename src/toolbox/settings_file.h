@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "core/names.h"
-#include "toolbox/forward.h"
+#include "toolbox/file_tools.h"
 
 namespace toolbox {
 
@@ -21,9 +21,36 @@ class SettingsText {
   /// Tells that a copy makes no sense. The player's own is put aside, so that the next start finds the other.
   void Reject(Source source, std::string_view why) const;
   bool Write(const std::string& text) const;
+  std::filesystem::path PathOf(Source source) const;
 
  private:
   std::string type_;
+};
+
+/// Records as JSON files.
+struct JsonFileSerializer {
+  static constexpr uint8_t VersionNumber = 2;
+  template <class T>
+  static bool Save(const T& record, const std::filesystem::path& file) {
+    return FileHelper::TryWriteAllText(file, nlohmann::json(record).dump());
+  }
+  /// None when there is no such file or nothing in it.
+  template <class T>
+  static std::optional<T> TryLoad(const std::filesystem::path& file) {
+    if (!std::filesystem::exists(file)) return {};
+    const std::string text = FileHelper::ReadAllText(file);
+    if (text.find_first_not_of(" \t\r\n") == std::string::npos) return {};
+    return DeserializeObject<T>(text);
+  }
+  /// Throws when it is no JSON of a T.
+  template <class T>
+  static T DeserializeObject(std::string_view text) {
+    return nlohmann::json::parse(text).template get<T>();
+  }
+  template <class T>
+  static T DeepClone(const T& record) {
+    return nlohmann::json(record).template get<T>();
+  }
 };
 
 /// Settings that a file may change. T is a plain record; `NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT` tells its
@@ -59,6 +86,36 @@ class JsonSettingsLoader {
   }
   SettingsText text_{core::TypeName<T>()};
   std::optional<T> instance_;
+};
+
+/// Settings that are told when they have been read: T may have an `OnAfterLoad()`.
+template <class T>
+class Loader {
+ public:
+  T& Instance() {
+    if (!isCached_) Enter(json_.Instance());
+    return json_.Instance();
+  }
+  /// The next question reads them again.
+  void RecacheInstance() { AssignInstance({}); }
+  void AssignInstance(std::optional<T> instance) {
+    isCached_ = instance.has_value();
+    json_.AssignInstance(std::move(instance));
+    if (isCached_) Enter(json_.Instance());
+  }
+  /// They stay as they are.
+  bool SavePersistentFile() {
+    return isCached_ && JsonFileSerializer::Save(json_.Instance(),
+                                                 SettingsText(TypeName<T>()).PathOf(SettingsText::Source::Persistent));
+  }
+
+ private:
+  void Enter(T& settings) {
+    isCached_ = true;
+    if constexpr (requires { settings.OnAfterLoad(); }) settings.OnAfterLoad();
+  }
+  JsonSettingsLoader<T> json_;
+  bool isCached_ = false;
 };
 
 }  // namespace toolbox

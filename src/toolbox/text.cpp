@@ -205,6 +205,13 @@ std::string StringExtension::GenerateBase64(Random& dice, int length) {
   return text;
 }
 
+std::u16string StringExtension::GenerateUnicode(Random& dice, int length) {
+  constexpr int FirstSurrogate = 0xD800;
+  std::u16string text;
+  for (int i = 0; i < length; ++i) text += static_cast<char16_t>(dice.Index(0, FirstSurrogate - 1));
+  return text;
+}
+
 int32_t StringExtension::GetStableHashCode(Text input) {
   uint32_t hashes[] = {352654597, 352654597};
   size_t at = 0;

@@ -66,6 +66,11 @@ struct StringExtension {
     return text.erase(text.size() - separator.size());
   }
   static std::string GenerateBase64(Random& dice, int length);
+  /// Any letters of any language, for tests of whatever has to take them.
+  static std::u16string GenerateUnicode(Random& dice, int length);
+  static std::span<const uint8_t> ToUTF8Bytes(Text text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+  }
   /// The same number on every machine and in every run.
   static int32_t GetStableHashCode(Text input);
 };
@@ -80,6 +85,7 @@ struct StringBuilderExtension {
   }
   StringBuilderExtension& AppendLineWindows(std::string_view value = {}) { return Append(value, "\r\n"); }
   StringBuilderExtension& AppendLineUnix(std::string_view value = {}) { return Append(value, "\n"); }
+  StringBuilderExtension& IndentAppendLine(std::string_view value) { return IndentAppendLineUnix(value); }
   StringBuilderExtension& IndentAppendLineWindows(std::string_view value) {
     return IndentAppend(value).AppendLineWindows();
   }

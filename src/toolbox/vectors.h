@@ -68,6 +68,53 @@ struct VectorExtension {
   static Vec3 DivZ(Vec3 v, float by) { return {v.x, v.y, v.z / by}; }
   static Vec3 Div(Vec3 v, Vec2 by) { return {v.x / by.x, v.y / by.y, v.z}; }
 
+  template <class V>
+  static V SubX(V v, float less) {
+    return AddX(v, -less);
+  }
+  template <class V>
+  static V SubY(V v, float less) {
+    return AddY(v, -less);
+  }
+  template <class V>
+  static V AddXY(V v, float x, float y) {
+    return AddY(AddX(v, x), y);
+  }
+  template <class V>
+  static V Abs(V v) {
+    return glm::abs(v);
+  }
+
+  // The same on the spot.
+  static void SetXLocal(auto& v, float x) { v.x = x; }
+  static void SetYLocal(auto& v, float y) { v.y = y; }
+  static void SetZLocal(Vec3& v, float z) { v.z = z; }
+  static void SetLocal(auto& v, float x, float y) { v.x = x, v.y = y; }
+  static void SetLocal(Vec3& v, float x, float y, float z) { v = {x, y, z}; }
+  static void SetXYLocal(auto& v, float x, float y) { SetLocal(v, x, y); }
+  static void SetYZLocal(Vec3& v, float y, float z) { v.y = y, v.z = z; }
+  static void SetXZLocal(Vec3& v, float x, float z) { v.x = x, v.z = z; }
+  static void AddXLocal(auto& v, float x) { v.x += x; }
+  static void AddYLocal(auto& v, float y) { v.y += y; }
+  static void AddZLocal(Vec3& v, float z) { v.z += z; }
+  static void AddLocal(auto& v, float x, float y) { v.x += x, v.y += y; }
+  template <class V>
+  static void AddLocal(V& v, V more) {
+    v += more;
+  }
+  template <class V>
+  static void SubLocal(V& v, V less) {
+    v -= less;
+  }
+  static void MulXLocal(auto& v, float by) { v.x *= by; }
+  static void MulYLocal(auto& v, float by) { v.y *= by; }
+  static void MulZLocal(Vec3& v, float by) { v.z *= by; }
+  static void MulLocal(auto& v, Vec2 by) { v.x *= by.x, v.y *= by.y; }
+  static void DivXLocal(auto& v, float by) { v.x /= by; }
+  static void DivYLocal(auto& v, float by) { v.y /= by; }
+  static void DivZLocal(Vec3& v, float by) { v.z /= by; }
+  static void DivLocal(auto& v, Vec2 by) { v.x /= by.x, v.y /= by.y; }
+
   static Vec2 ToVector2(Vec3 v) { return {v.x, v.y}; }
   static Vec3 ToVector3(Vec2 v, float z = 0) { return {v, z}; }
   static std::vector<Vec2> ToVector2Array(std::span<const Vec3> all) { return {all.begin(), all.end()}; }
@@ -127,6 +174,8 @@ struct MatrixExtension {
 };
 
 struct RectExtension {
+  /// What the edges left and right take from a box, on average.
+  static float GetHorizontalAverage(float left, float right) { return (left + right) / 2; }
   static float GetRightSide(Rect r, float more = 0) { return r.Max().x + more; }
   /// They share more than an edge.
   static bool Intersect(Rect a, Rect b) {

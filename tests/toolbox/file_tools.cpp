@@ -4,17 +4,18 @@
 
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "toolbox/editor_data.h"
 #include "toolbox/settings_file.h"
 
 using namespace toolbox;
 
 namespace {
 
-struct DisplaySettings {
-  int refreshRate = 60;
-  bool isOverridden = false;
+struct Volumes {
+  int music = 50, loads = 0;
+  void OnAfterLoad() { ++loads; }
 };
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(DisplaySettings, refreshRate, isOverridden)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Volumes, music)
 
 class FileTools : public testing::Test {
  protected:
@@ -41,6 +42,11 @@ TEST_F(FileTools, ReadWhatTheyWrote) {
   EXPECT_FALSE(FileHelper::ContainsString(file, {}));
   EXPECT_THROW(FileHelper::ReadAllText(own / "none"), std::system_error);
   EXPECT_FALSE(FileHelper::TryWriteAllText(file / "below", ""));
+  std::string lines;
+  FileByLines reader = FileHelper::GetFileByLines(file);
+  while (const std::optional<std::string> line = reader.Next()) lines += *line + ";";
+  EXPECT_EQ(lines, "a;;b;c;");
+  EXPECT_THROW(FileByLines(own / "none").Next(), std::system_error);
 }
 
 TEST_F(FileTools, CopyFoldersAndTakeThemBack) {
@@ -62,32 +68,53 @@ TEST_F(FileTools, CopyFoldersAndTakeThemBack) {
 }
 
 TEST_F(FileTools, SettingsComeFromTheBestCopy) {
-  JsonSettingsLoader<DisplaySettings> settings;
-  const auto reload = [&]() -> DisplaySettings& {
+  JsonSettingsLoader<KorvathEditorData> settings;
+  const auto reload = [&]() -> KorvathEditorData& {
     settings.AssignInstance({});
     return settings.Instance();
   };
-  const auto persistent = PathHelper::Documents() / "DisplaySettings_bs.bytes";
-  EXPECT_EQ(settings.Instance().refreshRate, 60);
+  const auto persistent = PathHelper::Documents() / "KorvathEditorData_bs.bytes";
+  EXPECT_EQ(settings.Instance().RefreshRate, 60);
   DirectoryHelper::CreateIfNotExists(own / "shipped/Generated");
-  FileHelper::WriteAllText(own / "shipped/Generated/DisplaySettings_bs.bytes", R"({"refreshRate": 90})");
-  EXPECT_EQ(settings.Instance().refreshRate, 60);
-  EXPECT_EQ(reload().refreshRate, 90);
+  FileHelper::WriteAllText(own / "shipped/Generated/KorvathEditorData_bs.bytes", R"({"RefreshRate": 90})");
+  EXPECT_EQ(settings.Instance().RefreshRate, 60);
+  EXPECT_EQ(reload().RefreshRate, 90);
 
-  settings.Instance() = {144, true};
+  settings.Instance() = {true, 144, {}};
   engine.Get<Files>().FailNext(FileProblem::DiskFull);
   EXPECT_FALSE(settings.SavePersistentFile());
-  EXPECT_EQ(settings.Instance().refreshRate, 144);
+  EXPECT_EQ(settings.Instance().RefreshRate, 144);
   EXPECT_TRUE(settings.SavePersistentFile());
   EXPECT_FALSE(settings.SavePersistentFile());  // nothing is there to be saved
-  EXPECT_EQ(FileHelper::ReadAllText(persistent), "{\n    \"isOverridden\": true,\n    \"refreshRate\": 144\n}");
-  EXPECT_TRUE(settings.Instance().isOverridden);
+  EXPECT_EQ(FileHelper::ReadAllText(persistent),
+            "{\n    \"CloudSaveFilePath\": \"\",\n    \"OverrideRefreshRate\": true,\n    \"RefreshRate\": 144\n}");
+  EXPECT_TRUE(settings.Instance().OverrideRefreshRate);
 
-  for (const char* damaged : {R"({"refreshRate": 14)", R"({"refreshRate": "fast"})", "[]", ""}) {
+  for (const char* damaged : {R"({"RefreshRate": 14)", R"({"RefreshRate": "fast"})", "[]", ""}) {
     FileHelper::WriteAllText(persistent, damaged);
-    EXPECT_EQ(reload().refreshRate, 90) << damaged;
+    EXPECT_EQ(reload().RefreshRate, 90) << damaged;
     EXPECT_FALSE(engine.Get<Files>().Exists(persistent));
   }
   DirectoryHelper::CreateIfNotExists(persistent);  // nobody can read a folder
-  EXPECT_EQ(reload().refreshRate, 90);
+  EXPECT_EQ(reload().RefreshRate, 90);
+}
+
+TEST_F(FileTools, SettingsAreToldWhenTheyWereRead) {
+  Loader<Volumes> volumes;
+  EXPECT_FALSE(volumes.SavePersistentFile());  // nothing is there to be saved
+  EXPECT_EQ(volumes.Instance().music, 50);
+  volumes.Instance().music = 80;
+  EXPECT_EQ(volumes.Instance().loads, 1);
+  EXPECT_TRUE(volumes.SavePersistentFile());
+  volumes.Instance().music = 10;
+  volumes.RecacheInstance();
+  EXPECT_EQ(volumes.Instance().music, 80);
+  volumes.AssignInstance(Volumes{30, 5});
+  EXPECT_EQ(volumes.Instance().loads, 6);
+
+  const auto file = own / "volumes.json";
+  EXPECT_FALSE(JsonFileSerializer::TryLoad<Volumes>(file));
+  EXPECT_TRUE(JsonFileSerializer::Save(Volumes{7}, file));
+  EXPECT_EQ(FileHelper::ReadAllText(file), R"({"music":7})");
+  EXPECT_EQ(JsonFileSerializer::TryLoad<Volumes>(file)->music, 7);
 }

@@ -152,6 +152,12 @@ TEST_F(Tools, ObjectsAreFoundUpAndDown) {
   EXPECT_EQ(SceneObjectExtension::FindSceneObjectParentOfType<Mark>(r), &r);
   EXPECT_EQ(SceneObjectExtension::GetComponentsInImmediateChildren<Mark>(r).size(), 1u);
   EXPECT_EQ(SceneObjectExtension::GetComponentsInChildrenWithoutSelf<Mark>(r).size(), 3u);
+  EXPECT_EQ(SceneObjectExtension::FindComponentsInTemplate<Mark>(r).size(), 3u);  // the first one of each object
+  EXPECT_EQ(TransformExtension::TryGetChildRecursive<Mark>(r, "C"), c.Find<Mark>());
+  EXPECT_EQ(TransformExtension::TryGetChildRecursive<Mark>(r, "B/D"), nullptr);
+  EXPECT_EQ(&SceneObjectExtension::CastOrGetOrAddComponent<Mark>(c), c.Find<Mark>());
+  EXPECT_EQ(&SceneObjectExtension::CastOrGetOrAddComponent<Mark>(b, d.Find<Mark>()), d.Find<Mark>());
+  EXPECT_FALSE(SceneObjectExtension::TryDestroyComponent<Mark>(b));
   EXPECT_EQ(TransformExtension::GetRelativePath(a, c), "B/C");
   EXPECT_EQ(TransformExtension::GetRelativePath(d, b), "R/EnemyTank/B");
   TransformExtension::DestroyAllChildren(r, [&](Object& object) { return &object != &d; });

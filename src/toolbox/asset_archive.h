@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/assets.h"
+#include "engine/scene.h"
+#include "toolbox/forward.h"
+
+namespace toolbox {
+
+struct AssetArchiveExtension {
+  /// What an archive has under this name, or under the name of its type. Loaded on the spot; none when it isn't there.
+  template <class T>
+  static std::shared_ptr<T> Load(std::string_view archive, std::string_view name = TypeName<T>()) {
+    return AssetRef<T>(std::string(archive) + "/" + std::string(name)).Wait();
+  }
+};
+
+/// Shows a picture on the image beside it, by the key of its asset.
+class LoadAssetByNameBehaviour : public Component {
+ public:
+  std::string Name;
+  Task<> LoadAssetByName();
+  void UnloadUnused() { picture_.Release(); }
+
+ private:
+  AssetRef<Texture> picture_;
+};
+
+}  // namespace toolbox

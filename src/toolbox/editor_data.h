@@ -1,0 +1,17 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+#include <string>
+
+namespace toolbox {
+
+/// What a developer sets for his own machine, in a file that is no part of a build.
+struct KorvathEditorData {
+  static constexpr bool InBuild = false;
+  bool OverrideRefreshRate = false;
+  int RefreshRate = 60;
+  std::string CloudSaveFilePath;
+};
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(KorvathEditorData, OverrideRefreshRate, RefreshRate, CloudSaveFilePath)
+
+}  // namespace toolbox

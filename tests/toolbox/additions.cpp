@@ -1,0 +1,140 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <filesystem>
+#include <map>
+#include <string>
+
+#include "engine/animation.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/ui.h"
+#include "toolbox/asset_archive.h"
+#include "toolbox/buffered_list.h"
+#include "toolbox/fast_string_reader.h"
+#include "toolbox/named_events.h"
+#include "toolbox/preloaded_assets.h"
+#include "toolbox/type_tools.h"
+
+using namespace toolbox;
+
+TEST(FastStringReader, ReadsPlainJsonFromFrontToBack) {
+  FastStringReader reader(
+      R"({"name" : "Tiger 2", "fast": true , "armour": -80, "speed": 41.5, "shells": [ "a", "b" ]})");
+  std::string name, key;
+  bool isFast = false;
+  int armour = 7;
+  float speed = 7;
+  EXPECT_EQ(reader.ReadKey(), "name");
+  reader.ReadNextValue(name);
+  reader.ReadNextValue(isFast);
+  reader.ReadNextValue(armour);
+  reader.ReadNextValue(speed);
+  EXPECT_EQ(name, "Tiger 2");
+  EXPECT_TRUE(isFast);
+  EXPECT_EQ(armour, -80);
+  EXPECT_EQ(speed, 41.5f);
+  std::string shells;
+  for (reader.GoToArrayStart(); reader.ArrayHasNextElement();) {
+    shells += reader.ReadKey();
+    if (char comma{}; reader.Read(comma) && comma == ']') break;
+  }
+  EXPECT_EQ(shells, "ab");
+}
+
+TEST(FastStringReader, StopsWhereTheTextIsCut) {
+  for (const char* cut : {"", "\"na", "{\"a\":", "{\"a\": -", "["}) {
+    int number = 7;
+    FastStringReader(cut).ReadNextValue(number);
+    EXPECT_EQ(number, 0) << cut;
+    FastStringReader reader(cut);
+    reader.FindNext('#');
+    EXPECT_FALSE(reader.ArrayHasNextElement());
+    EXPECT_EQ(reader.ReadKey(), "");
+    EXPECT_THROW(reader.ReadNext(), std::out_of_range);
+  }
+}
+
+TEST(NamedEvents, CallTheMethodsThatTheyName) {
+  Engine engine({.headless = true});
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  ZarvBehaviour& door = scene.Create("door").Add<ZarvBehaviour>();
+  ZarvBehaviour& lamp = scene.Create("lamp").Add<ZarvBehaviour>();
+  std::string said;
+  lamp.AddMethod("Shine", [&](const std::vector<ZarvEventParam>& with) { said += with.at(0).ToString() + ";"; });
+  const ZarvEvent once{"Open", &door, &lamp, "Shine", {{7}}};
+  door.SubscribeEvent("opened", {"Open", &door, &lamp, "Shine", {{true}}}, true);
+  door.SubscribeEvent("opened", once);
+  door.SubscribeEvent("opened", {"Open", &door, &lamp, "NoSuchMethod", {}});
+  door.InvokeIfExists("opened");
+  door.InvokeIfExists("closed");
+  EXPECT_EQ(said, "intParam = 7;boolParam = true;");
+  EXPECT_EQ(once.ToString(),
+            "SenderMethod: Open | Sender: door | Receiver: lamp | ReceiverMethod: Shine | Parameters: (intParam = 7)");
+  Destroy(lamp.Owner());
+  engine.RunFrame();
+  door.InvokeIfExists("opened");
+  EXPECT_EQ(once.ToString().substr(0, 51), "SenderMethod: Open | Sender: door | Receiver:   | R");
+}
+
+namespace {
+struct Prices {
+  int fuel = 5;
+};
+struct Colours {
+  int count = 3;
+};
+struct Asks final : PreloadedDataAsset<Colours> {
+  int* fuel;
+  explicit Asks(int* seen) : fuel(seen) {}
+  void OnLoadFinished() override { *fuel = PreloadedDataAsset<Prices>::Instance()->fuel; }
+};
+}  // namespace
+
+TEST(PreloadedAssets, AreAllThereBeforeAnyIsTold) {
+  Engine engine({.headless = true});
+  engine.Get<Assets>().RegisterSettings<Prices>([] { return Prices{8}; });
+  engine.Get<Assets>().RegisterSettings<Colours>([] { return Colours{}; });
+  EXPECT_EQ(PreloadedDataAsset<Prices>::Instance(), nullptr);
+  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 1);
+  int seen = 0;
+  BuildConfigLoader loader;
+  loader.Add(std::make_unique<Asks>(&seen));
+  loader.Add(std::make_unique<PreloadedDataAsset<Prices>>());
+  loader.InitializeAsync();
+  EXPECT_EQ(seen, 8);
+  PreloadedDataAsset<Prices>::Instance()->fuel = 9;
+  loader.InitializeAsync();  // only once
+  PreloadedDataAsset<Prices>::Load([&](Prices& prices) { seen = prices.fuel; });
+  EXPECT_EQ(seen, 9);
+}
+
+TEST(Types, AreKnownToTheCompiler) {
+  static_assert(TypeExtension::IsList<std::vector<int>> && !TypeExtension::IsList<std::map<int, int>>);
+  static_assert(TypeExtension::IsDictionary<std::map<int, int>> && !TypeExtension::IsDictionary<std::string>);
+  static_assert(TypeExtension::IsHashSet<std::unordered_set<int>> &&
+                !TypeExtension::IsHashSet<std::unordered_map<int, int>>);
+  static_assert(TypeExtension::IsInstanceOf<BufferedList<int>, BufferedList> &&
+                !TypeExtension::IsInstanceOf<VaryingIntList, BufferedList> &&
+                TypeExtension::IsSubclassOfRawGeneric<VaryingIntList, BufferedList>);
+  EXPECT_EQ(GenericExtension::PrintIsNull(std::optional<int>()), "null");
+  EXPECT_EQ(GenericExtension::PrintIsNull(0), "not null");
+  EXPECT_EQ(GenericExtension::NameOrNull(Ref<Object>()), "null");
+}
+
+TEST(BufferedList, GivesItsItemsInAnArrayOfRoundLength) {
+  BufferedList<int> list;
+  EXPECT_TRUE(list.ToApproximateArray().empty());
+  for (int i = 1; i <= 3; ++i) list.Add(i);
+  const auto array = list.ToApproximateArray();
+  EXPECT_EQ(std::vector<int>(array.begin(), array.end()), (std::vector<int>{1, 2, 3, 0}));
+  list.Pop();
+  EXPECT_EQ(list.ToApproximateArray().size(), 2u);
+  int sum = 0;
+  for (const int each : list) {
+    sum += each;
+    if (each == 1) list.Add(10);
+  }
+  EXPECT_EQ(sum, 13);
+}

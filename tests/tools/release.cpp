@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "release/build_information.h"
+#include "release/settings.h"
+
+using namespace release;
+
+TEST(CommandLine, KeepsTheHabitsOfTheBuildMachines) {
+  CommandLineArgParser options(
+      {"release", "-releaseType", "-append", "-n", " +12 ", "-n", "13", "-word", "1x", "-last"});
+  EXPECT_EQ(options.GetStringKey("-releaseType"), "-append");  // an option can be the value of the one before
+  EXPECT_TRUE(options.HasKey("-append"));
+  EXPECT_FALSE(options.HasKey("-Append"));
+  EXPECT_EQ(options.GetIntKey("-n", 0), 12);  // the first one wins
+  EXPECT_EQ(options.GetIntKey("-last", 7), 7);
+  EXPECT_THROW(options.GetIntKey("-word", 0), std::invalid_argument);
+  options.AppendArgs({"now it has a value", "-n", "14"});
+  EXPECT_EQ(options.GetStringKey("-last"), "now it has a value");
+  EXPECT_EQ(options.GetIntKey("-n", 0), 12);
+}
+
+TEST(BuildInformation, IsWrittenBesideTheBuild) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "release";
+  std::filesystem::create_directories(folder);
+  const CommandLineArgParser options({"-releaseType", "release", "-versionNumber", "1.2", "-pipelineNumber", "08932",
+                                      "-outputFile", (folder / "treadline").string()});
+  const BuildInformationData made = BuildInformationData::CreateFromCommandLine(options);
+  std::ifstream file(made.Write());
+  const std::string text(std::istreambuf_iterator<char>(file), {});
+  EXPECT_EQ(text, made.ToText());
+  for (const char* line : {"ReleaseType: release\n", "Version: 1.2\n", "PipelineNumber: 08932\n", "BuildPipeline: \n",
+                           "Append: false\n", "MachineName: \n"})
+    EXPECT_NE(text.find(line), std::string::npos) << line;
+  std::string pipeline;
+  EXPECT_FALSE(BuildInformationData::TryGetBuildPipeline(options, pipeline));
+  std::filesystem::remove_all(folder);
+  EXPECT_THROW(made.Write(), std::runtime_error);
+}
+
+TEST(Settings, SayWhatIsIncomplete) {
+  const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "release.json";
+  const struct {
+    const char *text, *incomplete;
+  } cases[] = {{R"({"DefineSetting": {"Value": " "}})", ""},
+               {R"({"StoreIdSetting": {}})", "StoreIdSetting"},
+               {R"({"AddPackageSetting": {}})", "AddPackageSetting"},
+               {R"({"AddPackageSetting": {"Packages": [{}]}})", ""},
+               {R"({"EnableDirectorySetting": {"Directories": ["a", ""]}})", "EnableDirectorySetting"},
+               {R"({"EnableFileSetting": {"Files": [{"FileGuid": "a"}]}})", ""},
+               {R"({"FileCopySetting": {"Files": [{"SourcePath": "a"}, {}]}})", "FileCopySetting"},
+               {R"({"NativeCodeBuildSetting": {}, "BuildPathSettings": {}, "StoreVersionSetting": {}})", ""}};
+  for (const auto& [text, incomplete] : cases) {
+    std::ofstream(file) << text;
+    const std::vector<std::string> found = Configuration::Read(file).Incomplete();
+    EXPECT_EQ(found.empty() ? "" : found.front(), incomplete) << text;
+  }
+  for (const char* wrong : {"", "[1]", R"({"NoSuchSetting": {}})", R"({"DefineSetting": {"Value": 3}})"}) {
+    std::ofstream(file) << wrong;
+    EXPECT_THROW(Configuration::Read(file), std::runtime_error) << wrong;
+  }
+  std::filesystem::remove(file);
+}
+
+TEST(Settings, CountVersionsInBothSchemes) {
+  StoreVersionSetting version;
+  version.MainVersion = version.SubVersion = "1";
+  EXPECT_EQ(version.VersionCode("08932"), 112'608'932);
+  version.UseLegacyVersionCode = false;
+  EXPECT_EQ(version.VersionCode("8932"), 500'893'262);
+  EXPECT_THROW(version.VersionCode("17000000"), std::invalid_argument);  // more than the store takes
+  EXPECT_THROW(version.VersionCode("new"), std::invalid_argument);
+  version.OverridePipelineNumber = true;
+  version.PipelineNumber = "1";
+  EXPECT_EQ(version.VersionCode("8932"), 500'000'162);
+}
+
+TEST(Settings, KnowPathsAndGuids) {
+  BuildPathSettings path;
+  path.BuildPath = "{ProjectPath}/out\\\\\\new";
+  EXPECT_EQ(path.ResolvedBuildPath("/home/me"), "/home/me/out//new");
+  const std::string guid = "0123456789abcdefABCDEF0123456789";
+  EXPECT_TRUE(FileCopySetting::IsGuid(guid));
+  for (const std::string& wrong : {std::string(), guid + "0", guid.substr(1), guid.substr(1) + "g"})
+    EXPECT_FALSE(FileCopySetting::IsGuid(wrong)) << wrong;
+}

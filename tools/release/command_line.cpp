@@ -1,0 +1,38 @@
+#include "release/command_line.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace release {
+
+int CommandLineArgParser::FindKeyIndex(std::string_view key) const {
+  const auto found = std::find(args_.begin(), args_.end(), key);
+  return found == args_.end() ? -1 : static_cast<int>(found - args_.begin());
+}
+
+const std::string* CommandLineArgParser::ValueOf(std::string_view key) const {
+  const auto behind = static_cast<size_t>(FindKeyIndex(key) + 1);
+  return behind == 0 || behind == args_.size() ? nullptr : &args_[behind];
+}
+
+std::string CommandLineArgParser::GetStringKey(std::string_view key, std::string missing) const {
+  const std::string* value = ValueOf(key);
+  return value ? *value : std::move(missing);
+}
+
+int CommandLineArgParser::GetIntKey(std::string_view key, int missing) const {
+  const std::string* value = ValueOf(key);
+  if (!value) return missing;
+  constexpr std::string_view Blanks = " \t\r\n";
+  std::string_view digits = *value;
+  digits.remove_prefix(std::min(digits.find_first_not_of(Blanks), digits.size()));
+  digits.remove_suffix(digits.size() - (digits.find_last_not_of(Blanks) + 1));
+  if (digits.starts_with('+')) digits.remove_prefix(1);
+  int number = 0;
+  const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (problem != std::errc() || end != digits.data() + digits.size())
+    throw std::invalid_argument(std::string(key) + " is no whole number: " + *value);
+  return number;
+}
+
+}  // namespace release

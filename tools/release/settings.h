@@ -1,0 +1,137 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <nlohmann/json_fwd.hpp>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace release {
+
+/// One record of a release's configuration. Most of them only say something; none changes this machine.
+struct IBuildConfig {
+  virtual ~IBuildConfig() = default;
+  /// Told when its configuration is switched on or off.
+  virtual void OnSwitchConfig(bool) const {}
+  /// Its data is complete.
+  virtual bool IsValid() const { return true; }
+};
+/// Records with a smaller number come first.
+struct IBuildConfigGroup {
+  virtual ~IBuildConfigGroup() = default;
+  virtual int Group() const = 0;
+};
+
+struct AddPackageSetting : IBuildConfig, IBuildConfigGroup {
+  enum class DirectoryType { PackageManagerPackage, PackagesFolder, AssetsFolder };
+  struct Package {
+    DirectoryType Type{};
+    std::string Key, URL;
+  };
+  static constexpr int GROUP_ID = -300;
+  std::vector<Package> Packages;
+  bool IsValid() const override { return !Packages.empty(); }
+  int Group() const override { return GROUP_ID; }
+};
+
+struct BuildPathSettings : IBuildConfig {
+  std::string BuildPath;  // may begin with {ProjectPath}
+  std::string ResolvedBuildPath(const std::filesystem::path& project) const;
+};
+
+struct DefineSetting : IBuildConfig, IBuildConfigGroup {
+  std::string Value;
+  bool IsValid() const override { return !Value.empty(); }
+  int Group() const override { return -100; }
+};
+
+struct EnableDirectorySetting : IBuildConfig {
+  std::vector<std::string> Directories;
+  bool IsValid() const override;
+};
+
+struct EnableFileSetting : IBuildConfig {
+  static constexpr std::string_view DISABLED_TAG = ".DISABLED";
+  struct FileEntry {
+    std::string FileGuid;
+    bool Enabled = false;
+  };
+  std::vector<FileEntry> Files;
+  bool IsValid() const override;
+};
+
+struct FileCopySetting : IBuildConfig {
+  struct FileMapping {
+    std::string SourcePath, DestinationPath;  // from the root of the project
+  };
+  std::vector<FileMapping> Files;
+  bool IsValid() const override;
+  /// 32 hexadecimal digits.
+  static bool IsGuid(std::string_view value);
+  /// With all below it, over files of the same name.
+  static void CopyDirectory(const std::filesystem::path& from, const std::filesystem::path& to);
+};
+
+struct NativeCodeBuildSetting : IBuildConfig {
+  int CompilerConfigurationType = 0, CodeGenerationType = 0;
+};
+
+struct PhysicsLayerGeneratorSettings : IBuildConfig {
+  std::string OutputDirectory, GeneratedNamespace, GeneratedClassName;
+};
+
+struct ReleaseTypeSetting : IBuildConfig {
+  bool IsDevelopmentBuild = false, IsNativeCodeBuild = false;
+};
+
+struct StoreApplicationIdentifierSetting : IBuildConfig {
+  std::string ApplicationIdentifier;
+  bool IsValid() const override { return !ApplicationIdentifier.empty(); }
+};
+
+struct StoreIdSetting : IBuildConfig {
+  std::string Value;
+  bool IsValid() const override { return !Value.empty(); }
+};
+
+/// The version that players see, and the code by which the store of Android orders builds.
+struct StoreVersionSetting : IBuildConfig {
+  static constexpr int Arm64 = 2, Astc = 6;
+  static constexpr int64_t HighestVersionCode = 2'100'000'000;
+  std::string MainVersion, SubVersion, PatchVersion;
+  bool OverridePipelineNumber = false;
+  std::string PipelineNumber;
+  bool UseLegacyVersionCode = true;
+  int AndroidVersionCodeBase = 500'000'000;  // above every code that the store knows
+  /// Throws std::invalid_argument when the store would refuse it.
+  int VersionCode(std::string_view pipelineNumber, int processor = Arm64, int textures = Astc) const;
+};
+
+struct CompilerDirectiveSetting : IBuildConfig {
+  bool AlwaysOn = false;
+  std::vector<std::string> Flags;
+  void OnSwitchConfig(bool on) const override;
+};
+
+/// A release's records, in the order of their groups.
+struct Configuration {
+  struct Record {
+    std::string name;
+    std::shared_ptr<const IBuildConfig> config;
+  };
+  std::vector<Record> records;
+  /// From {"StoreIdSetting": {"Value": "…"}, …}. Throws std::runtime_error for what it can't read.
+  static Configuration Read(const std::filesystem::path& file);
+  /// Names of the records whose data is incomplete.
+  std::vector<std::string> Incomplete() const;
+  template <class T>
+  const T* Find() const {
+    for (const Record& each : records) {
+      if (const T* found = dynamic_cast<const T*>(each.config.get())) return found;
+    }
+    return nullptr;
+  }
+};
+
+}  // namespace release

@@ -1,0 +1,54 @@
+#include <cstdio>
+#include <exception>
+#include <fstream>
+#include <set>
+#include <sstream>
+
+#include "sources/unused_code_stripper.h"
+
+// Writes a TEXT_KEY line for every text that code can name:
+//   build/tools/sources KEYS ENGLISH SOURCES OUTPUT
+// Those that no source mentions are there only for who defines NO_STRIP.
+
+namespace {
+
+using namespace sources;
+
+std::vector<UnusedCodeHelper> TextKeys(const char* keys, const char* english) {
+  std::vector<UnusedCodeHelper> codes;
+  std::set<std::string> known;
+  const auto add = [&](const std::string& name, const std::string& entry) {
+    if (known.insert(name).second) codes.push_back({"TEXT_KEY(" + name + ", " + entry + ")", name, name});
+  };
+  std::ifstream numbered(keys), texts(english);
+  if (!numbered || !texts) throw std::runtime_error("can't read the texts");
+  for (std::string line; std::getline(numbered, line);) {
+    std::istringstream words(line);
+    std::string name, kind, entry;
+    if (!line.starts_with("//") && words >> name >> kind >> entry) add(name, entry);
+  }
+  for (std::string line; std::getline(texts, line);) {
+    const std::string name = line.substr(0, line.find(" = "));
+    if (!line.starts_with("//") && name != line) add(name, "engine::TextKey::EntryOf(\"" + name + "\")");
+  }
+  return codes;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 5) {
+    std::fprintf(stderr, "usage: sources KEYS ENGLISH SOURCES OUTPUT\n");
+    return 2;
+  }
+  try {
+    UnusedCodeStripperContext context;
+    context.AbsolutePath = arguments[4];
+    context.Codes = TextKeys(arguments[1], arguments[2]);
+    UnusedCodeStripper::Generate(std::move(context), SourceFileAnalyzer(arguments[3]));
+    return 0;
+  } catch (const std::exception& failure) {
+    std::fprintf(stderr, "%s\n", failure.what());
+    return 1;
+  }
+}
