@@ -42,6 +42,7 @@ Task<std::invoke_result_t<Work>> Aside(Work work) {
 struct Packed {
   SaveInfo info;
   Bytes game;
+  bool isReached = true;
 
   std::string Text() const {
     return fmt::format("{} {} {} {} {}\n{}{}", game.size(), SaveSeal::Of(game).Hash, info.playTime.count(),
@@ -51,12 +52,12 @@ struct Packed {
   /// Without the game when it is not whole, as while a file is still on its way from another device.
   static Packed Read(const fs::path& file) {
     Bytes bytes;
-    Engine::Current().Get<Files>().Read(file, bytes);
+    Packed packed;
+    packed.isReached = static_cast<bool>(Engine::Current().Get<Files>().Read(file, bytes));
     std::istringstream text(std::string(bytes.begin(), bytes.end()));
     size_t length = 0, description = 0;
     uint64_t hash = 0;
     int64_t playTime = 0;
-    Packed packed;
     packed.info.name = file.stem();
     text >> length >> hash >> playTime >> packed.info.written.ticks >> description;
     const size_t head = text && text.get() == '\n' ? static_cast<size_t>(text.tellg()) : bytes.size();
@@ -90,7 +91,9 @@ class FolderSavedGames final : public SavedGames {
   Task<std::optional<Bytes>> Load(std::string name) override {
     return Aside([file = FileOf(name)]() -> std::optional<Bytes> {
       if (!Engine::Current().Get<Files>().Exists(file)) return {};
-      return Packed::Read(file).game;
+      const Packed packed = Packed::Read(file);
+      if (packed.game.empty() && packed.isReached && IsOld(file)) LocalSaveFile::MoveAside(file);
+      return packed.game;
     });
   }
 
@@ -105,6 +108,13 @@ class FolderSavedGames final : public SavedGames {
   }
 
  private:
+  /// A game that is still not whole after a day has not been on its way, but is broken.
+  static bool IsOld(const fs::path& file) {
+    std::error_code problem;
+    const fs::file_time_type written = fs::last_write_time(file, problem);
+    return !problem && fs::file_time_type::clock::now() - written > std::chrono::hours(24);
+  }
+
   fs::path FileOf(const std::string& name) const { return folder_ / (name + ".save"); }
   fs::path folder_;
 };

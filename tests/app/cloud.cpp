@@ -27,6 +27,11 @@ std::string SaveWith(int levels, int silver) {
   return SaveText(progress.player.OwnWorld);
 }
 
+std::string Read(const fs::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 struct Merge : testing::Test {
   void Begin() {
     progress.reset();
@@ -100,8 +105,7 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
     const std::string& loser = result.Source == Cloud ? each.local : each.cloud;
     int kept = 0;
     for (const auto& file : fs::directory_iterator(path.parent_path())) {
-      std::ifstream text(file.path());
-      kept += std::string(std::istreambuf_iterator<char>(text), {}) == loser;
+      kept += Read(file.path()) == loser;
     }
     EXPECT_TRUE(kept > 0 || loser.empty());
   }
@@ -129,32 +133,57 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
+  std::shared_ptr<ecs::SequentialSystem> upload;
+  const auto begin = [&] {
+    upload.reset();
+    Begin();
+    upload = BuildSystems(AppSchedule().last(1), progress->universe, progress->universe.AppWorld);
+  };
   const auto ask = [&] {
     Task<CloudLoadResult> asked = ICloud::LoadProgressFromCloud(
         progress->universe.AppWorld, std::string(ICloud::CloudSaveGameName), std::chrono::seconds(10));
     EXPECT_TRUE(progress->engine.RunUntil([&] { return asked.IsDone(); }, 1000));
     return asked.await_resume();
   };
-  Begin();
+  begin();
   EXPECT_EQ(ask().Status, NotSignedIn);
 
-  Begin();
+  begin();
   UseCloudFolder(folder);
   EXPECT_EQ(ask().Status, NoSave);
   Resolve(ask());
-  const auto upload = BuildSystems(AppSchedule().last(1), progress->universe, progress->universe.AppWorld);
-  progress->Save(4321);
-  upload->Update();
-  for (int frame = 0; frame < 5; ++frame) progress->engine.RunFrame();
+  const auto save = [&](int silver) {
+    progress->Save(silver);
+    upload->Update();
+    for (int frame = 0; frame < 5; ++frame) progress->engine.RunFrame();
+  };
+  save(4321);
 
-  Begin();  // another device
+  begin();  // another device
   UseCloudFolder(folder);
   EXPECT_EQ(Resolve(ask()).Source, Cloud);
   EXPECT_EQ(progress->Silver(), 4321);
 
-  fs::resize_file(folder / "cloudData.save", 5000);
+  // On a third one the file has come only half: it stays as it is, and so does the player's old progress.
+  const fs::path file = folder / "cloudData.save";
+  fs::resize_file(file, fs::file_size(file) / 2);
+  const std::string half = Read(file);
+  begin();
+  UseCloudFolder(folder);
   const CloudLoadResult cut = ask();
   EXPECT_EQ(cut.Status, Failed);
-  EXPECT_TRUE(cut.Data.empty());
+  EXPECT_TRUE(Resolve(cut).CloudUploadBlocked);
+  for (int silver = 0; silver < 10; ++silver) save(silver);
+  EXPECT_TRUE(Read(file) == half);
+
+  // One that is still not whole after a day makes room.
+  fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(25));
+  begin();
+  UseCloudFolder(folder);
+  EXPECT_FALSE(Resolve(ask()).CloudUploadBlocked);
+  save(55);
+  EXPECT_NE(Read(file).find("\"Value\":55"), std::string::npos);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
+  upload.reset();
   fs::remove_all(folder);
 }

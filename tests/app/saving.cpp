@@ -133,6 +133,32 @@ TEST_F(OldSave, EveryVersionIsBroughtUpToDateAndKept) {
   }
 }
 
+TEST_F(OldSave, WhatOnlyNewerVersionsKnowIsKeptEachTime) {
+  namespace fs = std::filesystem;
+  const fs::path saves = fs::temp_directory_path() / ("treadline-newer-" + std::to_string(getpid()));
+  fs::create_directories(saves);
+  std::string newer[3];
+  for (int start = 0; start < 4; ++start) {
+    progress.reset();
+    progress = std::make_unique<PlayerRun>(saves);
+    if (start == 1 || start == 2) {  // meanwhile a newer version was played
+      newer[start] = Read(Path());
+      newer[start].insert(1, R"("Shields":{"Value":7},)");
+      const size_t version = newer[start].find(R"("SerializedVersion":{"Value":2)");
+      newer[start][version + 30] = '4';
+      std::ofstream(Path()) << newer[start];
+      fs::remove(Path().string() + ".seals");
+    }
+    progress->player.InitializeLogic();
+    progress->Save(start);
+  }
+  EXPECT_TRUE(Read(Path().string() + "_backup_24") == newer[1]);
+  EXPECT_TRUE(Read(Path().string() + "_backup_24_1") == newer[2]);
+  EXPECT_FALSE(fs::exists(Path().string() + "_backup_24_2"));  // the last start found what this game has written
+  progress.reset();
+  fs::remove_all(saves);
+}
+
 TEST_F(OldSave, WithoutAVersionIsTheFirst) {
   Start(R"({"Player":true})");
   EXPECT_EQ(GetSerializedVersion(Player()).Value, 23);

@@ -168,12 +168,33 @@ TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {
   EXPECT_EQ(survived, cuts);
 }
 
+TEST(Crash, OneOtherLetterAnywhereIsNoticed) {
+  const Saved saved;
+  const SaveDir dir;
+  const PlayerRun progress(dir.Path);
+  const size_t step = RunsInFull() ? 1 : 41;
+  int bent = 0, survived = 0;
+  for (size_t at = 0; at < saved.main.size(); at += step, ++bent) {
+    std::string text = saved.main;
+    text[at] = static_cast<char>(text[at] ^ 1);
+    saved.PutInto(dir);
+    WriteAll(dir.Main, text);
+    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    const bool isNoticed = state == LocalSaveStateEnum::Backup && data && data->size() == saved.backup.size();
+    EXPECT_TRUE(isNoticed && dir.Holds(text)) << text.substr(at < 20 ? 0 : at - 20, 40);
+    survived += isNoticed;
+  }
+  std::printf("bent in %d places: %d times the save before was found\n", bent, survived);
+}
+
 TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   const Saved saved;
   std::string noise(saved.main.size(), ' '), bent = saved.main;
   std::minstd_rand dice(3);
   for (char& c : noise) c = static_cast<char>(dice());
   bent[bent.find("\"Value\":777") + 9] = '3';
+  std::string inexperienced = saved.main;
+  inexperienced[inexperienced.find("\"PlayerXp\"") + 8] = 'q';
   const std::string half = saved.main.substr(0, saved.main.find("}{", saved.main.size() / 2) + 1);
 
   constexpr int Last = Saved::Last, BeforeLast = Saved::BeforeLast;
@@ -194,6 +215,13 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
       {"zeros", put(std::string(saved.main.size(), '\0')), BeforeLast},
       {"noise", put(noise), BeforeLast},
       {"another digit", put(bent), BeforeLast},
+      {"another letter in the player's own record", put(inexperienced), BeforeLast},
+      {"a folder in the place of the seals",
+       [](auto& dir) {
+         fs::remove(dir.Seals);
+         fs::create_directory(dir.Seals);
+       },
+       Last},
       {"a line break at the end", put(saved.main + '\n'), BeforeLast},
       {"deep nesting", put("{\"A\":" + std::string(1 << 20, '{')), BeforeLast},
       {"a gigabyte", [](auto& dir) { fs::resize_file(dir.Main, 1 << 30); }, BeforeLast},

@@ -45,7 +45,7 @@ Task<CloudLoadResult> Load(World appWorld, std::string name) {
   if (!Provider().IsEnabled()) co_return CloudLoadResult{NotEnabled, {}, {}};
   bool isThere = false;
   for (int attempt = 1; attempt <= Attempts; ++attempt) {
-    isThere |= co_await LogSavedGames(name);
+    isThere = co_await LogSavedGames(name);
     std::optional<std::vector<uint8_t>> data = co_await Provider().Load(name);
     if (data && !data->empty()) {
       Note(fmt::format("Cloud data loaded successfully: {}", data->size()));
@@ -55,7 +55,7 @@ Task<CloudLoadResult> Load(World appWorld, std::string name) {
     Note(fmt::format("Loading cloud data failed ({}), retrying in 1 second", data ? "empty" : "null"));
     co_await Delay(std::chrono::seconds(1), Clock::Unscaled);
   }
-  co_return isThere ? CloudLoadResult{Failed, {}, "Empty"} : CloudLoadResult{NoSave, {}, {}};
+  co_return isThere ? CloudLoadResult{Failed, {}, "Empty", true} : CloudLoadResult{NoSave, {}, {}};
 }
 
 Task<CloudLoadResult> LoadOrFail(World appWorld, std::string name) {
@@ -63,7 +63,7 @@ Task<CloudLoadResult> LoadOrFail(World appWorld, std::string name) {
     co_return co_await Load(std::move(appWorld), std::move(name));
   } catch (const std::exception& failure) {
     Complain(fmt::format("Cloud load failed: {}", failure.what()));
-    co_return CloudLoadResult{CloudLoadStatusEnum::Failed, {}, failure.what()};
+    co_return CloudLoadResult{CloudLoadStatusEnum::Failed, {}, failure.what(), true};
   }
 }
 

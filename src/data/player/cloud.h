@@ -16,6 +16,7 @@ struct CloudLoadResult {
   CloudLoadStatusEnum Status = CloudLoadStatusEnum::Failed;
   std::vector<uint8_t> Data;
   std::string Error;
+  bool IsUnread = false;  // the cloud has a copy, or may have one, that could not be read
 };
 
 /// The copy of the save that the player's other devices see too. Every trouble with it is an answer.

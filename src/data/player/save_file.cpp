@@ -22,14 +22,19 @@ Files& Disk() { return Engine::Current().Get<Files>(); }
 
 Path With(Path path, std::string_view suffix) { return path += suffix; }
 
-uint64_t HashOf(std::string_view text) {
-  uint64_t hash = 0xCBF29CE484222325u;
+uint64_t HashOf(std::string_view text, uint64_t hash = 0xCBF29CE484222325u) {
   for (const char c : text) hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3u;
   return hash;
 }
 
 std::string_view TextOf(std::span<const uint8_t> bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+/// The sum of all but a part; of nothing when the text ends before it.
+uint64_t HashAround(std::string_view text, size_t at, size_t length) {
+  return at > text.size() || length > text.size() - at ? 0
+                                                       : HashOf(text.substr(at + length), HashOf(text.substr(0, at)));
 }
 
 constexpr std::string_view BetweenRecords = "}{";
@@ -50,19 +55,27 @@ std::vector<SaveSeal> ReadSeals(const Path& path) {
   Disk().Read(With(path, ".seals"), text);
   std::istringstream lines{std::string(TextOf(text))};
   std::vector<SaveSeal> seals;
-  for (SaveSeal seal; seals.size() < SealsKept && lines >> seal.Length >> seal.Hash >> seal.Player;)
-    seals.push_back(seal);
+  for (std::string line; seals.size() < SealsKept && std::getline(lines, line);) {
+    std::istringstream numbers(line);
+    SaveSeal seal;
+    if (numbers >> seal.Hash >> seal.PlayTimeAt >> seal.PlayTimeLength >> seal.PlayTime >> seal.Rest)
+      seals.push_back(seal);
+  }
   return seals;
 }
 
-void AddSeal(const Path& path, const SaveSeal& seal) {
+FileResult AddSeal(const Path& path, const SaveSeal& seal) {
   std::vector<SaveSeal> seals = ReadSeals(path);
   std::erase(seals, seal);
   seals.insert(seals.begin(), seal);
+  seals.resize(std::min(seals.size(), SealsKept));
   std::string text;
-  for (size_t i = 0; i < std::min(seals.size(), SealsKept); ++i)
-    text += fmt::format("{} {} {}\n", seals[i].Length, seals[i].Hash, seals[i].Player);
-  Disk().Write(With(path, ".seals"), {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+  for (const auto& [hash, playTimeAt, playTimeLength, playTime, rest] : seals)
+    text += fmt::format("{} {} {} {} {}\n", hash, playTimeAt, playTimeLength, playTime, rest);
+  const Path file = With(path, ".seals");
+  std::error_code ignored;
+  if (std::filesystem::is_directory(file, ignored)) LocalSaveFile::MoveAside(file);
+  return Disk().Write(file, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
 enum class Condition : uint8_t { Missing, OutOfReach, Damaged, Unknown, Sealed };
@@ -74,10 +87,10 @@ struct Examined {
 };
 
 Condition Judge(std::span<const uint8_t> bytes, const std::vector<SaveSeal>& seals) {
-  const SaveSeal seal = SaveSeal::Of(bytes);
-  const bool isSealed = std::ranges::find(seals, seal) != seals.end();
-  const bool isKnown = std::ranges::find(seals, seal.Player, &SaveSeal::Player) != seals.end();
-  if ((isKnown && !isSealed) || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
+  const bool isSealed = std::ranges::find(seals, SaveSeal::Of(bytes)) != seals.end();
+  const bool isBroken =
+      !isSealed && std::ranges::any_of(seals, [&](const SaveSeal& seal) { return seal.IsBrokenBy(bytes); });
+  if (isBroken || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
   return isSealed ? Condition::Sealed : Condition::Unknown;
 }
 
@@ -106,11 +119,22 @@ bool HasLostRecords(const Examined& main, const Examined& backup) {
 
 SaveSeal SaveSeal::Of(std::span<const uint8_t> bytes) {
   const std::string_view text = TextOf(bytes);
-  // The player's record holds the time that was played, so no two saves have the same.
-  const size_t player = text.find("\"Player\":true"), before = text.rfind(BetweenRecords, player);
-  const size_t start = before == text.npos ? 0 : before + 1;
-  const size_t end = std::min(text.find(BetweenRecords, player), text.size() - 1);
-  return {text.size(), HashOf(text), player == text.npos ? 0 : HashOf(text.substr(start, end - start))};
+  SaveSeal seal{.Hash = HashOf(text)};
+  // No two saves of this device have the same: it grows in every frame.
+  const size_t at = text.find("\"PlayTime\":{"), end = text.find('}', at);
+  if (end == text.npos) return seal;
+  seal.PlayTimeAt = at;
+  seal.PlayTimeLength = end + 1 - at;
+  seal.PlayTime = HashOf(text.substr(at, seal.PlayTimeLength));
+  seal.Rest = HashAround(text, at, seal.PlayTimeLength);
+  return seal;
+}
+
+bool SaveSeal::IsBrokenBy(std::span<const uint8_t> bytes) const {
+  const SaveSeal now = Of(bytes);
+  const bool hasPlayTime = now.PlayTime == PlayTime,
+             hasRest = HashAround(TextOf(bytes), PlayTimeAt, PlayTimeLength) == Rest;
+  return now != *this && PlayTimeLength > 0 && (hasPlayTime || hasRest);
 }
 
 LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
@@ -138,8 +162,9 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
   const Path temporary = With(path, ".tmp"), backup = With(path, ".bak");
   const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
   FileResult result = Disk().WriteFlushed(temporary, bytes);
+  // Without its seal the save would count as a broken one of the same moment.
+  if (result) result = AddSeal(path, SaveSeal::Of(bytes));
   if (result) {
-    AddSeal(path, SaveSeal::Of(bytes));
     std::vector<uint8_t> present;
     const bool isMine = Disk().Read(path, present) && SaveSeal::Of(present) == mine;
     if (isMine) {
@@ -166,6 +191,16 @@ void LocalSaveFile::KeepCopy(const Path& path, std::string_view why, std::span<c
   const Path copy = With(path, why);
   if (!Disk().Exists(copy) && !Disk().Write(copy, bytes))
     ecs::Log("LocalSaveFile", "Could not keep " + copy.string(), ecs::LogKind::AlwaysError);
+}
+
+void LocalSaveFile::KeepEachCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes) {
+  std::string name(why);
+  std::vector<uint8_t> kept;
+  for (int next = 1; Disk().Exists(With(path, name)); ++next) {
+    if (Disk().Read(With(path, name), kept) && std::ranges::equal(kept, bytes)) return;
+    name = fmt::format("{}_{}", why, next);
+  }
+  KeepCopy(path, name, bytes);
 }
 
 void LocalSaveFile::MoveAside(const Path& path, std::string_view why) {

@@ -19,10 +19,13 @@ struct LocalSaveLoadResult {
   SaveBytes Data;
 };
 
-/// Tells one save from all others. Two with the same player in them began as the same save.
+/// Tells one save from all others, and from itself after damage: the time played and the rest have a sum each, and one
+/// changed byte can't spoil both.
 struct SaveSeal {
-  uint64_t Length = 0, Hash = 0, Player = 0;
+  uint64_t Hash = 0, PlayTimeAt = 0, PlayTimeLength = 0, PlayTime = 0, Rest = 0;
   static SaveSeal Of(std::span<const uint8_t> bytes);
+  /// These bytes were the sealed save once, and are no longer.
+  bool IsBrokenBy(std::span<const uint8_t> bytes) const;
   friend bool operator==(const SaveSeal&, const SaveSeal&) = default;
 };
 
@@ -44,8 +47,10 @@ class LocalSaveFile {
   /// Keeps a save from elsewhere that is not played here, unless this device has written it.
   static void KeepStranger(const Path& path, std::span<const uint8_t> bytes);
 
-  /// Keeps these bytes beside the save, under its name and the reason. The first copy of a name stays.
+  /// Keeps these bytes beside the save, under its name and the reason. The first copy of a name stays; `KeepEachCopy`
+  /// numbers those that differ from it.
   static void KeepCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes);
+  static void KeepEachCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes);
 
   /// Gives a file another name that says why, when, and if need be how often.
   static void MoveAside(const Path& path, std::string_view why = ".unreadable_");

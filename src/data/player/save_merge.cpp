@@ -121,8 +121,10 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
     isCloudRejected |= candidate != nullptr;
     if (local.Data) result.LocalState = LocalSaveStateEnum::Unreadable;
   }
-  result.CloudUploadBlocked = SaveLoadDecision::ShouldBlockCloudUpload(result.Source, cloud.Status, isCloudRejected,
-                                                                       result.CloudProbe.Attempt == Threw);
+  // What could not be read now may have come further than this player. The next start finds out.
+  result.CloudUploadBlocked =
+      cloud.IsUnread || SaveLoadDecision::ShouldBlockCloudUpload(result.Source, cloud.Status, isCloudRejected,
+                                                                 result.CloudProbe.Attempt == Threw);
   if (result.CloudUploadBlocked) world.Publish(BlockCloudUploadCommand{});
   return result;
 }

@@ -1,5 +1,7 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "components/audio.h"
 #include "components/player.h"
 #include "components/saving.h"
@@ -8,6 +10,7 @@
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "data/player/save_file.h"
+#include "data/player/save_text.h"
 #include "ecs/system.h"
 #include "messages/saving.h"
 
@@ -47,14 +50,20 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
     return HasSerializedVersion(player) ? GetSerializedVersion(player).Value : SaveVersion::InitialRelease;
   }
 
-  /// A save of another version of the game stays beside the new one: what only that version knows would be lost.
+  /// A save of another version of the game stays beside the new one. Of a newer one every save stays that says more
+  /// than this game can write again.
   void KeepOtherVersion(Entity player, Entity request) {
     const int version = VersionOf(player);
     LogAlways(fmt::format("Loaded serialized version is: {}", version));
     if (version == SaveVersion::Current || !HasLoadPlayerFromFileSystem(request) || !HasSaveFile(request)) return;
     if (!HasSaveFileOrigin(request) || GetSaveFileOrigin(request).Value != SaveFileOriginEnum::LocalStorage) return;
-    LocalSaveFile::KeepCopy(GetLoadPlayerFromFileSystem(request).Value.String(), fmt::format("_backup_{}", version),
-                            *GetSaveFile(request).Value);
+    const LocalSaveFile::Path path = GetLoadPlayerFromFileSystem(request).Value.String();
+    const std::string why = fmt::format("_backup_{}", version);
+    const std::vector<uint8_t>& save = *GetSaveFile(request).Value;
+    const bool saysMore =
+        version > SaveVersion::Current &&
+        !std::ranges::equal(save, SaveText(world), {}, {}, [](char c) { return static_cast<uint8_t>(c); });
+    saysMore ? LocalSaveFile::KeepEachCopy(path, why, save) : LocalSaveFile::KeepCopy(path, why, save);
   }
 
   ecs::EntitySet requests_;
