@@ -10,6 +10,7 @@
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
 #include "messages/combat.h"
 
@@ -83,7 +84,7 @@ class ProcessShowAdForRefillCommandSystem final : public VideoRewardSystem<Purch
     const Entity kind = HasDatabaseEntity(shells) ? GetDatabaseEntity(shells).Value : Entity::Dummy;
     const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
     const int cost = AmmoCostUtility::GetPlayerShotCost(players, FindPlayer(universe_.PlayerWorld));
-    SetAmount(shells, {GetAmount(shells).Value + shots * cost});
+    AddTo(shells, shots * cost);
     if (HasSlotIndex(shells) && GetSlotIndex(shells).Value >= 1)
       world.Publish(ChangeBullet{GetSlotIndex(shells).Value});
   }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "components/level.h"
 #include "components/purchases.h"
 #include "components/records.h"
@@ -12,8 +14,10 @@
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
+#include "game/common/tank_upgrades.h"
 #include "messages/purchases.h"
 #include "messages/screens.h"
 #include "player_run.h"
@@ -113,19 +117,25 @@ TEST_F(Purchases, AllUpgradesAreBoughtAtOnce) {
   const Entity tank = Tank(GUIDConstants::M24_CHAFFEE),
                model = DatabaseWorld::GetEntityByGUID(GUIDConstants::M24_CHAFFEE);
   const TankUpgradeCache& steps = model.Get<TankUpgradeCache>();
-  Give(Premium, 50);
+  const int price = FindRemainingUpgrades(tank, model).price;
+  ASSERT_GT(price, 1);
   const Entity request = garage.CreateEntity();
-  SetPurchaseAllUpgrade(request, {tank, model, 51});
-  SetInitiatePurchase(request, true);
-  EXPECT_EQ(Answer(request), false);
+  SetPurchaseAllUpgrade(request, {tank, model, price});
+  const auto confirm = [&] {
+    SetInitiatePurchase(request, true);
+    const std::optional<bool> answer = Answer(request);
+    Frame();
+    EXPECT_FALSE(HasInitiatePurchase(request));
+    return answer;
+  };
+  Give(Premium, price - 1);
+  EXPECT_EQ(confirm(), false);
   EXPECT_EQ(shop_, Premium);
-  Frame();
-  EXPECT_FALSE(HasInitiatePurchase(request));
 
-  SetPurchaseAllUpgrade(request, {tank, model, 30});
-  SetInitiatePurchase(request, true);
-  EXPECT_EQ(Answer(request), true);
-  EXPECT_EQ(Amount(Premium), 20);
+  Give(Premium, 2 * price);
+  EXPECT_EQ(confirm(), true);
+  EXPECT_EQ(confirm(), std::nullopt);  // there is nothing left to buy
+  EXPECT_EQ(Amount(Premium), price);
   size_t owned = 0;
   for (const Entity step : ecs::GetChildren(tank)) owned += HasUpgradeType(step);
   EXPECT_EQ(owned, static_cast<size_t>(steps.GetAllUpgradeCount()));
@@ -216,6 +226,45 @@ TEST_F(Purchases, GoldBecomesSilver) {
   EXPECT_EQ(Amount(Premium), 0);
   Frame();
   EXPECT_FALSE(HasCanBePurchased(request));
+}
+
+TEST_F(Purchases, NoMoneyWithoutGoodsAndNoGoodsWithoutMoney) {
+  constexpr int Most = std::numeric_limits<int>::max();
+  const Entity request = garage.CreateEntity();
+  SetPurchaseCurrency(request,
+                      {Held(Premium), Held(Soft), DatabaseWorld::GetEntityByGUID(GUIDConstants::CURRENCY__SOFT)});
+  const struct {
+    int sum, gold, silver, goldAfter, silverAfter;
+  } cases[] = {
+      {-5, 10, 10, 10, 10}, {0, 10, 10, 10, 10}, {11, 10, 10, 10, 10}, {1 << 30, Most, 10, Most - (1 << 30), Most}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.sum);
+    Give(Premium, each.gold);
+    Give(Soft, each.silver);
+    SetRawAmount(request, {each.sum});
+    Frame();
+    SetInitiatePurchase(request, true);
+    EXPECT_EQ(Answer(request), each.gold != each.goldAfter);
+    EXPECT_EQ(Amount(Premium), each.goldAfter);
+    EXPECT_EQ(Amount(Soft), each.silverAfter);
+    Frame();
+  }
+
+  Held(Science).Dispose();
+  Give(Premium, 10);
+  const Entity item = garage.CreateEntity();
+  SetPurchaseShopItem(item, {DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__BULB_1)});
+  EXPECT_EQ(Answer(item), false);
+  EXPECT_EQ(Amount(Premium), 10);
+}
+
+TEST_F(Purchases, WhatChangesMoneyAsksForASave) {
+  int saves = 0;
+  const ecs::Subscription asked = run.player.OwnWorld.Subscribe<DelayedTrySaveCommand>([&](const auto&) { ++saves; });
+  AddTo(Held(Soft), 5);
+  EXPECT_TRUE(TakeFrom(Held(Soft), 5));
+  EXPECT_FALSE(TakeFrom(Held(Soft), Amount(Soft) + 1));
+  EXPECT_EQ(saves, 2);
 }
 
 TEST_F(Purchases, TheShopSellsForGoldAndGivesAtOnce) {

@@ -9,6 +9,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_tank.h"
 
 namespace treadline {
@@ -34,12 +35,11 @@ int FuelUtility::GetFuelAmount(const World& playerWorld) {
 }
 
 void FuelUtility::SpendFuel(const World& playerWorld, int cost) {
-  AddFuel(playerWorld, -std::min(cost, GetFuelAmount(playerWorld)));
+  TakeFrom(FindHolding(playerWorld, CurrencyTypeEnum::Fuel), std::min(cost, GetFuelAmount(playerWorld)));
 }
 
 void FuelUtility::AddFuel(const World& playerWorld, int amount) {
-  const Entity fuel = FindHolding(playerWorld, CurrencyTypeEnum::Fuel);
-  if (HasAmount(fuel)) SetAmount(fuel, {GetAmount(fuel).Value + amount});
+  AddTo(FindHolding(playerWorld, CurrencyTypeEnum::Fuel), amount);
 }
 
 int64_t FuelUtility::GetFullRefillDateTicks(int amount, int64_t refillDate) {

@@ -21,6 +21,7 @@
 #include "engine/physics.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/payment.h"
 #include "game/common/projectile_layer.h"
 #include "messages/combat.h"
 
@@ -97,8 +98,7 @@ class AttackInputSystem final : public EntityReactiveSystem {
       world.Publish(AmmoRefillRequested{shells});
       return false;
     }
-    SetAmount(shells, {stock - cost});
-    return true;
+    return TakeFrom(shells, cost);
   }
 
   ecs::EntitySet mendedBuddies_;

@@ -11,6 +11,7 @@
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/payment.h"
 #include "messages/combat.h"
 
 // The two buttons that choose between shells. The index of a slot lives on the player's records: 0 is loaded, 1 waits.
@@ -62,8 +63,7 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
     const bool isFirstLevel = HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&
                               HasLevelIndex(scene) && GetLevelIndex(scene).Value == 0;
     if (!isFirstLevel || StockOf(BulletTypeEnum::Normal) > 0 || StockOf(BulletTypeEnum::ArmorPiercer) > 0) return;
-    if (const Entity record = RecordOf(FirstLevelAmmoType); record.IsAlive())
-      SetAmount(record, {FirstLevelStartingAmmo});
+    if (const Entity record = RecordOf(FirstLevelAmmoType); record.IsAlive()) AddTo(record, FirstLevelStartingAmmo);
   }
 
   Entity RecordOf(BulletTypeEnum type) const {

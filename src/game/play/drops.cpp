@@ -19,6 +19,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/drops.h"
 #include "game/common/fuel.h"
+#include "game/common/payment.h"
 #include "messages/combat.h"
 
 // What the fallen leave for the player, and what becomes of it when he drives over it.
@@ -89,7 +90,7 @@ class ProcessAmmoPickupCommandSystem final : public ProcessCommandSystem<AmmoPic
     const int64_t kind = GUIDConstants::BULLET___NORMAL + static_cast<int>(pickup.BulletType);
     Entity shells;
     if (!PlayerRecordUtility::TryCreateBullet(player, pickup.BulletType, pickup.Value, kind, shells))
-      SetAmount(shells, {GetAmount(shells).Value + pickup.Value});
+      AddTo(shells, pickup.Value);
     else if (pickup.BulletType == BulletTypeEnum::ArmorPiercer)
       SetSlotIndex(shells, {1});  // the first of their kind can be loaded at once
     const int cost = AmmoCostUtility::GetPlayerShotCost(players_, player);

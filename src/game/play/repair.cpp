@@ -15,6 +15,7 @@
 #include "game/common/buddies.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 
@@ -119,7 +120,7 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
     const int units = static_cast<int>(pendingRepair_);
     if (units < 1) return;
     pendingRepair_ -= static_cast<float>(units);
-    SetAmount(stock, {kits - units});
+    TakeFrom(stock, units);
     Apply(tank, units, missing);
   }
 

@@ -12,6 +12,7 @@
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/play/upright.h"
 #include "messages/combat.h"
 #include "messages/purchases.h"
@@ -104,10 +105,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
     if (!HasReviveOffer(world) || !requests_.IsEmpty() || !HasPremiumCost(Offer())) return;
     const int price = GetPremiumCost(Offer()).Value;
     const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
-    if (!gold.IsAlive() || GetAmount(gold).Value < price)
-      return world.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
-    SetAmount(gold, {GetAmount(gold).Value - price});
-    playerWorld_.Publish(DelayedTrySaveCommand{});
+    if (!TakeFrom(gold, price)) return world.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
     world.Publish(ReviveForPremiumSuccessful{price});
     Revive();
   }

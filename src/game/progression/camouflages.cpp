@@ -1,4 +1,6 @@
+#include "components/economy.h"
 #include "components/player.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
@@ -7,10 +9,9 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
-#include "game/progression/payment.h"
 #include "messages/purchases.h"
-#include "messages/saving.h"
 
 // The player collects camouflages, and wears at most one in each campaign.
 
@@ -39,7 +40,6 @@ class PurchaseCamouflageSystem final : public ecs::ExecuteSystem {
     if (!Pay(request, holding, price)) return;
     PlayerRecordUtility::UnlockCamouflage(FindPlayer(playerWorld_), id, GetCampaignType(camouflage).Value);
     playerWorld_.Publish(SelectCamouflage{id});
-    playerWorld_.Publish(DelayedTrySaveCommand{});
     world.Publish(PurchaseCamouflageSuccessful{id, currency, price});
   }
 

@@ -5,6 +5,7 @@
 #include "ecs/system.h"
 #include "game/common/fuel.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "messages/saving.h"
 
 namespace treadline {
@@ -33,7 +34,7 @@ class FuelRefillSystem final : public ecs::ExecuteSystem {
 
   void Refill(const Entity& fuel, int missing, int64_t due, int64_t now) {
     const int64_t come = std::min<int64_t>((now - due) / RefillIntervalTicks + 1, missing);
-    SetAmount(fuel, {GetAmount(fuel).Value + static_cast<int>(come)});
+    AddTo(fuel, static_cast<int>(come));
     if (come == missing)
       RemoveFuelRefillDate(fuel);
     else

@@ -2,6 +2,7 @@
 #include "components/player.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
 #include "game/common/premium_sources.h"
 #include "messages/saving.h"
@@ -44,10 +45,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
     PremiumSourceTracker::Add(FindPlayer(playerWorld_), PremiumSourceTracker::Play, reward.PremiumCurrency);
   }
 
-  void Add(CurrencyTypeEnum currency, int amount) {
-    const Entity holding = FindHolding(playerWorld_, currency);
-    if (amount > 0 && holding.IsAlive()) SetAmount(holding, {GetAmount(holding).Value + amount});
-  }
+  void Add(CurrencyTypeEnum currency, int amount) { AddTo(FindHolding(playerWorld_, currency), amount); }
 
   World playerWorld_;
 };

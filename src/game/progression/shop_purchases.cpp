@@ -1,6 +1,8 @@
 #include <string>
 
 #include "components/app.h"
+#include "components/economy.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/saving.h"
 #include "components/shop.h"
@@ -9,15 +11,36 @@
 #include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
 #include "game/common/premium_sources.h"
-#include "game/progression/payment.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
 
 // The shop's items are paid in the game's money, or by watching a video to its end.
 
 namespace treadline {
+
+namespace {
+
+/// What an item of the shop gives.
+struct ShopItemRewardUtility {
+  /// The holding that grows by it; a dead entity when the player has none of the kind.
+  static Entity FindReceiver(const World& playerWorld, const Entity& item) {
+    return HasShopReward(item) ? FindHolding(playerWorld, GetShopReward(item).Type) : Entity::Dummy;
+  }
+  static bool Apply(const World& playerWorld, const Entity& item) {
+    const Entity holding = FindReceiver(playerWorld, item);
+    if (!holding.IsAlive()) return false;
+    const ShopRewardComponent reward = GetShopReward(item);
+    AddTo(holding, reward.Amount);
+    if (reward.Type == CurrencyTypeEnum::Premium && HasShopVideoReward(item))
+      PremiumSourceTracker::Add(FindPlayer(playerWorld), PremiumSourceTracker::Rewarded, reward.Amount);
+    return true;
+  }
+};
+
+}  // namespace
 
 class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
  public:
@@ -36,7 +59,8 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
     if (!HasShopPrice(item)) return SetPurchasePending(request, {item});  // the video answers
     const ShopPriceComponent price = GetShopPrice(item);
     const Entity holding = FindHolding(playerWorld_, price.Type);
-    if (!holding.IsAlive()) return SetPurchaseState(request, {false});
+    if (!holding.IsAlive() || !ShopItemRewardUtility::FindReceiver(playerWorld_, item).IsAlive())
+      return SetPurchaseState(request, {false});
     if (Pay(request, holding, price.Amount))
       world.Publish(PurchaseShopItemSuccessful{std::to_string(GetGUID(item).Value), price.Type, price.Amount});
   }
@@ -44,17 +68,8 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
   void OnAnswered(Entity request) {
     SetDestroy(request, true);
     if (!GetPurchaseState(request).IsSuccess) return;
-    Give(GetPurchaseShopItem(request).Value);
+    ShopItemRewardUtility::Apply(playerWorld_, GetPurchaseShopItem(request).Value);
     playerWorld_.Publish(TrySaveCommand{});
-  }
-
-  void Give(const Entity& item) {
-    const ShopRewardComponent reward = GetShopReward(item);
-    const Entity holding = FindHolding(playerWorld_, reward.Type);
-    if (!holding.IsAlive()) return;
-    SetAmount(holding, {GetAmount(holding).Value + reward.Amount});
-    if (reward.Type == CurrencyTypeEnum::Premium && HasShopVideoReward(item))
-      PremiumSourceTracker::Add(FindPlayer(playerWorld_), PremiumSourceTracker::Rewarded, reward.Amount);
   }
 
   World playerWorld_;

@@ -1,11 +1,11 @@
-#include <cmath>
-
+#include "components/economy.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/unit.h"
+#include "core/numbers.h"
 #include "ecs/system.h"
-#include "game/progression/payment.h"
+#include "game/common/payment.h"
 #include "messages/purchases.h"
-#include "messages/saving.h"
 
 // What is bought by the handful: shells for silver, and the other currencies for gold. The panel stays open, shows
 // what the chosen sum would bring, and buys as often as the player likes.
@@ -17,30 +17,30 @@ namespace {
 /// Works out what the chosen sum brings, and whether the player has it.
 void ShowOffer(const Entity& request, const Entity& paying, const Entity& sold) {
   const int sum = GetRawAmount(request).Value;
-  const float received = static_cast<float>(sum) * GetConversionRate(sold).Value;
-  SetAmount(request, {static_cast<int>(std::nearbyint(received))});
+  SetAmount(request, {core::ToIntSaturating(static_cast<float>(sum) * GetConversionRate(sold).Value)});
   SetUpgradeValue(request, {static_cast<float>(sum)});
-  SetCanBePurchased(request, GetAmount(paying).Value >= sum);
+  SetCanBePurchased(request, sum > 0 && GetAmount(paying).Value >= sum);
 }
 
-/// Exchanges the price for the goods; answers with the price, or -1 when the player is short of it.
+/// Exchanges the price for the goods; answers with the price, or 0 when nothing was bought.
 int Exchange(const Entity& request, const Entity& paying, const Entity& bought) {
-  const int price = static_cast<int>(GetUpgradeValue(request).Value);
-  const bool isPaid = Pay(request, paying, price);
-  if (isPaid) {
-    SetAmount(bought, {GetAmount(bought).Value + GetAmount(request).Value});
-    request.NotifyChanged<RawAmountComponent>();  // the next handful may be too dear
-  }
+  const int price = core::ToIntSaturating(GetUpgradeValue(request).Value), goods = GetAmount(request).Value;
   SetInitiatePurchase(request, false);
-  return isPaid ? price : -1;
+  if (price < 1 || goods < 1) {
+    SetPurchaseState(request, {false});
+    return 0;
+  }
+  if (!Pay(request, paying, price)) return 0;
+  AddTo(bought, goods);
+  request.NotifyChanged<RawAmountComponent>();  // the next handful may be too dear
+  return price;
 }
 
 }  // namespace
 
 class PurchaseBulletSystem final : public ecs::ExecuteSystem {
  public:
-  explicit PurchaseBulletSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+  explicit PurchaseBulletSystem(World& owner) : ExecuteSystem(owner) {
     const auto requests = [this] { return world.GetEntities().With<PurchaseBulletComponent>(); };
     Steps()
         .EachBuffered(requests().WhenAdded<PurchaseStateComponent>(), &PurchaseBulletSystem::OnAnswered)
@@ -57,15 +57,16 @@ class PurchaseBulletSystem final : public ecs::ExecuteSystem {
     if (!wanted.ppBulletEntity.IsAlive() || !wanted.ppCurrencyEntity.IsAlive()) return;
     const bool isFree = HasFreeBulletPurchase(request);
     const int price = isFree ? 0 : Exchange(request, wanted.ppCurrencyEntity, wanted.ppBulletEntity);
-    if (price < 0) return;
-    if (isFree) Give(request, wanted.ppBulletEntity);
-    playerWorld_.Publish(DelayedTrySaveCommand{});
+    if (isFree)
+      Give(request, wanted.ppBulletEntity);
+    else if (price == 0)
+      return;
     world.Publish(PurchaseBulletSuccessful{GetBulletType(wanted.ppBulletEntity).Value, GetAmount(request).Value,
                                            GetCurrencyType(wanted.ppCurrencyEntity).Value, price});
   }
 
   static void Give(const Entity& request, const Entity& shells) {
-    SetAmount(shells, {GetAmount(shells).Value + GetAmount(request).Value});
+    AddTo(shells, GetAmount(request).Value);
     SetPurchaseState(request, {true});
     SetInitiatePurchase(request, false);
     SetDestroy(request, true);
@@ -78,15 +79,12 @@ class PurchaseBulletSystem final : public ecs::ExecuteSystem {
     SetUpgradeValue(request, {0});
     SetCanBePurchased(request, true);
   }
-
-  World playerWorld_;
 };
 SYSTEM(PurchaseBulletSystem)
 
 class PurchaseCurrencySystem final : public ecs::ExecuteSystem {
  public:
-  explicit PurchaseCurrencySystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+  explicit PurchaseCurrencySystem(World& owner) : ExecuteSystem(owner) {
     const auto requests = [this] { return world.GetEntities().With<PurchaseCurrencyComponent>(); };
     Steps()
         .EachBuffered(requests().WhenAdded<PurchaseStateComponent>(), &PurchaseCurrencySystem::OnAnswered)
@@ -107,14 +105,11 @@ class PurchaseCurrencySystem final : public ecs::ExecuteSystem {
     const PurchaseCurrencyComponent wanted = GetPurchaseCurrency(request);
     if (!wanted.ppFromCurrencyEntity.IsAlive() || !wanted.ppToCurrencyEntity.IsAlive()) return;
     const int price = Exchange(request, wanted.ppFromCurrencyEntity, wanted.ppToCurrencyEntity);
-    if (price < 0) return;
-    playerWorld_.Publish(DelayedTrySaveCommand{});
+    if (price == 0) return;
     world.Publish(PurchaseCurrencyConversionSuccessful{GetCurrencyType(wanted.ppToCurrencyEntity).Value,
                                                        GetAmount(request).Value,
                                                        GetCurrencyType(wanted.ppFromCurrencyEntity).Value, price});
   }
-
-  World playerWorld_;
 };
 SYSTEM(PurchaseCurrencySystem)
 

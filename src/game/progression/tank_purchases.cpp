@@ -1,4 +1,6 @@
+#include "components/economy.h"
 #include "components/level.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
@@ -6,11 +8,10 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
-#include "game/progression/payment.h"
 #include "messages/purchases.h"
-#include "messages/saving.h"
 
 // The garage shows one tank of the campaign after the other; the one on show can be bought.
 
@@ -72,7 +73,6 @@ class PurchaseTankSystem final : public ecs::ExecuteSystem {
     const Entity holding = FindHolding(playerWorld_, currency);
     if (!holding.IsAlive() || !Pay(request, holding, price)) return;
     SetPurchaseDate(tank, {PlayerRecordUtility::UtcNow()});
-    playerWorld_.Publish(DelayedTrySaveCommand{});
     world.Publish(PurchaseTankSuccessful{HasShopOrder(model) ? GetShopOrder(model).Value : 0, currency, price});
   }
 

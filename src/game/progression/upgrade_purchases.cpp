@@ -1,19 +1,18 @@
+#include "components/economy.h"
 #include "components/level.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
-#include "data/database/database_world.h"
-#include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
 #include "ecs/system.h"
-#include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
-#include "game/progression/payment.h"
+#include "game/common/payment.h"
+#include "game/common/tank_upgrades.h"
 #include "messages/purchases.h"
-#include "messages/saving.h"
 
 // The garage makes a tank better: step by step, or all the way for gold.
 
@@ -21,12 +20,11 @@ namespace treadline {
 
 namespace {
 
-/// The step of this kind that is in force on the player's tank; a dead entity when there is none.
-Entity FindSelectedStep(const Entity& tank, UpgradeTypeEnum kind) {
-  Entity selected = Entity::Dummy;
-  for (const Entity step : ecs::GetChildren(tank))
-    if (HasUpgradeType(step) && GetUpgradeType(step).Value == kind && HasSelected(step)) selected = step;
-  return selected;
+/// Puts a step of the database on the player's tank, in the place of the one before.
+void Improve(const Entity& tank, const Entity& step) {
+  const UpgradeTypeEnum kind = GetUpgradeType(step).Value;
+  if (const Entity before = FindUpgradeInForce(tank, kind); before.IsAlive()) SetSelected(before, false);
+  PlayerRecordUtility::UnlockUpgrade(tank, kind, GetGUID(step).Value);
 }
 
 }  // namespace
@@ -57,11 +55,8 @@ class PurchaseUpgradeSystem final : public ecs::ExecuteSystem {
     const int price = GetAmount(step).Value;
     if (!holding.IsAlive() || !Pay(request, holding, price)) return;
 
-    const UpgradeTypeEnum kind = GetUpgradeType(step).Value;
-    if (const Entity before = FindSelectedStep(tank, kind); before.IsAlive()) SetSelected(before, false);
-    PlayerRecordUtility::UnlockUpgrade(tank, kind, GetGUID(step).Value);
-    playerWorld_.Publish(DelayedTrySaveCommand{});
-    world.Publish(PurchaseUpgradeSuccessful{kind, currency, price});
+    Improve(tank, step);
+    world.Publish(PurchaseUpgradeSuccessful{GetUpgradeType(step).Value, currency, price});
   }
 
   static bool IsOwned(const Entity& tank, int64_t step) {
@@ -93,24 +88,12 @@ class PurchaseAllUpgradeSystem final : public ecs::ExecuteSystem {
   void OnConfirmed(Entity request) {
     const PurchaseAllUpgradeComponent wanted = GetPurchaseAllUpgrade(request);
     const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
-    if (!gold.IsAlive() || !Pay(request, gold, wanted.EaglePrice)) return;
+    const auto [steps, price] = FindRemainingUpgrades(wanted.ppTankEntity, wanted.dbTankEntity);
+    if (steps.empty()) return SetInitiatePurchase(request, false);  // a second tap on what is already bought
+    if (!gold.IsAlive() || !Pay(request, gold, price)) return;
     const int vehicle = HasShopOrder(wanted.dbTankEntity) ? GetShopOrder(wanted.dbTankEntity).Value : 0;
-    world.Publish(PurchaseAllUpgradeSuccessful{vehicle, CurrencyTypeEnum::Premium, wanted.EaglePrice});
-    for (const UpgradeTypeEnum kind : CoreEntityUtility::TankUpgradeTypes)
-      UnlockRest(wanted.ppTankEntity, wanted.dbTankEntity, kind);
-    playerWorld_.Publish(DelayedTrySaveCommand{});
-  }
-
-  void UnlockRest(const Entity& tank, const Entity& model, UpgradeTypeEnum kind) {
-    const Entity current = FindSelectedStep(tank, kind);
-    if (!current.IsAlive()) return LogError("This should never happen!");
-    const TankUpgradeCache::Steps& steps = *model.Get<TankUpgradeCache>().GetEntityListByUpgradeType(kind);
-    const int level = GetLevel(DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(current).GUID)).Value;
-    Entity last = current;
-    for (size_t next = static_cast<size_t>(level) + 1; next < steps.size(); ++next) {
-      SetSelected(last, false);
-      last = PlayerRecordUtility::UnlockUpgrade(tank, kind, GetGUID(steps[next]).Value);
-    }
+    world.Publish(PurchaseAllUpgradeSuccessful{vehicle, CurrencyTypeEnum::Premium, price});
+    for (const Entity& step : steps) Improve(wanted.ppTankEntity, step);
   }
 
   World playerWorld_;

@@ -1,0 +1,44 @@
+#include "game/common/tank_upgrades.h"
+
+#include <cmath>
+
+#include "components/economy.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "core/numbers.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "data/database/upgrade_cache.h"
+#include "ecs/hierarchy.h"
+#include "game/common/core_entity_utility.h"
+
+namespace treadline {
+
+Entity FindUpgradeInForce(const Entity& tank, UpgradeTypeEnum kind) {
+  Entity inForce = Entity::Dummy;
+  for (const Entity step : ecs::GetChildren(tank))
+    if (HasUpgradeType(step) && GetUpgradeType(step).Value == kind && HasSelected(step)) inForce = step;
+  return inForce;
+}
+
+RemainingUpgrades FindRemainingUpgrades(const Entity& tank, const Entity& model) {
+  RemainingUpgrades remaining;
+  double science = 0;
+  for (const UpgradeTypeEnum kind : CoreEntityUtility::TankUpgradeTypes) {
+    const Entity current = FindUpgradeInForce(tank, kind);
+    if (!HasDatabaseGUID(current)) continue;
+    const TankUpgradeCache& steps = model.Get<TankUpgradeCache>();
+    const Entity known = DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(current).GUID);
+    int level = HasLevel(known) ? GetLevel(known).Value : 0;
+    for (Entity next; (next = steps.GetNextUpgrade(kind, level)).IsAlive(); ++level) {
+      remaining.steps.push_back(next);
+      science += GetAmount(next).Value;
+    }
+  }
+  const Entity currency = DatabaseWorld::GetEntityByGUID(GUIDConstants::CURRENCY__SCIENCE);
+  remaining.price = core::ToIntSaturating(std::trunc(science / GetConversionRate(currency).Value));
+  return remaining;
+}
+
+}  // namespace treadline
