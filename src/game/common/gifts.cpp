@@ -1,0 +1,85 @@
+#include "game/common/gifts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "components/economy.h"
+#include "components/records.h"
+#include "components/text_keys.h"
+#include "game/common/holdings.h"
+
+namespace treadline {
+
+std::string DailyRewardsUnlock::LockText(int totalStars) {
+  return fmt::format("{}/{} <sprite name=\"star\">", totalStars, REQUIRED_STARS);
+}
+
+Gift FindGift(const World& playerWorld, const Entity& reward) {
+  if (HasBulletReward(reward)) {
+    const auto [type, amount] = GetBulletReward(reward);
+    return {FindShells(playerWorld, type), amount, NamesOf(type).NameOf(static_cast<int32_t>(type))};
+  }
+  if (!HasCurrencyReward(reward)) return {Entity::Dummy, 0, {}};
+  const auto [type, amount] = GetCurrencyReward(reward);
+  return {FindHolding(playerWorld, type), amount, NamesOf(type).NameOf(static_cast<int32_t>(type))};
+}
+
+ecs::EntitySet SupplyDropUtility::CreatePoolSet(const World& databaseWorld) {
+  return databaseWorld.GetEntities()
+      .With<GUIDComponent>()
+      .With<SupplyDropWeightComponent>()
+      .WithEither<CurrencyRewardComponent>()
+      .Or<BulletRewardComponent>()
+      .AsSet();
+}
+
+DateTime SupplyDropUtility::GetNextClaimTime(const Entity& player) {
+  return HasSupplyDropClaimedDate(player) ? DateTime::Utc(GetSupplyDropClaimedDate(player).Value.ticks + Interval)
+                                          : DateTime{};
+}
+
+bool SupplyDropUtility::IsClaimable(const Entity& player, DateTime now) {
+  return now.ticks >= GetNextClaimTime(player).ticks;
+}
+
+int SupplyDropUtility::GetEligibleRewards(const ecs::EntitySet& pool, const World& playerWorld,
+                                          std::vector<Entity>& rewards) {
+  rewards.clear();
+  int total = 0;
+  for (const Entity reward : pool) {
+    const int weight = GetSupplyDropWeight(reward).Value;
+    if (weight <= 0 || !FindGift(playerWorld, reward).holding.IsAlive()) continue;
+    rewards.push_back(reward);
+    total += weight;
+  }
+  std::ranges::sort(rewards, {}, [](const Entity& reward) { return GetGUID(reward).Value; });
+  return total;
+}
+
+int SupplyDropUtility::PickIndex(std::span<const int> weights, int roll) {
+  int sum = 0;
+  for (size_t i = 0; i < weights.size(); ++i)
+    if (roll < (sum += weights[i])) return static_cast<int>(i);
+  return -1;
+}
+
+int SupplyDropUtility::GetDisplayState(const Entity& player, DateTime now) {
+  if (IsClaimable(player, now)) return ClaimableState;
+  const int64_t left = GetNextClaimTime(player).ticks - now.ticks;
+  return static_cast<int>((left + DateTime::TicksPerSecond - 1) / DateTime::TicksPerSecond);
+}
+
+std::string SupplyDropUtility::FormatDisplayState(int state) {
+  return state == ClaimableState ? engine::LocalizedText(LocalizationKeys::claim).Text() : FormatCountdown(state);
+}
+
+std::string SupplyDropUtility::FormatCountdown(int seconds) {
+  return fmt::format("{:02}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+std::string SupplyDropUtility::FormatChance(int weight, int totalWeight) {
+  return fmt::format("{:.1f}%", static_cast<float>(weight) * 100 / static_cast<float>(totalWeight));
+}
+
+}  // namespace treadline

@@ -1,0 +1,59 @@
+#include "components/economy.h"
+#include "data/database/database_world.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/gifts.h"
+#include "game/common/payment.h"
+#include "messages/analytics.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+
+namespace treadline {
+
+/// Opens the crate that comes every two hours: one of the things that this player can use, drawn by weight.
+class SupplyDropSystem final : public ecs::ProcessCommandSystem<ClaimSupplyDropCommand> {
+ public:
+  explicit SupplyDropSystem(Universe& universe)
+      : ProcessCommandSystem(universe.SimulationWorld),
+        universe_(universe),
+        pool_(SupplyDropUtility::CreatePoolSet(universe.DatabaseWorld)) {}
+
+ private:
+  void OnUpdate() override {
+    const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    const DateTime now = PlayerRecordUtility::UtcNow();
+    // A date further ahead comes from a clock that was set back since.
+    if (HasSupplyDropClaimedDate(player) && GetSupplyDropClaimedDate(player).Value.ticks > now.ticks)
+      SetSupplyDropClaimedDate(player, {now});
+    ProcessCommandSystem::OnUpdate();
+  }
+
+  void OnMessage(const ClaimSupplyDropCommand&) override {
+    const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    const DateTime now = PlayerRecordUtility::UtcNow();
+    if (!player.IsAlive() || !SupplyDropUtility::IsClaimable(player, now)) return;
+    const int total = SupplyDropUtility::GetEligibleRewards(pool_, universe_.PlayerWorld, rewards_);
+    if (total <= 0) return;
+    weights_.clear();
+    for (const Entity& reward : rewards_) weights_.push_back(GetSupplyDropWeight(reward).Value);
+    const int roll = Engine::Current().Get<Random>().Index(0, total);
+    const Entity reward = rewards_[static_cast<size_t>(SupplyDropUtility::PickIndex(weights_, roll))];
+
+    const auto [holding, amount, kind] = FindGift(universe_.PlayerWorld, reward);
+    AddTo(holding, amount);
+    SetSupplyDropClaimedDate(player, {now});
+    universe_.PlayerWorld.Publish(TrySaveCommand{});
+    world.Publish(SupplyDropClaimed{reward});
+    universe_.AppWorld.Publish(SupplyDropClaimedAnalyticsEvent{std::string(kind), amount});
+  }
+
+  Universe universe_;
+  ecs::EntitySet pool_;
+  std::vector<Entity> rewards_;
+  std::vector<int> weights_;
+};
+SYSTEM(SupplyDropSystem)
+
+}  // namespace treadline

@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "components/economy.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/rewards.h"
+#include "data/database/guids.h"
+#include "data/player/player_records.h"
+#include "data/player/save_text.h"
+#include "engine/files.h"
+#include "game/common/gifts.h"
+#include "game/common/holdings.h"
+#include "messages/purchases.h"
+#include "player_run.h"
+
+using namespace treadline;
+using enum CurrencyTypeEnum;
+
+namespace {
+
+constexpr int64_t Minute = 60 * DateTime::TicksPerSecond, Hour = 60 * Minute, Day = 24 * Hour;
+constexpr int64_t Monday = 739'620 * Day;  // 5 January 2026, midnight
+
+/// A player, the rules of his gifts, and a clock that is set.
+class Gifts : public ::testing::Test {
+ protected:
+  Gifts() {
+    run.player.InitializeLogic();
+    std::vector<Scheduled> rules, claims;
+    for (const Scheduled& place : AppSchedule())
+      if (place.name == "LoginRewardSystem") rules.push_back(place);
+    for (const Scheduled& place : SimulationSchedule())
+      if (place.name == "PurchaseLoginRewardSystem" || place.name == "SupplyDropSystem") claims.push_back(place);
+    app = BuildSystems(rules, run.universe, run.universe.AppWorld);
+    garage = BuildSystems(claims, run.universe, run.universe.SimulationWorld);
+  }
+  void At(int64_t ticks) {
+    run.engine.Get<WallClock>().Set({ticks});
+    app->Update();
+  }
+  bool IsDue() {
+    const ecs::EntitySet holders = run.universe.AppWorld.GetEntities().With<LoginRewardData>().AsSet();
+    return holders.GetFirstEntity().Get<LoginRewardData>().CanClaimDailyReward;
+  }
+  bool Claim(int day) {
+    const Entity request = run.universe.SimulationWorld.CreateEntity();
+    SetPurchaseLoginReward(request, {day});
+    garage->Update();
+    return GetPurchaseState(request).IsSuccess;
+  }
+  int Claims() { return run.player.OwnWorld.GetEntities().With<LoginRewardComponent>().AsSet().Count(); }
+  int Amount(CurrencyTypeEnum currency) { return GetAmount(FindHolding(run.player.OwnWorld, currency)).Value; }
+
+  PlayerRun run;
+  std::shared_ptr<ecs::SequentialSystem> app, garage;
+};
+
+}  // namespace
+
+TEST_F(Gifts, OneADayAndAfterSevenAgain) {
+  const int kits = Amount(Repair), gold = Amount(Premium);
+  At(Monday + Day - Minute);
+  EXPECT_FALSE(Claim(1));  // not yet its turn
+  EXPECT_TRUE(Claim(0));
+  EXPECT_FALSE(Claim(1));
+  EXPECT_EQ(Amount(Repair), kits + 30);
+  At(Monday + Day - 1);
+  EXPECT_FALSE(Claim(1));
+  At(Monday + Day);  // nobody asked, but the day is another
+  EXPECT_TRUE(Claim(1));
+  At(Monday + Day + Minute);
+  EXPECT_FALSE(Claim(2));
+
+  for (int day = 2; day < 7; ++day) {
+    At(Monday + (day + 10) * Day + 10 * Hour);  // days missed cost nothing
+    EXPECT_TRUE(Claim(day));
+  }
+  EXPECT_EQ(Amount(Premium), gold + 20);
+  At(Monday + 17 * Day + 10 * Hour - 1);
+  EXPECT_FALSE(IsDue());
+  At(Monday + 17 * Day + 10 * Hour);
+  EXPECT_EQ(Claims(), 0);
+  EXPECT_TRUE(Claim(0));
+  EXPECT_NE(SaveText(run.player.OwnWorld).find(R"("RewardClaimedDate":{"Value":"2026-01-22T10:00)"), std::string::npos);
+}
+
+TEST_F(Gifts, TwoClaimsOfOneFrameAreOne) {
+  At(Monday);
+  const Entity requests[] = {run.universe.SimulationWorld.CreateEntity(), run.universe.SimulationWorld.CreateEntity()};
+  for (const Entity& request : requests) SetPurchaseLoginReward(request, {0});
+  garage->Update();
+  EXPECT_TRUE(GetPurchaseState(requests[0]).IsSuccess);
+  EXPECT_FALSE(GetPurchaseState(requests[1]).IsSuccess);
+  EXPECT_EQ(Claims(), 1);
+}
+
+TEST_F(Gifts, OddSavesAndClocksLockNobodyOut) {
+  run.engine.Get<WallClock>().Set({Monday + 30 * Day});
+  for (int claim = 0; claim < 8; ++claim) PlayerRecordUtility::CreateLoginReward(run.Cache().PlayerEntity, claim % 7);
+  At(Monday);  // the clock was set back
+  EXPECT_FALSE(IsDue());
+  At(Monday + Day);
+  EXPECT_TRUE(Claim(0));
+
+  SetSupplyDropClaimedDate(run.Cache().PlayerEntity, {DateTime::Utc(Monday + 30 * Day)});
+  garage->Update();
+  At(Monday + Day + 2 * Hour);
+  EXPECT_TRUE(SupplyDropUtility::IsClaimable(run.Cache().PlayerEntity, PlayerRecordUtility::UtcNow()));
+}
+
+TEST_F(Gifts, ACrateEveryTwoHoursWithEqualChances) {
+  std::map<int64_t, int> found;
+  int opened = 0;
+  const ecs::Subscription heard =
+      run.universe.SimulationWorld.Subscribe<SupplyDropClaimed>([&](const SupplyDropClaimed& drop) {
+        ++found[GetGUID(drop.DbReward).Value];
+        ++opened;
+      });
+  const auto claim = [&](int64_t ticks) {
+    At(ticks);
+    const int before = opened;
+    for (int tap = 0; tap < 2; ++tap) run.universe.SimulationWorld.Publish(ClaimSupplyDropCommand{});
+    garage->Update();
+    return opened - before;
+  };
+  EXPECT_EQ(claim(Monday), 1);
+  EXPECT_EQ(claim(Monday + 2 * Hour - DateTime::TicksPerSecond), 0);
+  EXPECT_EQ(claim(Monday + 2 * Hour), 1);
+
+  const Entity player = run.Cache().PlayerEntity;
+  PlayerRecordUtility::CreateBullet(player, BulletTypeEnum::ArmorPiercer, 0, GUIDConstants::BULLET___ARMORPIERCER);
+  found.clear();
+  constexpr int Drops = 6000;
+  for (int drop = 1; drop <= Drops; ++drop) claim(Monday + (drop + 1) * 2 * Hour);
+  EXPECT_EQ(found.size(), 6u);
+  for (const auto& [guid, count] : found) EXPECT_NEAR(count, Drops / 6, Drops / 6 * 0.1) << guid;
+}
