@@ -243,7 +243,7 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (distance > FightDistance)
     hands.drive = 1;
   else if (!wantedAngle_)
-    hands.drive = distance > TooClose ? 0.7f : -0.7f;
+    hands.drive = distance > TooClose || !HasEnemy(enemy) ? 0.7f : -0.7f;  // a mine out of reach is left to the armour
   if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 
