@@ -39,7 +39,7 @@ void BuildLoadingGUI(Object& root) {
   UiGroup& group = root.Add<UiGroup>();
   group.alpha = 0;
   group.SetBlocksPointer(false);
-  root.Add<LoadingGUI>();
+  LoadingGUI& screen = root.Add<LoadingGUI>();
   Object& back = root.Home()->Create("back", &root);
   UiRect& all = back.Add<UiRect>();
   all.anchorMin = {0, 0};
@@ -47,7 +47,9 @@ void BuildLoadingGUI(Object& root) {
   back.Add<Image>().color = {0.08f, 0.06f, 0.04f, 1};
   Object& picture = root.Home()->Create("picture", &back);
   picture.Add<UiRect>();
-  picture.Add<Image>().sprite = AssetRef<Sprite>("loading", "loading").Wait();
+  Image& image = picture.Add<Image>();
+  image.sprite = AssetRef<Sprite>("loading", "loading").Wait();
+  screen.Picture = image;
   picture.Add<CoversParent>();
   Object& ring = root.Home()->Create("ring", &root);
   UiRect& corner = ring.Add<UiRect>();
@@ -65,21 +67,30 @@ void RegisterLoadingScreen() {
   Engine::Current().Get<Templates>().Register("LoadingGUI", {"loading", "interface"}, BuildLoadingGUI);
 }
 
-/// A fade from here stays covered for another half a second, so that the scene can settle.
-constexpr float Settled = 2;
+/// A fade from here stays covered for a moment, so that the scene can settle.
+constexpr float Settled = 1.9f;
+
+/// The dark comes first, then the picture in it.
+void LoadingGUI::Cover(float share, bool throughDark) {
+  group_->alpha = std::clamp(throughDark ? 2 * share : share, 0.0f, 1.0f);
+  if (Picture) Picture->alpha = throughDark ? std::clamp(2 * share - 1, 0.0f, 1.0f) : 1;
+}
 
 /// Ends early when the screen is gone, or a later fade has begun.
 Task<bool> LoadingGUI::Fade(float from, float to) {
   const CancelToken alive = AliveToken();
+  constexpr float SamePicture = 0.05f, Coming = 0.3f, Going = 0.4f;  // seconds
   const int mine = ++fade_;
   const float way = to < from ? -1.0f : 1.0f;
+  const bool throughDark = Engine::Current().Get<Scenes>().FindActive<ShowsLoadingPicture>().empty();
+  const float seconds = !throughDark ? SamePicture : to < from ? Going : Coming;
   for (float share = from; (to - share) * way > 0;) {
-    share += way * FrameSeconds() / Duration;
-    group_->alpha = std::max(0.0f, share);
+    share += way * FrameSeconds() / seconds;
+    Cover(share, throughDark);
     if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return false;
     if (fade_ != mine) co_return false;
   }
-  group_->alpha = to;
+  Cover(to, throughDark);
   if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return false;
   co_return fade_ == mine;
 }

@@ -5,11 +5,13 @@
 
 namespace treadline {
 
-/// Covers the display while scenes change.
+/// Stands in a scene that shows the loading screen's own picture: there the screen comes and goes unseen.
+class ShowsLoadingPicture final : public Component {};
+
+/// Covers the display while scenes change. Two pictures never shine through each other: it goes dark in between.
 class LoadingGUI final : public Component {
  public:
-  /// Length of the visible part of a fade, in seconds.
-  static constexpr float Duration = 0.5f;
+  Ref<Graphic> Picture;
 
   Task<> StartIndicator();
   Task<> StopIndicator();
@@ -20,6 +22,7 @@ class LoadingGUI final : public Component {
  private:
   void Created() override { group_ = Owner().Find<UiGroup>(); }
   Task<bool> Fade(float from, float to);
+  void Cover(float share, bool throughDark);
   Ref<UiGroup> group_;
   int fade_ = 0;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app_controller.h"
+#include "app/loading_screen.h"
 #include "app/save_start.h"
 #include "authoring/entity_listener.h"
 #include "components/app.h"
@@ -19,6 +20,7 @@
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/input.h"
 #include "engine/templates.h"
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
@@ -36,6 +38,13 @@ template <class C>
 Task<> UntilNobodyHas(World world) {
   const ecs::EntitySet holders = world.GetEntities().With<C>().AsSet();
   co_await Until([&] { return holders.IsEmpty(); });
+}
+
+/// Shorter for whoever presses anything.
+Task<> Rest(milliseconds time) {
+  const double end = Engine::Current().Now().gameTime + std::chrono::duration<double>(time).count();
+  co_await Until(
+      [=] { return Engine::Current().Now().gameTime >= end || Engine::Current().Get<Input>().AnythingPressedNow(); });
 }
 
 void LetEngineBeHeard(Object& tank, float distance) {
@@ -92,11 +101,9 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 
   const std::string next = logo->NextScene;
   const milliseconds fade{logo->FadeDuration}, wait{logo->WaitDuration};
-  co_await Delay(milliseconds(350), Clock::Game);
-  co_await Delay(fade, Clock::Game);
-  co_await Delay(wait, Clock::Game);
+  co_await Rest(milliseconds(350) + fade + wait);
   const float length = std::max(0.001f, std::chrono::duration<float>(fade).count());
-  for (float left = 1; left > 0 && logo;) {
+  for (float left = length; left > 0 && logo;) {
     left -= Engine::Current().Now().delta;
     logo->SetAlpha(std::clamp(left / length, 0.0f, 1.0f));
     co_await NextFrame();
@@ -113,10 +120,9 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 }
 
 Task<> Logo::StartTankRoll(Ref<Logo> logo) {
+  constexpr float Speed = 16;
   const CancelToken alive = logo->AliveToken();
-  if (const bool goesOn = co_await Delay(milliseconds(350), Clock::Game, alive); !goesOn) co_return;
-  const float left = logo->TankStartPos, right = -left;
-  const float seconds = static_cast<float>(logo->WaitDuration + 2 * logo->FadeDuration) / 1000;
+  const float left = logo->TankStartPos, right = -left, seconds = (right - left) / Speed;
   const Ref<Object> tank = logo->TankTransform;
   if (!tank) co_return;
   tank->SetActive(true);
@@ -146,7 +152,7 @@ void RegisterLogo() {
       [tank](Scene& scene) {
         scene.Create("kind").Add<SceneAuthoringBehaviour>(SceneComponent{SceneTypeEnum::Logo});
         AddStillCamera(scene);
-        AddBackdrop(scene, "loading");
+        AddBackdrop(scene, "loading").Owner().Add<ShowsLoadingPicture>();
         Object& name = scene.Create("name");
         SpriteDrawable& picture = name.Add<SpriteDrawable>();
         picture.sprite = AssetRef<Sprite>("logo", "logo").Wait();
@@ -154,9 +160,9 @@ void RegisterLogo() {
         name.SetPosition({0, 5.3f, 0});
         if (picture.sprite) name.SetLocalScale(Vec3(Width / picture.sprite->Size().x));
         Object& roller = Engine::Current().Get<Templates>().Make(tank);
-        roller.SetPosition({0, -8, 0});
+        roller.SetPosition({0, -6.2f, 0});
         roller.SetLocalScale({1.5f, 1.5f, 1});
-        roller.FindBelow<ModelDrawable>()->color = {.72f, .53f, .43f, 1};  // in the light of the evening
+        roller.FindBelow<ModelDrawable>()->color = {.05f, .04f, .03f, 1};  // against the light, as the others
         roller.SetActive(false);
 
         auto& logo = scene.Create("logo").Add<Logo>();

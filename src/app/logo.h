@@ -14,10 +14,10 @@ namespace treadline {
 /// player's save.
 class Logo final : public Component, public IUniverseInitializationCompletedListener {
  public:
-  int FadeDuration = 1000, WaitDuration = 600;  // milliseconds
+  int FadeDuration = 200, WaitDuration = 500;  // milliseconds
   Ref<SpriteDrawable> Renderer;
   Ref<Object> TankTransform;
-  float TankStartPos = -30, AudioMaxDistance = 30;
+  float TankStartPos = -22, AudioMaxDistance = 30;
   std::string NextScene;
 
   void OnUniverseInitializationCompleted(Universe& universe) override;

@@ -85,6 +85,8 @@ class Input : public Room {
 
   /// One that began and ended since the last frame is there twice, once for each.
   std::span<const Touch> Touches() const { return touches_; }
+  /// The keyboard has other letters on its keys now.
+  Signal<> keysRenamed;
   /// What was used last; the mouse belongs to the keyboard.
   Device LastUsed() const { return lastUsed_; }
   /// Where mouse or finger were last.
@@ -93,6 +95,8 @@ class Input : public Room {
   std::optional<Vec2> HoveringMouse() const;
   bool IsHeld(Key key) const { return IsKey(key) && held_[static_cast<size_t>(key)]; }
   bool PressedNow(Key key) const { return IsKey(key) && pressedNow_[static_cast<size_t>(key)]; }
+  /// A key, a button, a finger or the mouse went down.
+  bool AnythingPressedNow() const { return anythingPressed_; }
   /// Escape, the platform's back key, or the action `Ui/Back`. The first who asks has it, so that one press closes one
   /// thing.
   bool TakeBack();
@@ -168,7 +172,7 @@ class Input : public Room {
   uint32_t padButtons_ = 0;
   Vec2 pointer_{}, wheel_{}, stick_{}, padStick_{};
   Device lastUsed_ = Device::Keyboard;
-  bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false;
+  bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false, anythingPressed_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;
   std::vector<int64_t> fingers_;  // the system's name of finger i + 1

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/app_controller.h"
+#include "app/logo.h"
 #include "app/start.h"
 #include "components/app.h"
 #include "components/player.h"
@@ -169,6 +170,15 @@ TEST_F(Start, ATooOldGameWaitsForItsUpdate) {
   EXPECT_TRUE(ReachMenu(3600));
   EXPECT_EQ(store.offers, 3);
   EXPECT_EQ(store.visits, 2);
+}
+
+TEST_F(Start, IsOverInThreeSecondsAndSoonerForWhoeverPressesAnything) {
+  constexpr int ThreeSeconds = 180, Watched = 45;
+  ASSERT_TRUE(engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<Logo>().empty(); }, ThreeSeconds));
+  for (int i = 0; i < Watched; ++i) engine.RunFrame();
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);
+  EXPECT_TRUE(ReachMenu(ThreeSeconds - Watched));
+  EXPECT_LT(engine.Now().frame, ThreeSeconds);
 }
 
 TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {

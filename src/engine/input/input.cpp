@@ -63,6 +63,7 @@ void Input::BeginFrame() {
   pressedNow_.reset();
   typed_.clear();
   wheel_ = {};
+  anythingPressed_ = false;
   size_t kept = 0;
   for (size_t i = 0; i < touches_.size(); ++i) {
     const Touch touch = touches_[i];
@@ -78,6 +79,8 @@ void Input::BeginFrame() {
 }
 
 void Input::Apply(const Event& event) {
+  const bool isPress = event.kind == Kind::Press || event.kind == Kind::PadButton || event.kind == Kind::Mouse;
+  anythingPressed_ |= isPress ? event.down : event.kind == Kind::Finger && event.phase == Phase::Began;
   switch (event.kind) {
     case Kind::Finger:
       lastUsed_ = Device::Screen;

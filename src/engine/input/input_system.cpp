@@ -37,6 +37,9 @@ void Input::Feed(const SDL_Event& event) {
     FeedMouse(toPixel(share.x, share.y), down);
   };
   switch (event.type) {
+    case SDL_KEYMAPCHANGED:
+      keysRenamed();
+      break;
     case SDL_KEYDOWN:
       if (event.key.keysym.scancode == SDL_SCANCODE_BACKSPACE) FeedText("\b");
       if (event.key.repeat == 0) FeedKey(event.key.keysym.scancode, true);

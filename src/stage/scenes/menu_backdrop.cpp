@@ -107,7 +107,7 @@ void MenuBackdrop::Change() {
 
 void MenuBackdrop::Place() {
   if (!shown_ || !Eye) return;
-  constexpr float AboveGround = 1.15f, SwaySeconds = 11, Sway = 0.35f;
+  constexpr float AboveGround = 0.9f, SwaySeconds = 11, Sway = 0.35f;
   const double time = Engine::Current().Now().gameTime;
   const float sway = Sway * static_cast<float>(std::sin(time * 6.2832 / SwaySeconds));
   const float middle = shown_->plan.End / 2;

@@ -13,7 +13,7 @@ void SelectForKeys(const Ref<Selectable>& first) {
 
 void ScreenGUI::OnShow() {
   for (IGUI* child : childGUIs_) child->OnShow(universe);
-  SelectForKeys(First);
+  SelectForKeys(First && !First->Owner().ActiveSelf() && Otherwise ? Otherwise : First);
 }
 
 void ScreenGUI::OnHide() {

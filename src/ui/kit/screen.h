@@ -13,8 +13,8 @@ void SelectForKeys(const Ref<Selectable>& first);
 /// The root of a screen: its parts come and go with it.
 class ScreenGUI : public UniverseAuthoringBehaviour {
  public:
-  /// Where keys and sticks begin.
-  Ref<Selectable> First;
+  /// Where keys and sticks begin, and where if that is not there.
+  Ref<Selectable> First, Otherwise;
   void Created() override { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
   virtual void OnShow();
   virtual void OnHide();

@@ -22,9 +22,17 @@ float MainMenuCampaignStrip::CardPosition(int index) const {
   return Cards.at(static_cast<size_t>(index))->Owner().Find<UiRect>()->position.x;
 }
 
-void MainMenuCampaignStrip::Started() {
-  ScrollRect->MinPosition = CardPosition(0);
-  ScrollRect->MaxPosition = CardPosition(static_cast<int>(Cards.size()) - 1);
+/// The whole row stands in the middle. On a narrow screen the chosen card does.
+float MainMenuCampaignStrip::RestingPlace(int index) const {
+  constexpr float CardWidth = 220;
+  const float first = CardPosition(0), last = CardPosition(static_cast<int>(Cards.size()) - 1);
+  const bool isWideEnough = Owner().Find<UiRect>()->Local().size.x >= last - first + CardWidth;
+  return isWideEnough ? (first + last) / 2 : CardPosition(index);
+}
+
+void MainMenuCampaignStrip::OnFrame() {
+  ScrollRect->MinPosition = RestingPlace(0);
+  ScrollRect->MaxPosition = RestingPlace(static_cast<int>(Cards.size()) - 1);
 }
 
 void MainMenuCampaignStrip::SetState(int index, bool isUnlocked, bool showWarning) {
@@ -33,11 +41,10 @@ void MainMenuCampaignStrip::SetState(int index, bool isUnlocked, bool showWarnin
 }
 
 void MainMenuCampaignStrip::OnCardClicked(int index) {
-  if (isTransitioning_) return;
-  if (index == Controller->CurrentMap)
+  if (index == Controller->CurrentMap && !isTransitioning_)
     Controller->Play(index);
   else
-    Controller->Transition(index - Controller->CurrentMap);
+    Controller->GoTo(index);
 }
 
 void MainMenuCampaignStrip::RefreshCards() {
@@ -56,7 +63,7 @@ void MainMenuCampaignStrip::OnScrolling(int fromMap, int toMap, float percentage
     ScrollRect->IsLocked = true;
   }
   const float share = std::clamp(percentage, 0.0f, 1.0f);
-  ScrollRect->SetPosition(transitionStartPosition_ + share * (CardPosition(toMap) - transitionStartPosition_));
+  ScrollRect->SetPosition(transitionStartPosition_ + share * (RestingPlace(toMap) - transitionStartPosition_));
   const float change = share * (PLAY_CARD_SCALE - OTHER_CARD_SCALE);
   Cards[static_cast<size_t>(fromMap)]->Owner().SetLocalScale(Vec3(Vec2(PLAY_CARD_SCALE - change), 1));
   Cards[static_cast<size_t>(toMap)]->Owner().SetLocalScale(Vec3(Vec2(OTHER_CARD_SCALE + change), 1));
@@ -65,7 +72,7 @@ void MainMenuCampaignStrip::OnScrolling(int fromMap, int toMap, float percentage
 void MainMenuCampaignStrip::OnScrollFinished(int toMap) {
   isTransitioning_ = false;
   ScrollRect->IsLocked = false;
-  ScrollRect->SetPosition(CardPosition(toMap));
+  ScrollRect->SetPosition(RestingPlace(toMap));
   RefreshCards();
 }
 

@@ -27,7 +27,7 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
   Ref<FlingScrollRect> ScrollRect;
   std::vector<Ref<CampaignCardGUI>> Cards;
 
-  void Started() override;
+  void OnFrame() override;
   void SetState(int index, bool isUnlocked, bool showWarning);
   void OnCardClicked(int index);
   void OnScrolling(int fromMap, int toMap, float percentage) override;
@@ -38,6 +38,7 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
     bool isUnlocked = false, showWarning = false;
   };
   float CardPosition(int index) const;
+  float RestingPlace(int index) const;
   void RefreshCards();
   std::array<State, 5> states_;
   bool isTransitioning_ = false;

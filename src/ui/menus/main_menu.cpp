@@ -32,11 +32,11 @@ void MainMenuController::OnCreate(Universe& worlds) {
   TellListeners([](IMainMenuScrollListener& listener) { listener.OnControllerLoaded(); });
 }
 
-void MainMenuController::Transition(int direction) {
-  const int target = std::clamp(CurrentMap + direction, 0, KorvathUtility::CampaignCount - 1);
-  if (isTransitioning_ || target == CurrentMap) return;
+void MainMenuController::GoTo(int map) {
+  goal_ = std::clamp(map, 0, KorvathUtility::CampaignCount - 1);
+  if (isTransitioning_ || goal_ == CurrentMap) return;
   isTransitioning_ = true;
-  Detach(Move(*this, target), "main menu");
+  Detach(Move(*this, goal_), "main menu");
 }
 
 Task<> MainMenuController::Move(Ref<MainMenuController> menu, int toMap) {
@@ -48,12 +48,14 @@ Task<> MainMenuController::Move(Ref<MainMenuController> menu, int toMap) {
     menu->TellListeners([&](IMainMenuScrollListener& listener) { listener.OnScrolling(fromMap, toMap, share); });
     if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
   }
+  const int goal = menu->goal_;
   menu->InstantTransition(toMap);
   menu->isTransitioning_ = false;
+  menu->GoTo(goal);
 }
 
 void MainMenuController::InstantTransition(int toMap) {
-  CurrentMap = toMap;
+  CurrentMap = goal_ = toMap;
   TellListeners([&](IMainMenuScrollListener& listener) { listener.OnScrollFinished(toMap); });
 }
 
@@ -168,7 +170,7 @@ void MainMenuWorldCanvas::FollowSwipe() {
     mouseStart_ = x;
   }
   if (!touchStarted_->IsPressed()) isMousePressed_ = false;
-  if (!isMousePressed_) return;
+  if (!isMousePressed_ || Controller->IsMoving()) return;
   if (x - mouseStart_ < -Threshold) Controller->Transition(1);
   if (x - mouseStart_ > Threshold) Controller->Transition(-1);
 }

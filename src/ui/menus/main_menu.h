@@ -27,8 +27,11 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   std::vector<Ref<Component>> MainMenuScrollListeners;
 
   void OnCreate(Universe& worlds) override;
-  /// Ignored while it is on its way.
-  void Transition(int direction);
+  /// To the next or the last campaign, seen from where the menu is or is going. While it is on its way, the last wish
+  /// is remembered.
+  void Transition(int direction) { GoTo(goal_ + direction); }
+  void GoTo(int map);
+  bool IsMoving() const { return isTransitioning_; }
   /// Left and right keys.
   bool Steer(Vec2 direction);
   void InstantTransition(int toMap);
@@ -39,6 +42,7 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   template <class F>
   void TellListeners(const F& tell);
   bool isTransitioning_ = false;
+  int goal_ = 0;
 };
 
 class MainMenuCampaignStrip;
