@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "components/aiming.h"
 #include "components/camera.h"
@@ -15,6 +16,7 @@
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/ground.h"
 
 // The camera stands beside the tank in the garage and glides after it in a level, in fixed steps as the bodies do.
 
@@ -120,9 +122,22 @@ class CameraSystem final : public ecs::ExecuteSystem {
     const Entity followed = activeBuddies_.IsEmpty() ? target : activeBuddies_.GetFirstEntity();
     if (!HasTransform(followed) || !GetTransform(followed).Value) return;
     Object& root = *GetTransform(camera).Value.Get();
-    const Vec3 goal = GetTransform(followed).Value->Position() + camera.Get<FollowOffset>().Value;
+    Vec3 goal = GetTransform(followed).Value->Position() + camera.Get<FollowOffset>().Value;
+    goal.y = std::min(goal.y, HighestView(goal));
     const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);
     root.SetPosition(root.Position() + (goal - root.Position()) * share);
+  }
+
+  /// Where the road falls, the view looks down after it: whoever waits there must not stand behind the buttons in the
+  /// lower corner. The tank keeps its place in the middle of the height.
+  static float HighestView(Vec3 goal) {
+    constexpr float Corner[] = {7, 11, 15};       // from the middle of the view to its right edge
+    constexpr float OverRoad = 3.4f, Lowest = 4;  // how far the middle lies above the road there, and may sink
+    float highest = goal.y;
+    for (const float way : Corner) {
+      if (const std::optional<float> road = GroundAt(goal.x + way)) highest = std::min(highest, *road + OverRoad);
+    }
+    return std::max(highest, goal.y - Lowest);
   }
 
   ecs::EntitySet players_, sceneInfo_, activeBuddies_;

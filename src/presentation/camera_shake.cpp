@@ -11,6 +11,7 @@
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/unit.h"
+#include "components/visibility.h"
 #include "core/random.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -29,6 +30,12 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
     Steps()
         .Each(world.GetEntities().WhenAdded<GUIDComponent>(), &CameraShakeSystem::OnMade)
         .EachBuffered(world.GetEntities().With<TraumaComponent>().With<CameraShake>(), &CameraShakeSystem::Shake)
+        .Each(world.GetEntities()
+                  .With<EnemyComponent>()
+                  .With<MaxHPComponent>()
+                  .With<VisibleComponent>()
+                  .WhenAdded<DeadComponent>(),
+              &CameraShakeSystem::OnKill)
         .Drain<DamageEvent>(&CameraShakeSystem::OnDamage);
   }
 
@@ -52,6 +59,13 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
   void OnDamage(const DamageEvent& hit) {
     if (HasPlayer(hit.ReceiverEntity) && HasMaxHP(hit.ReceiverEntity))
       Add(hit.Damage / GetMaxHP(hit.ReceiverEntity).Value);
+  }
+
+  /// A kill is felt, less than a hit.
+  void OnKill(Entity enemy) {
+    if (HasSoldier(enemy)) return;
+    constexpr float Kick = 0.3f;
+    Add(Kick);
   }
 
   void Shake(Entity camera) {

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "components/driving.h"
 #include "components/effects.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -8,7 +9,8 @@
 
 namespace treadline {
 
-/// Engines smoke the more the faster the tank is. What hangs in the air stays when the tank is gone.
+/// Engines smoke the more the faster the tank is, and puff when they are told to pull. What hangs in the air stays when
+/// the tank is gone.
 class EngineSmokeSystem final : public ecs::ExecuteSystem {
  public:
   explicit EngineSmokeSystem(World& owner) : ExecuteSystem(owner) {
@@ -18,7 +20,8 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr float IdleRate = 2, RatePerSpeed = 4;
+  static constexpr float IdleRate = 2, RatePerSpeed = 4, StandingSpeed = 0.5f;
+  static constexpr int Puff = 6;
 
   void Leave(Entity tank) {
     const Ref<Particles>& smoke = GetEngineSmoke(tank).Value;
@@ -29,9 +32,20 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
   }
 
   void Smoke(Entity tank) {
+    const Ref<Particles>& smoke = GetEngineSmoke(tank).Value;
+    if (!smoke) return;
     const float speed = HasVelocity(tank) ? std::abs(GetVelocity(tank).Value.x) : 0;
-    if (const Ref<Particles>& smoke = GetEngineSmoke(tank).Value) smoke->rate = IdleRate + RatePerSpeed * speed;
+    smoke->rate = IdleRate + RatePerSpeed * speed;
+    const bool pulls = HasMoveInput(tank) && std::abs(GetMoveInput(tank).Value.x) > 0.2f;
+    if (pulls && speed < StandingSpeed && !tank.Has<Pulls>()) smoke->Emit(Puff);
+    if (pulls == tank.Has<Pulls>()) return;
+    if (pulls)
+      tank.Set(Pulls{});
+    else
+      tank.Remove<Pulls>();
   }
+
+  struct Pulls {};
 };
 SYSTEM(EngineSmokeSystem)
 

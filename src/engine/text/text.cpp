@@ -338,6 +338,13 @@ float TextBlock::OutlineShare() const { return std::min(style.outline / (style.s
 
 // ---- whoever shows text
 
+namespace {
+
+/// While a text fades, its outline goes first: it would shine through the letters.
+Color Faded(Color outline, float alpha) { return outline * Color{1, 1, 1, alpha * alpha * alpha}; }
+
+}  // namespace
+
 void Label::Paint(UiPainter& painter) const {
   const Rect area = painter.Area();
   const Vec2 middle = area.min + area.size / 2.0f;
@@ -350,7 +357,7 @@ void Label::Paint(UiPainter& painter) const {
   };
   // All outlines lie below all letters, or each would cut into the one before.
   if (text.style.outline > 0) {
-    const UiLook outline{UiLook::Kind::Letters, text.OutlineShare(), text.style.outlineColor * Color{1, 1, 1, shown.a}};
+    const UiLook outline{UiLook::Kind::Letters, text.OutlineShare(), Faded(text.style.outlineColor, shown.a)};
     for (const TextBlock::Piece& piece : pieces) {
       if (piece.isLetter) add(piece, outline, {0, 0, 0, 0});
     }
@@ -379,7 +386,7 @@ void WorldText::Fill(DrawList& list) const {
     list.Quad(piece.where, piece.uv, shown * color);
   };
   if (text.style.outline > 0) {
-    list.SetSecond(text.style.outlineColor * Color{1, 1, 1, color.a});
+    list.SetSecond(Faded(text.style.outlineColor, color.a));
     list.extra = {text.OutlineShare(), 0};
     for (const TextBlock::Piece& piece : pieces) {
       if (piece.isLetter) add(piece, {0, 0, 0, 0});

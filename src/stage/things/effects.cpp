@@ -13,6 +13,7 @@
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "presentation/tank_in_fog.h"
 
 // Explosions in the order of a real one: light, core, fire, dark fire, earth, and smoke that stays.
 
@@ -168,36 +169,39 @@ const std::vector<Puff>& GroundExplosion() {
 }
 
 const std::vector<Puff>& MetalParts() {
+  /// Out of the fire red-hot, then black.
+  static const std::vector<Color> hot{
+      {1, .62f, .3f, 1}, {.5f, .38f, .32f, 1}, {.34f, .31f, .3f, 1}, {.3f, .3f, .3f, 0}};
   static const std::vector<Puff> puffs{
       {.sprite = "fx-steel-1",
-       .count = 5,
+       .count = 3,
        .life = 1.5f,
-       .size = .42f,
+       .size = .34f,
        .speed = 9,
        .spread = 60,
        .gravity = 12,
        .spin = 600,
-       .colors = {White, White, White, Clear},
+       .colors = hot,
        .order = 66},
       {.sprite = "fx-steel-2",
-       .count = 5,
+       .count = 3,
        .life = 1.5f,
-       .size = .36f,
+       .size = .28f,
        .speed = 10,
        .spread = 70,
        .gravity = 12,
        .spin = 600,
-       .colors = {White, White, White, Clear},
+       .colors = hot,
        .order = 66},
       {.sprite = "fx-steel-3",
-       .count = 4,
+       .count = 2,
        .life = 1.5f,
-       .size = .4f,
+       .size = .32f,
        .speed = 8,
        .spread = 50,
        .gravity = 12,
        .spin = 600,
-       .colors = {White, White, White, Clear},
+       .colors = hot,
        .order = 66},
   };
   return puffs;
@@ -229,6 +233,24 @@ const std::vector<Puff>& Splinters(std::string_view first, std::string_view seco
                    .colors = {Earth, EarthGone},
                    .order = 61,
                    .box = 1.4f});
+  return puffs;
+}
+
+/// The shell breaks open: the first white is there at once, and the bank grows out of it.
+const std::vector<Puff>& SmokeShell() {
+  static const std::vector<Puff> puffs{
+      {.sprite = "fx-fog",
+       .count = 14,
+       .life = 2.6f,
+       .size = 1.6f,
+       .growth = 2.6f,
+       .speed = 2.6f,
+       .spread = 85,
+       .spin = 20,
+       .colors = {{.9f, .91f, .92f, .85f}, {.88f, .89f, .9f, .7f}, {.88f, .89f, .9f, 0}},
+       .order = 70,
+       .offset = {0, .8f},
+       .box = 2}};
   return puffs;
 }
 
@@ -333,7 +355,11 @@ constexpr Effect effects[] = {
     {GUIDConstants::ARTILLERYEXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 2.6f); }},
     {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
     {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
-    {GUIDConstants::EXPLOSION_EFFECT_SMOKE, [](Object& root) { AddFogBank(root, SmokeScreenWidth); }},
+    {GUIDConstants::EXPLOSION_EFFECT_SMOKE,
+     [](Object& root) {
+       AddBurst(root, SmokeShell());
+       AddFogBank(root, SmokeScreenWidth);
+     }},
     {GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX, [](Object& root) { AddSplinters(root, "fx-wood-1", "fx-wood-2"); }},
     {GUIDConstants::ROCK_DESTROY_EFFECT, [](Object& root) { AddSplinters(root, "fx-stone-1", "fx-stone-2", 1.4f); }},
     {GUIDConstants::CANNON_EFFECT,
@@ -379,6 +405,20 @@ Particles& AddFogBank(Object& root, float width) {
                               .box = width - 2 * Edge},
                              Density * width);
   fog.boxSize.y = 2.2f;
+  // A thin veil lies over the player's own tank, which stands before the rest.
+  constexpr Color Veil{.88f, .89f, .9f, .28f};
+  AddStream(fog.Owner(),
+            {.sprite = "fx-fog",
+             .life = 4.5f,
+             .size = 2.6f,
+             .growth = 1.7f,
+             .speed = .25f,
+             .spin = 12,
+             .colors = {Gone, Veil, Veil, Gone},
+             .order = TankInFogOrder + 1,
+             .box = width - 2 * Edge},
+            Density * width / 2)
+      .boxSize.y = 1.6f;
   return fog;
 }
 

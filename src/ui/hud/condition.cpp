@@ -28,7 +28,7 @@ void ConditionGUI::OnFrame() {
   if (!players_ || players_.IsEmpty()) return;
   const Entity player = players_.GetFirstEntity();
   const float hp = std::max(GetHP(player).Value, 0.0f), full = HasMaxHP(player) ? GetMaxHP(player).Value : 0;
-  const float share = full > 0 ? hp / full : 0, step = CatchUpPerSecond * Engine::Current().Now().delta;
+  const float share = full > 0 ? hp / full : 0, step = CatchUpPerSecond * Engine::Current().Now().unscaledDelta;
   shownShare_ += std::clamp(share - shownShare_, -step, step);
   HitPoints.Set(shownShare_);
   HitPointsLeft.Set(static_cast<int>(std::ceil(hp)));

@@ -12,6 +12,7 @@ class CountLabel {
       : padding_(padding), minWidth_(minWidth), maxWidth_(maxWidth) {}
   Ref<Label> Text;
   Ref<UiRect> Plate;  // may be absent
+  int LowBelow = 0;   // a smaller number is red
   void Set(int count);
 
  private:

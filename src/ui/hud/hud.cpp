@@ -64,6 +64,7 @@ Plate AddPlate(Object& parent, const Spot& spot, std::string_view face, std::str
   Image& shell = AddPicture(plate.Owner(), "picture", {Middle, {-6, 10}, {88, 88}}, picture);
   shell.keepsShape = true;
   Plate made{plate, shell, CountLabel()};
+  made.count.LowBelow = 15;
   made.count.Text = AddText(plate.Owner(), {BottomRight, {-12, 6}, {100, 48}}, TitleStyle(46, 5, Align::Right));
   return made;
 }
@@ -91,7 +92,7 @@ void AddFireButton(Object& hud) {
   fire.AimRangeDown = -110, fire.AimRangeUp = 110;
   Plate loaded = AddPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen", "");
   fire.BulletImage = loaded.shell;
-  fire.Count.Text = loaded.count.Text;
+  fire.Count = loaded.count;
   fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
                              loaded.count.Text);
   AddMotion(area, ShowDirection::Right);
@@ -210,6 +211,7 @@ void AddProgress(Object& hud) {
       AddPicture(track, "finish", {Middle, {0, 16}, {60, 60}, {.17f, .5f}}, "marker-finish").Owner().Find<UiRect>();
   progress.MarkerContainer = AddCover(track, "markers").Find<UiRect>();
   progress.PlayerIcon = AddPicture(track, "tank", {Middle, {0, 2}, {72, 72}}, "marker-player").Owner().Find<UiRect>();
+  progress.ProgressText = AddText(progress.PlayerIcon->Owner(), {Bottom, {0, -8}, {90, 32}, Middle}, TitleStyle(26, 4));
   const auto mark = [&](EnemyTypeEnum type, bool isLarge, const char* sprite, float size) {
     progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
   };

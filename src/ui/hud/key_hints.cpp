@@ -23,6 +23,29 @@ InputAction& Find(std::string_view map, std::string_view action) {
   return Engine::Current().Get<Input>().Map(map).Find(action);
 }
 
+/// A key with its letter, whatever keyboard the player changes to.
+class KeyPlate final : public Component {
+ public:
+  KeyPlate(const InputAction& action, Device device, size_t index) : action_(action), device_(device), index_(index) {}
+  Ref<Label> Letters;
+
+ private:
+  void Started() override {
+    renamed_ = Engine::Current().Get<Input>().keysRenamed.Add([this] { Write(); });
+    Write();
+  }
+  void Write() {
+    const std::vector<std::string> names = action_.KeyNames(device_);
+    if (index_ >= names.size()) return;
+    Letters->text.Set(names[index_]);
+    Owner().Find<UiRect>()->sizeDelta = {std::max(Height, Letters->text.Preferred().x + 28), Height};
+  }
+  const InputAction& action_;
+  Device device_;
+  size_t index_;
+  Signal<>::Connection renamed_;
+};
+
 /// Keys, pictures and words side by side; as wide as the words are in the player's language.
 class Row {
  public:
@@ -35,12 +58,14 @@ class Row {
     AddPicture(object_, sprite, {Middle, {}, {Height, Height}}, sprite);
     return *this;
   }
-  Row& Key(std::string_view name, std::string_view plate = "hint-key") {
-    Image& key = AddPicture(object_, "key", {}, plate);
+  /// Nothing where the device has no key for it.
+  Row& Key(const InputAction& action, Device device, size_t index = 0) {
+    if (index >= action.KeyNames(device).size()) return *this;
+    Image& key = AddPicture(object_, "key", {}, device == Device::Keyboard ? "hint-key" : "hint-round");
     TextStyle style = TitleStyle(34);
     style.color = Ink;
-    Label& letters = AddText(key.Owner(), {Middle, {0, 1}, {200, Height}}, style, name);
-    key.Owner().Find<UiRect>()->sizeDelta = {std::max(Height, letters.text.Preferred().x + 28), Height};
+    key.Owner().Add<KeyPlate>(action, device, index).Letters =
+        AddText(key.Owner(), {Middle, {0, 1}, {200, Height}}, style);
     return *this;
   }
   /// Without a text: how the gun fires.
@@ -69,10 +94,9 @@ ControlHint& AddHint(Object& parent, const Spot& spot, std::function<bool(Entity
 }
 
 void AddKeys(ControlHint& hint, const InputAction& action, std::optional<TextKey> words) {
-  const std::vector<std::string> key = action.KeyNames(Device::Keyboard), pad = action.KeyNames(Device::Gamepad);
   Row keys(hint, hint.Keyboard, Middle), pads(hint, hint.Gamepad, Middle);
-  if (!key.empty()) keys.Key(key[0]);
-  if (!pad.empty()) pads.Key(pad[0], "hint-round");
+  keys.Key(action, Device::Keyboard);
+  pads.Key(action, Device::Gamepad);
   if (words) keys.Words(words), pads.Words(words);
 }
 
@@ -82,14 +106,13 @@ constexpr Spot OnTheEdge{Top, {0, 6}, {10, Height}, Middle};
 
 void AddControlHints(Object& hud) {
   using namespace LocalizationKeys;
-  const std::vector<std::string> move = Find("Game", "Move").KeyNames(Device::Keyboard);
-  const std::vector<std::string> fire = Find("Game", "Attack").KeyNames(Device::Keyboard);
-  const std::vector<std::string> padFire = Find("Game", "Attack").KeyNames(Device::Gamepad);
+  const InputAction &move = Find("Game", "Move"), &fire = Find("Game", "Attack");
+  constexpr size_t Up = 0, Backward = 1, Down = 2, Forward = 3;
 
   ControlHint& drive = AddHint(hud, {BottomLeft, {64, 350}, {10, Height}},
                                [](Entity player) { return HasMoveInput(player) && GetMoveInput(player).Value.x != 0; });
   Row driveKeys(drive, drive.Keyboard, Left), drivePad(drive, drive.Gamepad, Left);
-  if (move.size() == 4) driveKeys.Key(move[1]).Key(move[3]);
+  driveKeys.Key(move, Device::Keyboard, Backward).Key(move, Device::Keyboard, Forward);
   driveKeys.Words(control_movement);
   drivePad.Picture("hint-stick").Words(control_movement);
 
@@ -97,8 +120,7 @@ void AddControlHints(Object& hud) {
   ControlHint& aim =
       AddHint(hud, {BottomRight, {-40, 388}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   Row aimKeys(aim, aim.Keyboard, Right), aimPad(aim, aim.Gamepad, Right);
-  aimKeys.Picture("hint-mouse");
-  if (move.size() == 4) aimKeys.Key(move[0]).Key(move[2]);
+  aimKeys.Picture("hint-mouse").Key(move, Device::Keyboard, Up).Key(move, Device::Keyboard, Down);
   aimKeys.Words(control_aiming);
   aimPad.Picture("hint-stick").Words(control_aiming);
 
@@ -106,9 +128,8 @@ void AddControlHints(Object& hud) {
       AddHint(hud, {BottomRight, {-40, 328}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   Row shootKeys(shoot, shoot.Keyboard, Right), shootPad(shoot, shoot.Gamepad, Right);
   shootKeys.Picture("hint-mouse-button");
-  if (!fire.empty()) shootKeys.Key(fire[0]);
-  shootKeys.Words({});
-  if (!padFire.empty()) shootPad.Key(padFire[0], "hint-round");
+  shootKeys.Key(fire, Device::Keyboard).Words({});
+  shootPad.Key(fire, Device::Gamepad);
   shootPad.Words({});
 }
 

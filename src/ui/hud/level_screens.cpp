@@ -24,7 +24,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float ResultDarkness = .88f;  // one tank is enough
+constexpr float VictoryDarkness = .88f, DefeatDarkness = .78f;  // one tank is enough, but the fire is seen
 
 template <class Command>
 PlateButton& AddLevelButton(Object& panel, const char* name, const Spot& spot, Plate plate, const char* glyph) {
@@ -51,13 +51,18 @@ void BuildPause(Object& canvas) {
 }
 
 /// The tank of the run, filmed on its stage, below the sign of how it went.
-void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey title) {
+void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey title, Color glow = {}) {
   Object& side = AddBox(screen, "side", {Middle, {-440, 0}, {900, 900}});
   side.Add<HerpElement>().Direction = ShowDirection::Left;
   side.Add<HerpKorvathBridge>();
   Image& light = AddPicture(side, "light", {Middle, {0, -390}, {1180, 330}}, "");
   light.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
   light.color = {.98f, .85f, .6f, .3f};
+  if (glow.a < 1) {  // something burns behind the tank
+    Image& fire = AddPicture(side, "fire", {Middle, {-40, -140}, {1000, 620}}, "");
+    fire.sprite = light.sprite;
+    fire.color = glow;
+  }
   Object& film = AddBox(side, "tank", {Middle, {0, -178}, {960, 480}});
   result.TankImage = film.Add<Image>();
   result.TankImage->takesPointer = false;
@@ -114,7 +119,7 @@ void AddStamp(Object& screen, VictoryGUI& victory) {
 
 void BuildVictory(Object& canvas) {
   Object& screen = AddCover(canvas, "victory screen");
-  AddDarkness(screen, ResultDarkness);
+  AddDarkness(screen, VictoryDarkness);
   VictoryGUI& victory = screen.Add<VictoryGUI>();
   AddTankAndSign(screen, victory, "ui-victory", LocalizationKeys::victory);
   AddStamp(*screen.FindChild("side"), victory);
@@ -135,7 +140,8 @@ void BuildVictory(Object& canvas) {
   victory.XpMultiplierText =
       AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
-  AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  victory.Otherwise =
+      AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
   AddLevelButton<RestartButton>(panel, "restart", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
                                 "glyph-restart");
   PlateButton& twice = AddPlateButton(panel, "twice", {Bottom, {6, -90}, {216, 132}, Middle}, Plate::Buy);
@@ -150,9 +156,9 @@ void BuildVictory(Object& canvas) {
 
 void BuildDefeat(Object& canvas) {
   Object& screen = AddCover(canvas, "defeat screen");
-  AddDarkness(screen, ResultDarkness);
+  AddDarkness(screen, DefeatDarkness);
   DefeatGUI& defeat = screen.Add<DefeatGUI>();
-  AddTankAndSign(screen, defeat, "ui-defeat", LocalizationKeys::defeat);
+  AddTankAndSign(screen, defeat, "ui-defeat", LocalizationKeys::defeat, {1, .5f, .2f, .5f});
   Object& panel = AddPanel(screen, {Middle, {440, 200}, {800, 330}, Top}, ShowDirection::Right);
   const BillRow kills = AddBillRow(panel, 90, "icon-skull", LocalizationKeys::stat_enemies_killed, "icon-wolf");
   defeat.EnemiesKilledValueText = kills.count;

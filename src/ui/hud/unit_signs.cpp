@@ -49,7 +49,7 @@ void BuildStatusBar(Object& root) {
   bar.AggressiveSprite = InterfaceSprite("icon-aggressive");
   bar.KeepDistanceSprite = InterfaceSprite("icon-distance");
   bar.CaterpillarAimSprite = InterfaceSprite("icon-aims-track");
-  SpriteDrawable& wrench = AddIcon(root, "repair", {0, .85f}, 1, "icon-wrench");
+  SpriteDrawable& wrench = AddIcon(root, "repair", {-2.1f, 0}, 1, "icon-wrench");  // numbers rise above the bar
   RepairIndicator& repair = root.Add<RepairIndicator>();
   repair.Pivot = wrench.Owner();
   repair.Icon = wrench;

@@ -1,0 +1,36 @@
+#include "presentation/tank_in_fog.h"
+
+#include <utility>
+
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "engine/drawables.h"
+
+namespace treadline {
+
+/// Who drives into fog or smoke loses sight of everybody but himself.
+class TankInFogSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankInFogSystem(World& owner) : ExecuteSystem(owner) {
+    using Self = TankInFogSystem;
+    const auto player = [&] { return world.GetEntities().With<PlayerComponent>().With<TransformComponent>(); };
+    Steps()
+        .Each(player().WhenRemoved<InFogComponent>(), &Self::Place)
+        .Each(player().WhenAdded<InFogComponent>(), &Self::Place);
+  }
+
+ private:
+  void Place(Entity tank) {
+    const Ref<Object>& object = GetTransform(tank).Value;
+    ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;
+    if (!model) return;
+    if (HasInFog(tank) && model->order != TankInFogOrder) usualOrder_ = std::exchange(model->order, TankInFogOrder);
+    if (!HasInFog(tank)) model->order = usualOrder_;
+  }
+  int usualOrder_ = 0;
+};
+SYSTEM(TankInFogSystem)
+
+}  // namespace treadline

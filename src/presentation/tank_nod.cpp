@@ -1,0 +1,63 @@
+#include <algorithm>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/driving.h"
+#include "components/motion.h"
+#include "ecs/system.h"
+#include "engine/drawables.h"
+
+namespace treadline {
+
+/// Tanks are heavy: the tail sinks while they gather speed, the nose while they roll out, and both come back. The
+/// wheels stay where they roll, and the turret points where it is aimed.
+class TankNodSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankNodSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities()
+                     .With<WheelsComponent>()
+                     .With<MoveInputComponent>()
+                     .With<VelocityComponent>()
+                     .With<TransformComponent>(),
+                 &TankNodSystem::OnTank);
+  }
+
+ private:
+  struct Nod {
+    Ref<Object> Hull, Turret;
+    float Angle = 0, Speed = 0;  // degrees, and degrees a second
+  };
+  static constexpr float Start = 1.5f, Brake = 2;  // degrees
+  static constexpr float Stiffness = 500, Damping = 20;
+
+  void OnTank(Entity tank) {
+    if (!tank.Has<Nod>()) {
+      const Ref<Object>& object = GetTransform(tank).Value;
+      const ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;
+      tank.Set(model ? Nod{model->Owner(), model->Owner().FindChild("turret")} : Nod{});
+    }
+    Nod& nod = tank.Get<Nod>();
+    const float wanted = Lean(tank), seconds = std::min(GetDeltaTime(world).Scaled, 1.0f / 30);
+    if (!nod.Hull || (wanted == nod.Angle && nod.Speed == 0)) return;
+    nod.Speed += (Stiffness * (wanted - nod.Angle) - Damping * nod.Speed) * seconds;
+    nod.Angle += nod.Speed * seconds;
+    constexpr float Still = 0.01f;
+    if (std::abs(wanted - nod.Angle) < Still && std::abs(nod.Speed) < Still) nod.Angle = wanted, nod.Speed = 0;
+    nod.Hull->SetAngle(nod.Angle);
+    if (nod.Turret) nod.Turret->SetAngle(nod.Hull->LocalScale().x < 0 ? nod.Angle : -nod.Angle);
+  }
+
+  static float Lean(Entity tank) {
+    const float input = GetMoveInput(tank).Value.x, speed = GetVelocity(tank).Value.x;
+    const float top = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value
+                      : HasSpeed(tank)          ? GetSpeed(tank).Value
+                                                : 0;
+    constexpr float Pedal = 0.1f, Rolls = 0.4f, AlmostThere = 0.9f;
+    if (std::abs(input) > Pedal)
+      return std::abs(speed) < AlmostThere * std::abs(top * input) ? std::copysign(Start, input) : 0;
+    return std::abs(speed) > Rolls ? -std::copysign(Brake, speed) : 0;
+  }
+};
+SYSTEM(TankNodSystem)
+
+}  // namespace treadline
