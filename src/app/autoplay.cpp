@@ -15,6 +15,7 @@
 #include "components/driving.h"
 #include "components/economy.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -23,6 +24,7 @@
 #include "data/database/guids.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/buddies.h"
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
@@ -30,12 +32,12 @@
 #include "game/world/mines.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "ui/hud/tap_target.h"
 
 namespace treadline {
 
 namespace {
 
-constexpr int PlayerShellLayer = 20;
 constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
@@ -64,7 +66,7 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
   const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
   const float barrel = glm::length(aim.To->Position() - pivot);
   const float speed = GetShootForce(tank).Value / TrajectoryUtility::ProjectileMass;
-  const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)};
+  const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)};
   std::array<Vec3, TrajectoryUtility::PathResolution> path;
   TrajectoryUtility::Hit hit;
   TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
@@ -196,8 +198,37 @@ Autoplay::Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
   const Entity enemy = FindTarget(level_, GetPosition(tank).Value.x);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+  TapLaunchers(hands);
+  HelpBuddy(tank, enemy != Entity::Dummy, hands);
   hands.repair |= HasCaterpillarDamage(tank);
   return hands;
+}
+
+/// Stands still before a mark that it has just seen, and taps it.
+void Autoplay::TapLaunchers(Hands& hands) {
+  bool isShown = false;
+  for (const Entity launcher :
+       level_.GetEntities().With<RocketLauncherEnemyGUI>().Without<DestroyComponent>().AsEnumerable()) {
+    const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
+    isShown |= mark && mark->IsShown();
+  }
+  markSeconds_ = isShown ? markSeconds_ + Engine::Current().Now().delta : 0;
+  if (!isShown) return;
+  constexpr float SecondsToTap = 0.9f;
+  hands.drive = 0;
+  hands.tap = markSeconds_ > SecondsToTap && !last_.tap;
+  if (hands.tap) markSeconds_ = SecondsToTap / 2;
+}
+
+/// Stays beside a friend in need, and mends his track between two shots.
+void Autoplay::HelpBuddy(Entity tank, bool hasEnemy, Hands& hands) {
+  constexpr float Beside = 2;
+  for (const Entity buddy : BuddyUtility::GetActiveBuddies(level_).AsEnumerable()) {
+    const float away = GetPosition(buddy).Value.x - GetPosition(tank).Value.x;
+    hands.drive = std::abs(away) < Beside ? 0 : away > 0 ? 1.0f : -1.0f;
+    if (hands.drive == 0 && (!hasEnemy || HasReloading(tank))) hands.repair = true;
+    return;
+  }
 }
 
 Autoplay::Hands Autoplay::Travel(Entity tank) {
@@ -284,6 +315,7 @@ void Autoplay::Move(Hands hands) {
   if (hands.fire != last_.fire) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, hands.fire);
   if (hands.repair != last_.repair) input.FeedPadButton(SDL_CONTROLLER_BUTTON_X, hands.repair);
   if (hands.changeShells != last_.changeShells) input.FeedPadButton(SDL_CONTROLLER_BUTTON_Y, hands.changeShells);
+  if (hands.tap != last_.tap) input.FeedPadButton(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, hands.tap);
   last_ = hands;
 }
 

@@ -36,7 +36,7 @@ class Autoplay {
  private:
   struct Hands {
     float drive = 0, aim = 0;
-    bool fire = false, repair = false, changeShells = false;
+    bool fire = false, repair = false, changeShells = false, tap = false;
   };
 
   void Watch(const World& level);
@@ -45,6 +45,8 @@ class Autoplay {
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
+  void TapLaunchers(Hands& hands);
+  void HelpBuddy(Entity tank, bool hasEnemy, Hands& hands);
   void Meet(Entity enemy);
   bool LetsGo(Entity tank, Entity enemy);
   void SayNo();
@@ -62,7 +64,7 @@ class Autoplay {
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
-  float untilSeen_ = 0;
+  float untilSeen_ = 0, markSeconds_ = 0;
   int frames_ = 0;
   bool saysNo_ = false;
 };

@@ -91,6 +91,17 @@ class IStatusBar {
   virtual bool HasBehaviourIcons() const = 0;
 };
 
+/// The mark over a rocket launcher; a tap on it calls for the machine gun.
+class IRocketLauncherGUI {
+ public:
+  virtual ~IRocketLauncherGUI() = default;
+  virtual void SetHidden() = 0;
+  virtual void SetFacingRight() = 0;
+  virtual void FadeIn() = 0;
+  /// What the machine gun aims at.
+  virtual Object& Target() const = 0;
+};
+
 /// The speech bubbles over units.
 class ITrackedMessagePool {
  public:

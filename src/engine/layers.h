@@ -1,24 +1,36 @@
 #pragma once
 
 #include <array>
+#include <span>
+#include <string>
 #include <string_view>
 
 #include "engine/forward.h"
 
 namespace engine {
 
-/// Who may touch whom: a name and a mask for each of the 32 layers.
+/// One of the 32 layers: its name, and those that it meets.
+struct LayerRow {
+  int layer;
+  std::string_view name;
+  LayerMask meets;
+};
+
+/// Who may touch whom. Until the game says otherwise, everything meets everything.
 class LayerTable {
  public:
-  LayerTable();
+  LayerTable() { meets_.fill(~0u); }
+  /// Two layers meet when one of them says so.
+  void Set(std::span<const LayerRow> rows);
   void SetMeets(int a, int b, bool meets);
   LayerMask Meets(int layer) const { return meets_[layer & 31]; }
   bool DoMeet(int a, int b) const { return (Meets(a) & LayerBit(b)) != 0; }
-  static int Find(std::string_view name);
-  static std::string_view Name(int layer);
+  int Find(std::string_view name) const;
+  std::string_view Name(int layer) const { return names_[layer & 31]; }
 
  private:
   std::array<LayerMask, 32> meets_{};
+  std::array<std::string, 32> names_;
 };
 
 }  // namespace engine

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "components/layers.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 
@@ -65,7 +66,7 @@ Canvas& OverlayCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int 
       return *root->Find<Canvas>();
   }
   Object& root = scenes.Persistent().Create("overlay " + std::to_string(layer));
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   SharedCanvas& wish = root.Add<SharedCanvas>();
   wish.layer = layer, wish.width = width, wish.height = height;
   wish.isWidthMatch = isWidthMatch, wish.takesPointer = takesPointer;

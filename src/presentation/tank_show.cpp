@@ -2,6 +2,7 @@
 
 #include "authoring/entity_listener.h"
 #include "authoring/scene_type.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"
@@ -27,7 +28,7 @@ Task<> TankRenderCamera::StageAsync(std::string model) {
   const Ref<TankRenderCamera> self = *this;
   const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(std::move(model));
   if (!self || !tank) co_return;
-  tank->SetLayer(StageLayer, true);
+  tank->SetLayer(Layers::Stage, true);
   Camera->SetEnabled(true);
   isStaged_ = true;
 }

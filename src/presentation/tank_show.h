@@ -4,6 +4,7 @@
 #include <string>
 
 #include "authoring/entity_initializer.h"
+#include "components/layers.h"
 #include "engine/camera.h"
 #include "engine/task.h"
 
@@ -12,7 +13,6 @@ namespace treadline {
 /// Films the tank that a result screen shows. It sees nothing but its stage, which other cameras don't see.
 class TankRenderCamera final : public WorldAuthoringBehaviour {
  public:
-  static constexpr int StageLayer = 6;
   Ref<engine::Camera> Camera;
   std::shared_ptr<DrawTarget> RT;
   void OnCreate(World simulationWorld) override;

@@ -16,6 +16,18 @@ namespace {
 
 constexpr int GroundLayer = 11, Hull = 8, Wheel = 9, EnemyHull = 12, PlayerTrigger = 14, PlayerShell = 20;
 
+/// A small table, as a game would have it.
+void ArrangeLayers(Physics& physics) {
+  const LayerRow rows[] = {
+      {GroundLayer, "Ground", LayerBit(Hull) | LayerBit(Wheel) | LayerBit(EnemyHull) | LayerBit(PlayerShell)},
+      {Hull, "hull", LayerBit(EnemyHull) | LayerBit(PlayerTrigger)},
+      {Wheel, "wheel", LayerBit(EnemyHull)},
+      {EnemyHull, "enemy hull", LayerBit(EnemyHull) | LayerBit(PlayerShell)},
+      {PlayerTrigger, "trigger", 0},
+      {PlayerShell, "shell", 0}};
+  physics.SetLayers(rows);
+}
+
 /// Writes down what it is told, and does something about it.
 class Witness : public Component {
  public:
@@ -47,7 +59,10 @@ class PhysicsTest : public testing::Test {
   Scene& scene = engine.Get<Scenes>().Open("test");
   std::string log;
 
-  PhysicsTest() { engine.RunFrame(); }  // the first frame has no fixed step
+  PhysicsTest() {
+    ArrangeLayers(physics);
+    engine.RunFrame();
+  }  // the first frame has no fixed step
 
   Object& Make(std::string_view name, int layer, Vec2 at, Object* parent = nullptr) {
     Object& object = scene.Create(name, parent);
@@ -102,13 +117,15 @@ std::vector<Vec2> Hills(float from, float to) {
 TEST(Layers, MeetEachOtherOrNot) {
   const Engine running({.headless = true});
   Physics& physics = Engine::Current().Get<Physics>();
+  EXPECT_EQ(physics.MeetsMask(3), ~0u);
+  ArrangeLayers(physics);
   for (int a = 0; a < 32; ++a) {
     for (int b = 0; b < 32; ++b) {
       EXPECT_EQ((physics.MeetsMask(a) & LayerBit(b)) != 0, (physics.MeetsMask(b) & LayerBit(a)) != 0) << a << ' ' << b;
     }
   }
   EXPECT_EQ(physics.MeetsMask(5), 0u);
-  EXPECT_EQ(physics.MeetsMask(22), LayerBit(20) | LayerBit(21));
+  EXPECT_EQ(physics.MeetsMask(PlayerShell), LayerBit(GroundLayer) | LayerBit(EnemyHull));
   EXPECT_EQ(physics.LayerOf("Ground"), 11);
   EXPECT_EQ(physics.LayerOf("nowhere"), -1);
   EXPECT_EQ(physics.LayerName(3), "");
@@ -493,6 +510,7 @@ class Mischief : public Component {
 
 TEST(PhysicsRun, SurvivesWhateverCallbacksDo) {
   Engine engine({.headless = true, .seed = 11});
+  ArrangeLayers(engine.Get<Physics>());
   Scene& scene = engine.Get<Scenes>().Open("test");
   Object& ground = scene.Create("ground");
   ground.SetLayer(GroundLayer);
@@ -527,6 +545,7 @@ TEST(PhysicsRun, SurvivesWhateverCallbacksDo) {
 TEST(PhysicsRun, RepeatsExactly) {
   const auto run = [] {
     Engine engine({.headless = true, .seed = 7});
+    ArrangeLayers(engine.Get<Physics>());
     Scene& scene = engine.Get<Scenes>().Open("test");
     Object& ground = scene.Create("ground");
     ground.SetLayer(GroundLayer);

@@ -7,8 +7,10 @@
 #include <memory>
 
 #include "allocations.h"
+#include "components/layers.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "engine/physics.h"
 #include "engine/scene.h"
 #include "paths.h"
 
@@ -22,6 +24,7 @@ struct Sandbox {
   Scene* scene = nullptr;
 
   Sandbox() {
+    treadline::ArrangeLayers(engine.Get<Physics>());
     treadline::RegisterSandbox();
     Detach(Load(), "sandbox");
     engine.RunUntil([&] { return scene != nullptr; }, 10);

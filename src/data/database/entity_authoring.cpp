@@ -2,6 +2,7 @@
 
 #include "components/driving.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
@@ -41,8 +42,7 @@ void EntityAuthoringBehavior::OnEntityInitializationCompleted(World) {
 }
 
 void TankFlipOverCheckBehaviour::CheckValidGroundCollision(const Contact& contact) {
-  constexpr int BridgeLayer = 10, GroundLayer = 11;
-  if (!entity_.IsAlive() || (contact.otherLayer != BridgeLayer && contact.otherLayer != GroundLayer)) return;
+  if (!entity_.IsAlive() || (contact.otherLayer != Layers::Deck && contact.otherLayer != Layers::Ground)) return;
   const float angle = Owner().Angle();
   const bool upsideDown = angle > 120 && angle < 240;
   const bool onRoof = contact.own && contact.own == TopCollider && HasWheels(entity_) && !HasWheelsOnGround(entity_);

@@ -141,13 +141,22 @@ void Physics::SyncTransforms() { world_->Sync(); }
 
 void Physics::SetMeets(int layerA, int layerB, bool meets) {
   world_->layers.SetMeets(layerA, layerB, meets);
-  for (b2Body* body = world_->world.GetBodyList(); body != nullptr; body = body->GetNext()) {
+  world_->Refilter();
+}
+
+void Physics::SetLayers(std::span<const LayerRow> rows) {
+  world_->layers.Set(rows);
+  world_->Refilter();
+}
+
+void PhysicsWorld::Refilter() {
+  for (b2Body* body = world.GetBodyList(); body != nullptr; body = body->GetNext()) {
     for (b2Fixture* shape = body->GetFixtureList(); shape != nullptr; shape = shape->GetNext()) shape->Refilter();
   }
 }
 
 LayerMask Physics::MeetsMask(int layer) const { return world_->layers.Meets(layer); }
-int Physics::LayerOf(std::string_view name) const { return LayerTable::Find(name); }
-std::string_view Physics::LayerName(int layer) const { return LayerTable::Name(layer); }
+int Physics::LayerOf(std::string_view name) const { return world_->layers.Find(name); }
+std::string_view Physics::LayerName(int layer) const { return world_->layers.Name(layer); }
 
 }  // namespace engine

@@ -33,6 +33,8 @@ class PhysicsWorld final : private b2ContactListener, private b2ContactFilter, p
   void Remove(WheelJoint& joint) { std::erase(joints_, &joint); }
   /// Colliders on or below the object look for their body anew.
   void AttachBelow(const Object&);
+  /// Looks again at who may touch whom.
+  void Refilter();
   /// Its colliders look for another body before the next step.
   void Orphan(const Body&);
 

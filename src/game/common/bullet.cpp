@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 
 #include "components/health.h"
+#include "components/layers.h"
 #include "core/random.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
@@ -39,11 +40,10 @@ void Bullet::OnFixedStep() {
 }
 
 float Bullet::RicochetChance(int hitLayer, float deviation, int window) {
-  constexpr int Ground = 11, HardPlate = 18;
   constexpr float LossAtWindow = 0.9f;
   if (window <= 0 || deviation > static_cast<float>(window)) return 0;
-  if (hitLayer == HardPlate) return 1;
-  if (hitLayer != Ground) return 0;
+  if (hitLayer == Layers::HardPlate || hitLayer == Layers::FriendlyPlate) return 1;
+  if (hitLayer != Layers::Ground) return 0;
   return 1 - LossAtWindow * std::clamp(deviation / static_cast<float>(window), 0.0f, 1.0f);
 }
 
@@ -53,16 +53,16 @@ float Bullet::SurfaceDeviation(float travelAngle, float surfaceAngle) {
 }
 
 void Bullet::ContactBegin(const Contact& contact) {
-  constexpr int ShellStop = 22;
   if (!entity_.IsAlive() || HasDead(entity_)) return;
-  if (contact.otherLayer == ShellStop) return Die();
+  if (contact.otherLayer == Layers::ShellStop) return Die();
   if (Ricochets(contact)) return;
   const Vec2 point = contact.points.empty() ? Vec2(Owner().Position()) : contact.points.front().point;
   if (body_) body_->Place(point, Owner().Angle());  // by now it has bounced a little way on
   Die();
   const auto* hit = contact.otherObject ? contact.otherObject->FindAbove<EntityAuthoringBehavior>() : nullptr;
   if (!hit) return;
-  entity_.GetWorld().Publish(BulletCollision{entity_, hit->Entity, point, contact.other});
+  const auto* plate = contact.otherObject->Find<ArmourPlate>();
+  entity_.GetWorld().Publish(BulletCollision{entity_, hit->Entity, point, plate ? plate->Covered : contact.other});
 }
 
 bool Bullet::Ricochets(const Contact& contact) {

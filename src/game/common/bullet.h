@@ -5,6 +5,13 @@
 
 namespace treadline {
 
+/// A hard part of a unit: a flat shot flies on, any other hits what lies below it.
+class ArmourPlate final : public Component {
+ public:
+  explicit ArmourPlate(Collider& covered) : Covered(covered) {}
+  const Ref<Collider> Covered;
+};
+
 /// A shell in flight. It may graze off a hard plate or the ground once; the next thing that it touches ends it.
 class Bullet final : public Component, public IEntityListener {
  public:

@@ -2,15 +2,15 @@
 
 #include <array>
 
+#include "components/layers.h"
 #include "engine/engine.h"
 
 namespace treadline {
 
 std::optional<RayHit> GroundBelow(Vec2 from, float reach) {
-  constexpr int Ground = 11;
   std::array<RayHit, 1> hit;
   const auto& physics = Engine::Current().Get<Physics>();
-  if (physics.CastRay(from, {0, -1}, reach, {LayerBit(Ground)}, hit) == 0) return {};
+  if (physics.CastRay(from, {0, -1}, reach, {LayerBit(Layers::Ground)}, hit) == 0) return {};
   return hit[0];
 }
 

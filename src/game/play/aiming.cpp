@@ -8,6 +8,7 @@
 #include "components/app.h"
 #include "components/combat.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -64,8 +65,6 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
   }
 
  private:
-  static constexpr int PlayerShellLayer = 20;
-
   void OnPlayer(Entity player) {
     const AimDirectionComponent& aim = GetAimDirection(player);
     if (!aim.From || !aim.To) return;
@@ -76,9 +75,9 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
     if (!HasTrajectoryPath(player)) SetTrajectoryPath(player, {});
     TrajectoryPathComponent path = std::move(GetTrajectoryPath(player));
     path.Points.resize(TrajectoryUtility::PathResolution);
-    path.Count =
-        TrajectoryUtility::Trace(origin, direction * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass,
-                                 owner, {Engine::Current().Get<Physics>().MeetsMask(PlayerShellLayer)}, path.Points);
+    path.Count = TrajectoryUtility::Trace(
+        origin, direction * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass, owner,
+        {Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)}, path.Points);
     SetTrajectoryPath(player, path);
   }
 };

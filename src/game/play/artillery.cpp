@@ -12,6 +12,7 @@
 #include "components/camera.h"
 #include "components/combat.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -28,7 +29,8 @@ namespace treadline {
 
 namespace {
 
-constexpr LayerMask Ground = LayerBit(11), StopsShells = LayerBit(8) | LayerBit(11) | LayerBit(12);
+constexpr LayerMask Ground = LayerBit(Layers::Ground),
+                    StopsShells = LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Ground) | LayerBit(Layers::Solid);
 
 /// The highest place that a line meets.
 std::optional<Vec2> Highest(std::span<const RayHit> hits) {

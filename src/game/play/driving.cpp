@@ -4,6 +4,7 @@
 #include "components/app.h"
 #include "components/driving.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -48,8 +49,6 @@ class PlayerInputRestrictionSystem final : public ExecuteSystem {
   }
 
  private:
-  static constexpr float LeashLength = 11;
-
   // In place and unannounced: the drive reads it later in this frame.
   void Hold(Entity tank) { GetMoveInput(tank).Value.x = 0; }
 
@@ -57,7 +56,7 @@ class PlayerInputRestrictionSystem final : public ExecuteSystem {
     for (const Entity buddy : activeBuddies_) {
       const float away = GetPosition(player).Value.x - GetPosition(buddy).Value.x;
       const float side = away > 0 ? 1.0f : -1.0f;
-      if (std::abs(away) < LeashLength || GetMoveInput(player).Value.x * side <= 0) continue;
+      if (std::abs(away) < BuddySettings::LeashRange || GetMoveInput(player).Value.x * side <= 0) continue;
       GetMoveInput(player).Value.x = 0;
       OutwardVelocityUtility::Stop(player, side);
     }
@@ -141,8 +140,8 @@ class WheelsOnGroundSystem final : public ExecuteSystem {
   bool Touches(const Body& wheel) const {
     const Collider* tire = wheel.Owner().Find<Collider>();
     std::array<Ref<Collider>, 16> found;
-    constexpr LayerMask Ground = LayerBit(10) | LayerBit(11);
-    return tire && Engine::Current().Get<Physics>().OverlapCircle(wheel.Owner().Position(), tire->Radius(), {Ground},
+    return tire && Engine::Current().Get<Physics>().OverlapCircle(wheel.Owner().Position(), tire->Radius(),
+                                                                  {LayerBit(Layers::Deck) | LayerBit(Layers::Ground)},
                                                                   found) > 0;
   }
 };

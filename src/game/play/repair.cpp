@@ -48,11 +48,9 @@ bool IsRepairable(const World& playerWorld, Entity tank) {
 
 Entity FindTrackToMend(Entity player, const ecs::EntitySet& activeBuddies) {
   if (HasCaterpillarDamage(player)) return player;
-  constexpr float Reach = 3;
-  for (const Entity buddy : activeBuddies) {
-    if (std::abs(GetPosition(buddy).Value.x - GetPosition(player).Value.x) <= Reach) return buddy;
-  }
-  return Entity::Dummy;
+  Entity buddy;
+  BuddyUtility::TryGetRepairableBuddyInRange(activeBuddies, player, buddy);
+  return buddy;
 }
 
 class ProcessRepairCommandSystem final : public ExecuteSystem {

@@ -18,6 +18,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "game/common/levels.h"
+#include "game/world/buddies.h"
 #include "game/world/soldiers.h"
 
 // Whatever may appear in a level is loaded before the level shows, so that nothing stutters in the middle of a fight.
@@ -37,6 +38,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().WhenAdded<DeathEffectComponent>().WhenChanged<DeathEffectComponent>(),
               &PreloadAssetDependencySystem::OnDeathEffect)
         .Each(world.GetEntities().WhenAdded<DeathObjectComponent>(), &PreloadAssetDependencySystem::OnDeathObject)
+        .Each(world.GetEntities().WhenAdded<BuddyTankBehaviour>(), &PreloadAssetDependencySystem::OnBuddy)
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &PreloadAssetDependencySystem::OnScene);
   }
 
@@ -54,6 +56,10 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
   void OnAttackObject(Entity unit) { Track(GetAttackObject(unit).Value); }
   void OnDeathEffect(Entity unit) { Track(GetDeathEffect(unit).Value); }
   void OnDeathObject(Entity unit) { Track(GetDeathObject(unit).Value); }
+
+  void OnBuddy(Entity buddy) {
+    for (const BuddyEnemySpawn& spawn : buddy.Get<BuddyTankBehaviour>()->EnemySpawns) Track(spawn.EnemyGuid);
+  }
 
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;

@@ -10,6 +10,7 @@
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/driving.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "components/visibility.h"
 #include "engine/engine.h"
@@ -20,8 +21,6 @@
 namespace treadline {
 
 namespace {
-
-constexpr int GroundLayer = 11, EnemyShellLayer = 21;
 
 struct CountedHit {
   Vec2 point{};
@@ -35,7 +34,7 @@ bool TryGetCountedHit(Vec2 from, Vec2 to, QueryFilter filter, const Object* targ
   for (const RayHit& hit : std::span(hits).first(static_cast<size_t>(found))) {  // the nearest comes first
     if (!hit.collider) continue;
     counted = {hit.point, TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), target)};
-    if (counted.isTarget || hit.collider->Owner().Layer() == GroundLayer) return true;
+    if (counted.isTarget || hit.collider->Owner().Layer() == Layers::Ground) return true;
   }
   return false;
 }
@@ -106,7 +105,7 @@ ShotPredictionEnum EnemyShotPrediction::Predict(Vec2 muzzle, Vec2 velocity, cons
                                                 bool clampedDown) {
   const ShotPredictionEnum miss = clampedDown ? ShotPredictionEnum::Overshoot : ShotPredictionEnum::Clear;
   const Physics& physics = Engine::Current().Get<Physics>();
-  const QueryFilter shellsMeet{physics.MeetsMask(EnemyShellLayer)};
+  const QueryFilter shellsMeet{physics.MeetsMask(Layers::OtherShells)};
   const float side = muzzle.x - goal.x;
   Vec2 before = muzzle;
   constexpr int Steps = static_cast<int>(MaxFlightTime / TimeStep + 0.5f);

@@ -15,6 +15,7 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/physics.h"
+#include "game/common/rocket_launchers.h"
 #include "game/world/airdrops.h"
 #include "game/world/screen_bounds.h"
 #include "messages/combat.h"
@@ -88,7 +89,10 @@ class VisibilitySystem final : public ExecuteSystem {
     ExecuteSystem::OnUpdate();
   }
 
-  void Look(Entity unit) { SetVisible(unit, GetVisibilityCheckPosition(unit).Value < rightPartOfTheScreen_); }
+  void Look(Entity unit) {
+    if (HasVisible(unit) && unit.Has<RocketLauncherGroupBehaviour>()) return;  // it stays awake once it was seen
+    SetVisible(unit, GetVisibilityCheckPosition(unit).Value < rightPartOfTheScreen_);
+  }
 
   void Trigger(Entity unit) {
     if (playerPositionX_ >= GetActivationTriggerPosition(unit).Value) SetVisible(unit, true);

@@ -6,6 +6,7 @@
 #include <cctype>
 
 #include "authoring/entity_initializer.h"
+#include "components/layers.h"
 #include "components/records.h"
 #include "data/database/database_world.h"
 #include "engine/assets.h"
@@ -22,8 +23,6 @@
 namespace treadline {
 
 namespace {
-
-constexpr int InterfaceLayer = 5;
 
 const std::vector<GalleryPage>& Pages() {
   static const std::vector<GalleryPage> pages = [] {
@@ -65,7 +64,7 @@ void AddArrow(Object& canvas, Ref<Leafing> leafing, Vec2 side, const char* sign,
 
 Object& AddCanvas(Scene& scene, bool hasPicturesOnly) {
   Object& canvas = scene.Create("gallery");
-  canvas.SetLayer(InterfaceLayer);
+  canvas.SetLayer(Layers::Interface);
   canvas.Add<Canvas>();
   canvas.Add<CanvasScaleUpdater>();
   if (hasPicturesOnly) {

@@ -8,6 +8,7 @@
 #include <numeric>
 #include <sstream>
 
+#include "components/layers.h"
 #include "engine/assets.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
@@ -543,9 +544,8 @@ void BuildHorizon(Scene& scene, const LevelPlan& plan, float foot, float eyeHeig
 }
 
 void BuildGround(Scene& scene, const LevelPlan& plan) {
-  constexpr int GroundLayer = 11;
   Object& ground = scene.Create("ground");
-  ground.SetLayer(GroundLayer);
+  ground.SetLayer(Layers::Ground);
   Collider& surface = ground.Add<Collider>();
   surface.SetGround(plan.Heights);
   surface.SetSurface(1, 0.4f);

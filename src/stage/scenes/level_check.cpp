@@ -64,12 +64,14 @@ class Check {
 
   void Manners(ItemCheck& check, const LevelItemKind& kind) {
     const std::vector<std::string_view> known = Split(kind.Manners);
-    for (const LevelWord& word : check.Item.Words | std::views::drop(1))
+    for (const LevelWord& word : check.Item.Words | std::views::drop(kind.IsNamed ? 1 : 0))
       if (std::ranges::find(known, word.Text) == known.end())
         check.Say(word.Column, NoSuchWord("manner", word.Text, known));
   }
 
   void Settings(ItemCheck& check, const LevelItemKind& kind) {
+    if (!check.Item.List.empty() && !kind.HasList)
+      check.Say(check.Item.List[0].Column, fmt::format("nothing can be listed after \"{}\"", kind.Name));
     for (const auto& [name, value] : check.Item.Options) {
       const auto setting = std::ranges::find(kind.Settings, name, &LevelItemSetting::Name);
       if (setting == kind.Settings.end()) {

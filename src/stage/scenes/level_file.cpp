@@ -182,8 +182,13 @@ class Composer {
     item.X = ReadPlace(reader, place, start);
     item.Line = sceneLine_ > 0 ? sceneLine_ : reader.Line();
     item.Kind = {std::string(reader.words[1].text), reader.words[1].column};
+    bool isList = false;
     for (const Word& word : std::span(reader.words).subspan(2)) {
-      if (word.Name().size() == word.text.size())
+      if (isList)
+        item.List.push_back({std::string(word.text), word.column});
+      else if (word.text == ":")
+        isList = true;
+      else if (word.Name().size() == word.text.size())
         item.Words.push_back({std::string(word.text), word.column});
       else
         item.Options.emplace(word.Name(), LevelWord{std::string(word.Value()), word.column});

@@ -40,6 +40,11 @@
 //
 // What stands there; each kind has a file in stage/scenes/items, which knows its words. Any of them may come as a
 // crowd: "tank PKW_2*5 every=9".
+//   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
+//   crate repair                              comes down on a parachute
+//   mines 3                                   2 to 9 in a row
+//   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
+//   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and who comes for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
 // "$tank:PKW_2" is a word that a level may change; without a change it is PKW_2.
@@ -56,6 +61,7 @@ struct LevelItem {
   float X = 0;
   std::vector<LevelWord> Words;
   std::map<std::string, LevelWord, std::less<>> Options;  // "amount=10"
+  std::vector<LevelWord> List;                            // what follows a colon
   int Line = 0;
   bool Has(std::string_view word) const;
   float Number(std::string_view option, float missing) const;

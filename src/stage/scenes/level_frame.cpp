@@ -2,6 +2,7 @@
 
 #include "authoring/entity_listener.h"
 #include "components/camera.h"
+#include "components/layers.h"
 #include "components/widgets.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
@@ -35,7 +36,7 @@ void BuildMainCamera(Object& root) {
   Object& eye = root.Home()->Create("eye", &shaken);
   Camera& camera = eye.Add<Camera>();
   camera.fieldOfView = FieldOfView;
-  camera.sees &= ~LayerBit(TankRenderCamera::StageLayer);
+  camera.sees &= ~LayerBit(Layers::Stage);
   eye.Add<CameraAspectRatioFixer>();
   Object& ear = root.Home()->Create("ear", &root);
   ear.SetLocalPosition({0, 0, -ViewDepth - 5});  // sounds end at 30 units: the ear is near the road
@@ -51,7 +52,7 @@ void BuildMainCamera(Object& root) {
 }
 
 void BuildCanvas(Object& root) {
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   root.Add<Canvas>();
   root.Add<CanvasScaleUpdater>();
   root.Add<KeyboardControls>();

@@ -8,6 +8,7 @@
 #include <iterator>
 
 #include "authoring/entity_listener.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -33,8 +34,6 @@
 namespace treadline {
 namespace {
 
-constexpr int GroundLayer = 11, PlayerTriggerLayer = 14;
-
 std::string TextOf(CampaignTypeEnum campaign, int level) {
   return fmt::format("levels/{}/{:02}", FolderOf(campaign), level + 1);
 }
@@ -54,7 +53,7 @@ LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
 void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
   Object& pole = scene.Create(isEnd ? "finish" : "start");
   pole.SetPosition({x, plan.HeightAt(x), 0});
-  pole.SetLayer(PlayerTriggerLayer);
+  pole.SetLayer(Layers::PlayerTrigger);
   const auto picture = [&](Object& object, const char* name, int order) -> SpriteDrawable& {
     SpriteDrawable& drawable = object.Add<SpriteDrawable>();
     drawable.sprite = AssetRef<Sprite>("scenery", name).Wait();
@@ -92,11 +91,11 @@ void AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
 void AddWall(Scene& scene, float x) {
   Object& wall = scene.Create("wall");
   wall.SetPosition({x, 0, 0});
-  wall.SetLayer(GroundLayer + 1);
+  wall.SetLayer(Layers::Solid);
   wall.Add<Collider>().SetBox({1, 200});
   Object& stop = scene.Create("shell stop");
   stop.SetPosition({x + (x < 0 ? -30.0f : 30.0f), 0, 0});
-  stop.SetLayer(22);
+  stop.SetLayer(Layers::ShellStop);
   stop.Add<Collider>().SetBox({4, 400});
 }
 

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "authoring/entity_listener.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "data/database/entity_authoring.h"
 #include "engine/app.h"
@@ -120,7 +121,7 @@ MainMenuLevelButton& AddSign(Object& canvas, Vec3 place) {
 
 void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorController& map) {
   Object& canvas = scene.Create("overlay");
-  canvas.SetLayer(5);
+  canvas.SetLayer(Layers::Interface);
   canvas.Add<Canvas>().order = 1;
   canvas.Add<CanvasScaleUpdater>();
   Object& safe = AddCover(canvas, "safe area");

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "components/health.h"
+#include "components/layers.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "data/database/record_templates.h"
@@ -18,13 +19,11 @@ namespace treadline {
 
 namespace {
 
-constexpr int DeckLayer = 10, DebrisLayer = 13;
-
 /// The deck's top lies at the object's height. Its edges are rounded off, so that wheels roll from one to the next.
 EntityAuthoringBehavior& AddDeck(Object& root, int32_t record, const char* picture, float width, float thickness) {
   constexpr float Edge = 0.2f, Drop = 0.05f;
   const float half = width / 2;
-  root.SetLayer(DeckLayer);
+  root.SetLayer(Layers::Deck);
   Collider& shape = root.Add<Collider>();
   shape.SetPolygon(
       {{-half, -thickness}, {half, -thickness}, {half, -Drop}, {half - Edge, 0}, {Edge - half, 0}, {-half, -Drop}});
@@ -100,7 +99,7 @@ void BuildDebris(Object& root, const Debris& row) {
     Object& piece = root.Home()->Create("piece", &root);
     const float share = (static_cast<float>(i) + .5f) / static_cast<float>(row.count) - .5f;
     piece.SetLocalPosition({share * row.width, i % 2 == 0 ? -.15f : -.5f, 0});
-    piece.SetLayer(DebrisLayer);
+    piece.SetLayer(Layers::Debris);
     piece.SetBlended(true);
     SpriteDrawable& drawable = piece.Add<SpriteDrawable>();
     drawable.sprite = picture;

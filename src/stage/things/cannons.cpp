@@ -8,6 +8,7 @@
 
 #include "components/aiming.h"
 #include "components/effects.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
@@ -22,7 +23,6 @@ namespace treadline {
 
 namespace {
 
-constexpr int EnemyLayer = 12, DebrisLayer = 13;
 constexpr float Mass = 30;
 
 struct Cannon {
@@ -90,7 +90,7 @@ std::shared_ptr<AnimationClip> RecoilClip() {
 }
 
 void BuildCannon(Object& root, const Cannon& row) {
-  Body& body = AddBody(root, EnemyLayer);
+  Body& body = AddBody(root, Layers::Solid);
   const TankPicture picture = AddPicture(root, row);
   RaiseGun(picture);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
@@ -108,7 +108,7 @@ void BuildCannon(Object& root, const Cannon& row) {
 }
 
 void BuildWreck(Object& root, const Cannon& row) {
-  Body& body = AddBody(root, DebrisLayer);
+  Body& body = AddBody(root, Layers::Debris);
   const TankPicture picture = AddPicture(root, row);
   picture.model.color = BurntColor;
   constexpr float Hanging = -.35f;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "components/effects.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
@@ -20,8 +21,6 @@
 namespace treadline {
 
 namespace {
-
-constexpr int PropLayer = 12, PlayerTriggerLayer = 14, PickupLayer = 15;
 
 SpriteDrawable& AddPicture(Object& root, const char* sheet, const char* name, int order) {
   SpriteDrawable& picture = root.Add<SpriteDrawable>();
@@ -72,11 +71,11 @@ constexpr Box boxes[] = {
 
 void BuildBox(Object& root, const Box& row) {
   constexpr float Mass = 5;
-  Body& body = AddBody(root, PickupLayer, Mass, {1.7f, 1.6f});
+  Body& body = AddBody(root, Layers::Pickup, Mass, {1.7f, 1.6f});
   root.Add<FindsItsFeet>(body);
   AddPicture(root, "scenery", row.picture, 10);
   Object& reach = root.Home()->Create("reach", &root);
-  reach.SetLayer(PlayerTriggerLayer);
+  reach.SetLayer(Layers::PlayerTrigger);
   Collider& area = reach.Add<Collider>();
   area.SetBox({2.2f, 2.2f}, {0, .9f});
   area.SetTrigger(true);
@@ -87,7 +86,7 @@ void BuildBox(Object& root, const Box& row) {
 
 void BuildBarrel(Object& root) {
   constexpr float Mass = 4;  // tanks drive past it, shells do not
-  Body& body = AddBody(root, PickupLayer, Mass, {1, 1.45f});
+  Body& body = AddBody(root, Layers::Pickup, Mass, {1, 1.45f});
   AddPicture(root, "machines", "barrel-explosive", -9);
   root.Add<EntityAuthoringBehavior>(GUIDConstants::BARREL_EXPLODABLE)
       .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
@@ -96,7 +95,7 @@ void BuildBarrel(Object& root) {
 /// Blocks the road until it was pushed for a moment, or shot.
 void BuildRock(Object& root) {
   constexpr float SecondsOfPushing = 0.8f;
-  root.SetLayer(PropLayer);
+  root.SetLayer(Layers::Solid);
   Collider& shape = root.Add<Collider>();
   shape.SetPolygon({{-1.2f, 0}, {1.2f, 0}, {.6f, 1.4f}, {-.6f, 1.4f}});
   shape.SetSurface(.3f, 0);
@@ -109,7 +108,7 @@ void BuildRock(Object& root) {
 /// Lies in wait, its lamp blinking.
 void BuildMine(Object& root) {
   constexpr float Mass = 20;
-  Body& body = AddBody(root, PropLayer, Mass, {1.1f, .2f});
+  Body& body = AddBody(root, Layers::Solid, Mass, {1.1f, .2f});
   Collider& fuse = root.Add<Collider>();
   fuse.SetBox({.9f, .5f}, {0, .3f});
   fuse.SetTrigger(true);
@@ -131,7 +130,7 @@ void BuildMine(Object& root) {
 
 void BuildRollingBarrel(Object& root) {
   constexpr float Mass = 6, Radius = .64f;
-  root.SetLayer(PropLayer);
+  root.SetLayer(Layers::Solid);
   root.SetBlended(true);
   Body& body = root.Add<Body>();
   body.SetMass(Mass);
@@ -144,9 +143,10 @@ void BuildRollingBarrel(Object& root) {
   unit.Listen<RollingBarrelBehaviour>();
 }
 
-/// Rises out of the ground, and sinks back when the fight that it closes in is over.
+/// Rises out of the ground, and sinks back when the fight that it closes in is over. It stops tanks and lets shells
+/// pass.
 void BuildBarrier(Object& root) {
-  root.SetLayer(PropLayer);
+  root.SetLayer(Layers::Scenery);
   Collider& shape = root.Add<Collider>();
   shape.SetBox({2.4f, 2.6f}, {0, 1.3f});
   AddPicture(root.Home()->Create("hedgehog", &root), "scenery", "hedgehog", -12);
@@ -172,7 +172,7 @@ void BuildBarrier(Object& root) {
 
 /// Where the run is over.
 void BuildFinish(Object& root) {
-  root.SetLayer(PlayerTriggerLayer);
+  root.SetLayer(Layers::PlayerTrigger);
   Collider& area = root.Add<Collider>();
   area.SetBox({1.5f, 30}, {0, 12});
   area.SetTrigger(true);

@@ -14,6 +14,7 @@
 #include "engine/animation.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
+#include "game/common/rocket_launchers.h"
 
 // A soldier is eight pictures on joints. A motion is a table of poses, a row for each moment.
 
@@ -221,13 +222,16 @@ void BuildLauncher(Object& root) {
   animator.State("Reload", motions.load);
   animator.State("Dead", motions.dead);
   animator.OnBool({}, NameId("Dead"), true, "Dead");
-  for (const char* state : {"StandUp", "Shoot", "Reload"}) animator.OnTrigger({}, NameId(state), state);
+  animator.OnTrigger({}, NameId("StandUp"), "StandUp");
+  animator.OnTrigger({}, NameId("shot"), "Shoot");
+  animator.OnTrigger({}, NameId("Reload"), "Reload");
   animator.OnTrigger({}, NameId("Idle"), "Duck");
 
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION);
   unit.Listen<CannonUpdaterAuthoringBehaviour>(CannonUpdaterComponent{figure.aim});
   unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{figure.aim, figure.muzzle});
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+  unit.Listen<RocketLauncherEnemyBehaviour>().GUITemplate = "rocket launcher sign";
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "components/aiming.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/unit.h"
@@ -23,7 +24,6 @@ namespace treadline {
 
 namespace {
 
-constexpr int DebrisLayer = 13;
 constexpr float HullMass = 12, TurretMass = 1;
 
 struct WreckRow {
@@ -44,7 +44,7 @@ void BuildWreck(Object& root, const WreckRow& row) {
   if (look.wheels.empty()) throw std::runtime_error("no look " + row.look);
   const float side = row.isEnemy ? -1.0f : 1.0f;
 
-  root.SetLayer(DebrisLayer);
+  root.SetLayer(Layers::Debris);
   Body& body = root.Add<Body>();
   body.SetMass(HullMass);
   const TankLook::Circle &back = look.wheels.front(), &front = look.wheels.back();
@@ -69,7 +69,7 @@ void BuildWreck(Object& root, const WreckRow& row) {
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -11;
   picture.model.color = BurntColor;
-  picture.turret.SetLayer(DebrisLayer);
+  picture.turret.SetLayer(Layers::Debris);
   // Pointed at both ends and with a gun that sticks out, so that it comes to lie and never stands on its end.
   AddShape(picture.turret, {{-.8f, 0}, {.8f, 0}, {1.05f, .35f}, {.7f, .8f}, {-.7f, .8f}, {-1.05f, .35f}});
   const Vec2 gun = look.gun - look.ring, muzzle = look.muzzle - look.ring, thickness{0, .09f};

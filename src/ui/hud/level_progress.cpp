@@ -11,6 +11,7 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "ecs/system.h"
+#include "game/common/rocket_launchers.h"
 
 namespace treadline {
 
@@ -119,6 +120,11 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     EnemyTypeEnum Type;
     Entity Source;
     bool IsRemoved = false, IsLarge = false, IsBuddy = false;
+    std::vector<Entity> Members{};  // of a group of launchers, which share a mark
+    bool IsGone() const {
+      const auto isGone = [](Entity each) { return !each.IsAlive() || HasDead(each); };
+      return Members.empty() ? isGone(Source) : std::ranges::all_of(Members, isGone);
+    }
   };
 
   void OnUpdate() override {
@@ -138,9 +144,11 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
   void Build() {
     isBuilt_ = true;
     for (const Entity threat : threats_) {
-      // Launchers share the mark of their group.
       const EnemyTypeEnum type = GetEnemyType(threat).Value;
-      if (type != EnemyTypeEnum::RocketLauncher && gui_->FindEnemyMarkerStyle(type, false))
+      if (!gui_->FindEnemyMarkerStyle(type, false)) continue;
+      if (type == EnemyTypeEnum::RocketLauncher)
+        AddGroup(threat);
+      else
         entries_.push_back({GetPosition(threat).Value.x, type, threat});
     }
     if (gui_->FindBuddyMarkerStyle()) {
@@ -151,6 +159,20 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     std::sort(entries_.begin(), entries_.end(),
               [](const MarkerEntry& a, const MarkerEntry& b) { return a.PositionX < b.PositionX; });
     gui_->EnsureMarkerCapacity(entries_.size());
+  }
+
+  void AddGroup(Entity launcher) {
+    const auto group = launcher.Has<RocketLauncherGroupBehaviour>() ? launcher.Get<RocketLauncherGroupBehaviour>()
+                                                                    : Ref<RocketLauncherGroupBehaviour>();
+    if (!group) return;
+    const auto found = std::ranges::find_if(entries_, [&](const MarkerEntry& entry) {
+      return !entry.Members.empty() && entry.Source.Get<RocketLauncherGroupBehaviour>() == group;
+    });
+    if (found != entries_.end()) return found->Members.push_back(launcher);
+    entries_.push_back({.PositionX = group->ActivationX(),
+                        .Type = EnemyTypeEnum::RocketLauncher,
+                        .Source = launcher,
+                        .Members = {launcher}});
   }
 
   static bool IsTank(const MarkerEntry& entry) {
@@ -173,8 +195,7 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     gui_->SetProgressPercent(static_cast<int>(std::floor(Normalize(player) * 100)));
     for (MarkerEntry& entry : entries_) {
       if (entry.IsRemoved) continue;
-      entry.IsRemoved =
-          !entry.Source.IsAlive() || HasDead(entry.Source) || (entry.IsBuddy && !HasCaterpillarDamage(entry.Source));
+      entry.IsRemoved = entry.IsGone() || (entry.IsBuddy && !HasCaterpillarDamage(entry.Source));
       if (!entry.IsRemoved && (entry.IsBuddy || entry.Type == EnemyTypeEnum::Tank))
         entry.PositionX = GetPosition(entry.Source).Value.x;
     }

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "components/layers.h"
 #include "components/text_keys.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
@@ -176,7 +177,7 @@ void BuildTankRenderCamera(Object& root) {
   root.SetPosition({.55f, 2.05f, -240});
   Camera& camera = root.Add<Camera>();
   camera.fieldOfView = 1.194f;
-  camera.sees = LayerBit(TankRenderCamera::StageLayer);
+  camera.sees = LayerBit(Layers::Stage);
   camera.target = DrawTarget::Make(Width, Height);
   camera.SetEnabled(false);
   TankRenderCamera& filming = root.Add<TankRenderCamera>();

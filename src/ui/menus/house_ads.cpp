@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "components/layers.h"
 #include "components/text_keys.h"
 #include "engine/app.h"
 #include "engine/assets.h"
@@ -77,7 +78,7 @@ class HouseCard final : public Overlay {
 
   void Build(Scene& scene) override {
     Object& canvas = scene.Create("house advertisement");
-    canvas.SetLayer(5);
+    canvas.SetLayer(Layers::Interface);
     canvas.Add<Canvas>().order = 2000;
     canvas.Add<CanvasScaleUpdater>();
     parts_ = BuildCard(canvas, number_);

@@ -1,5 +1,6 @@
 #include "ui/menus/notices.h"
 
+#include "components/layers.h"
 #include "components/text_keys.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -16,7 +17,7 @@ namespace {
 
 void BuildNotice(Object& root) {
   constexpr int AboveScreens = 5;
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   root.Add<Canvas>().order = AboveScreens;
   root.Add<CanvasScaleUpdater>();
   Object& shade = AddCover(root, "shade");  // nothing behind it can be touched
@@ -36,7 +37,7 @@ void BuildNotice(Object& root) {
 
 void BuildBackDialog(Object& root) {
   constexpr int AboveNotices = 6;
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   root.Add<Canvas>().order = AboveNotices;
   root.Add<CanvasScaleUpdater>();
   Object& shade = AddCover(root, "shade");
@@ -55,7 +56,7 @@ void BuildBackDialog(Object& root) {
 
 void BuildScreenFade(Object& root) {
   constexpr int AboveAll = 900;  // but for the loading screen
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   Canvas& canvas = root.Add<Canvas>();
   canvas.order = AboveAll;
   canvas.SetEnabled(false);

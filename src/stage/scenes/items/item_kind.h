@@ -28,9 +28,13 @@ enum class LevelItemPlace { Anywhere, OnRoad, AgainstPlayer };
 struct LevelItemKind {
   std::string_view Name;
   LevelItemPlace Stands = LevelItemPlace::OnRoad;
+  /// Whether the first word says which one it is.
+  bool IsNamed = true;
   /// Plain words that may follow, with spaces between: "korvath elite".
   std::string_view Manners{};
   std::span<const LevelItemSetting> Settings{};
+  /// Whether a list may follow after a colon.
+  bool HasList = false;
   /// Says what is wrong with the words; null when there is nothing more to check.
   void (*Check)(ItemCheck& check) = nullptr;
   /// Everything that the item makes, also later in the fight: assets by key.

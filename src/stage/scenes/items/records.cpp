@@ -20,6 +20,7 @@
 #include "engine/files.h"
 #include "engine/templates.h"
 #include "game/common/levels.h"
+#include "game/world/area_obstacles.h"
 #include "stage/scenes/items/item_kind.h"
 
 // What a record describes and a template shows: "@38 tank PKW_2 korvath", "@50 drop REPAIR_BOX amount=30".
@@ -87,6 +88,7 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
     unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
   if (const float room = item.Number("holds", 0); unit && room > 0)
     unit->Listen<Gives<CombatAreaComponent>>(CombatAreaComponent{item.X - room, item.X + room});
+  if (unit && item.Has("walled")) unit->Listen<WallGuardBehaviour>();
   if (unit && item.Has("at-tracks"))
     unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
         EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
@@ -116,15 +118,21 @@ void CheckEnemy(ItemCheck& check) {
   if (!HasEnemy(record)) check.IsOneOf(EnemiesFor(check.Plan));
 }
 
-constexpr std::string_view Manners = "korvath elite aggressive at-tracks";
+constexpr std::string_view Manners = "korvath elite aggressive at-tracks walled";
 constexpr LevelItemSetting Settings[] = {{"up", -1, 1}}, EnemySettings[] = {{"up", -1, 1}, {"holds", 1, 100}};
 constexpr LevelItemSetting DropSettings[] = {{"up", -1, 1}, {"amount", 0, 1000}};
 
 constexpr LevelItemKind Enemy(std::string_view name) {
-  return {name, LevelItemPlace::AgainstPlayer, Manners, EnemySettings, CheckEnemy, NeedsOfNamed, PlaceRecord};
+  return {.Name = name,
+          .Stands = LevelItemPlace::AgainstPlayer,
+          .Manners = Manners,
+          .Settings = EnemySettings,
+          .Check = CheckEnemy,
+          .Needs = NeedsOfNamed,
+          .Place = PlaceRecord};
 }
 constexpr LevelItemKind Thing(std::string_view name, std::span<const LevelItemSetting> settings = Settings) {
-  return {name, LevelItemPlace::OnRoad, {}, settings, CheckRecord, NeedsOfNamed, PlaceRecord};
+  return {.Name = name, .Settings = settings, .Check = CheckRecord, .Needs = NeedsOfNamed, .Place = PlaceRecord};
 }
 
 }  // namespace

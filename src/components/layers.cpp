@@ -1,0 +1,32 @@
+#include "components/layers.h"
+
+#include "engine/physics.h"
+
+namespace treadline {
+
+void ArrangeLayers(Physics& physics) {
+  using enum Layers::Number;
+  const auto all = [](auto... layers) { return (LayerBit(layers) | ...); };
+  const LayerRow rows[] = {
+      {Interface, "UI", 0},
+      {Stage, "stage", 0},
+      {FriendlyHull, "friendly hull", all(Deck, Ground, Solid, PlayerTrigger, Bomb, Scenery, OtherShells)},
+      {Wheel, "wheel", all(Deck, Ground, Solid, Scenery)},
+      {Deck, "bridge deck", all(Solid, Debris, Pickup, Bomb, PlayerShells, OtherShells)},
+      {Ground, "Ground", all(Solid, Debris, Pickup, Bomb, PlayerShells, OtherShells)},
+      {Solid, "enemy hull, prop, wall", all(Solid, Bomb, Scenery, PlayerShells)},
+      {Debris, "debris", all(Scenery)},
+      {PlayerTrigger, "trigger for the player", 0},
+      {Pickup, "pickup, solid part", all(PlayerShells, OtherShells)},
+      {Bomb, "falling bomb", 0},
+      {Scenery, "scenery that lets shells pass", 0},
+      {HardPlate, "hard plate", all(PlayerShells)},
+      {FriendlyPlate, "friendly hard plate", all(OtherShells)},
+      {PlayerShells, "player's shells", all(ShellStop)},
+      {OtherShells, "all other shells", all(ShellStop)},
+      {ShellStop, "shell stop", 0},
+  };
+  physics.SetLayers(rows);
+}
+
+}  // namespace treadline

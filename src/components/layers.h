@@ -1,0 +1,38 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/forward.h"
+
+namespace engine {
+class Physics;
+}
+
+namespace treadline {
+
+/// The layers of scene objects: who may touch whom, and what a camera sees.
+struct Layers {
+  enum Number : int {
+    Interface = 5,     // no camera sees it; it is drawn by itself
+    Stage = 6,         // tanks shown on a screen
+    FriendlyHull = 8,  // the player's tank and his friends drive through each other
+    Wheel,
+    Deck,    // of a bridge
+    Ground,  // the road alone: probes for the ground look for nothing else
+    Solid,   // enemy hulls, props and walls
+    Debris,
+    PlayerTrigger,  // feels the player's hull only
+    Pickup,
+    Bomb,
+    Scenery,    // sways or stops tanks, and lets shells pass
+    HardPlate,  // on enemies: a flat shot of the player flies on
+    FriendlyPlate,
+    PlayerShells,
+    OtherShells,
+    ShellStop  // ends a shell without a hit
+  };
+};
+
+/// Tells the engine the names of all layers and which of them meet.
+void ArrangeLayers(Physics& physics);
+
+}  // namespace treadline

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "authoring/entity_listener.h"
+#include "components/widgets.h"
+
+namespace treadline {
+
+enum class RocketLauncherTypeEnum : uint8_t { Normal, Fast, Slow, Reload7, Reload6, Reload4, Reload3 };
+/// Whether a wall stands where the group wants it by itself or where the level says.
+enum class RocketObstacleModeEnum : uint8_t { Automatic, Custom };
+
+/// How launchers of one kind load, in seconds.
+struct RocketLauncherTypeSetting {
+  RocketLauncherTypeEnum Type = RocketLauncherTypeEnum::Normal;
+  float ReloadTime = 1, AnimationSpeed = 1, ReloadAnimationDelay = 1, RandomVariation = 0.1f;
+  /// A factor that keeps launchers of a group from moving as one.
+  float RollVariation() const;
+};
+
+struct RocketLauncherDifficulty {
+  std::string_view Name;
+  float DamageFraction = 0.7f;  // of the tank's full hit points, for each rocket
+  static const RocketLauncherDifficulty& Default();
+  std::string ToString() const;
+};
+
+struct RocketLauncherActivationDelay {
+  std::string_view Name;
+  float MinSeconds, MaxSeconds;
+  float Roll() const;
+  static const RocketLauncherActivationDelay& Default();
+  std::string ToString() const;
+};
+
+struct RocketLauncherTypeSettings {
+  static const RocketLauncherTypeSetting* FindSetting(RocketLauncherTypeEnum type);
+};
+
+class RocketLauncherEnemyBehaviour;
+
+/// Stands above launchers that wake, fight and are counted together.
+class RocketLauncherGroupBehaviour final : public Component {
+ public:
+  static constexpr float ACTIVATION_INSET = 3.09f;
+  RocketLauncherTypeEnum Type = RocketLauncherTypeEnum::Normal;
+  std::optional<RocketLauncherDifficulty> Difficulty;
+  std::optional<RocketLauncherActivationDelay> ActivationDelay;
+  Ref<Object> ActivationPosition;  // if there is one, the group wakes when the tank gets there
+  float ActivationLag = 0;
+  Ref<Object> LeftObstacle, RightObstacle;  // where walls rise while they fight
+  RocketObstacleModeEnum LeftObstacleMode = RocketObstacleModeEnum::Automatic,
+                         RightObstacleMode = RocketObstacleModeEnum::Automatic;
+  std::vector<Entity> AreaObstacles;
+  bool AreaObstaclesRaised = false;
+
+  const std::vector<Ref<RocketLauncherEnemyBehaviour>>& Members();
+  RocketLauncherEnemyBehaviour* Leftmost();
+  /// The one that wakes without delay.
+  RocketLauncherEnemyBehaviour* InstantMember();
+  const RocketLauncherTypeSetting* Setting() const { return RocketLauncherTypeSettings::FindSetting(Type); }
+  const RocketLauncherDifficulty& ResolvedDifficulty() const;
+  const RocketLauncherActivationDelay& ResolvedActivationDelay() const;
+  float RollActivationDelay(const RocketLauncherEnemyBehaviour& member);
+  /// They wake when this place comes into view.
+  float ActivationX();
+
+ private:
+  std::vector<Ref<RocketLauncherEnemyBehaviour>> members_;
+  Ref<RocketLauncherEnemyBehaviour> leftmost_, instantMember_;
+  bool membersCollected_ = false;
+};
+
+/// A soldier with a rocket launcher. Only the machine gun of a tank reaches him, once his sign is tapped.
+class RocketLauncherEnemyBehaviour final : public Component,
+                                           public IEntityListener,
+                                           public IUniverseInitializationCompletedListener {
+ public:
+  bool IsActive = true;  // an inactive one is removed when the level begins
+  std::string GUITemplate;
+  Ref<Object> PositionUI, FlipAxis;
+  Ref<RocketLauncherGroupBehaviour> Group;
+  Ref<IRocketLauncherGUI> GUI;
+
+  void OnLinkEntity(Entity entity) override;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  /// They are drawn looking to the left.
+  void FaceRight();
+
+ private:
+  Entity entity_;
+};
+
+}  // namespace treadline

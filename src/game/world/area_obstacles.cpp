@@ -1,0 +1,128 @@
+#include "game/world/area_obstacles.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "components/combat.h"
+#include "components/effects.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/animation.h"
+#include "engine/physics.h"
+#include "game/common/buddies.h"
+#include "game/common/ground.h"
+#include "game/common/rocket_launchers.h"
+#include "game/world/buddies.h"
+#include "messages/combat.h"
+
+// Walls that close a fight in: they rise when it begins and sink when it is won.
+
+namespace treadline {
+
+class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AreaLimitObstacleSystem(World& owner)
+      : ExecuteSystem(owner),
+        launchers_(world.GetEntities()
+                       .With<RocketLauncherGroupBehaviour>()
+                       .Without<DeadComponent>()
+                       .Without<DestroyComponent>()
+                       .AsSet()) {
+    using Self = AreaLimitObstacleSystem;
+    const auto buddies = [&] { return world.GetEntities().With<BuddyTankBehaviour>().With<BuddyComponent>(); };
+    const auto guards = [&] { return world.GetEntities().With<WallGuardBehaviour>(); };
+    const auto launchers = [&] { return world.GetEntities().With<RocketLauncherGroupBehaviour>(); };
+    Steps()
+        .EachBuffered(
+            buddies().With<CaterpillarDamageComponent>().With<PositionComponent>().WhenAdded<VisibleComponent>(),
+            &Self::OnBuddyActive)
+        .EachBuffered(buddies().WhenRemoved<CaterpillarDamageComponent>(), &Self::OnBuddyRepaired)
+        .EachBuffered(launchers().WhenAdded<ActiveComponent>(), &Self::OnLauncherActive)
+        .EachBuffered(launchers().WhenAdded<DeadComponent>(), &Self::OnLauncherGone)
+        .EachBuffered(launchers().WhenAdded<DestroyComponent>(), &Self::OnLauncherGone)
+        .EachBuffered(guards().With<PositionComponent>().WhenAdded<VisibleComponent>(), &Self::OnGuardSeen)
+        .EachBuffered(guards().WhenAdded<DeadComponent>(), &Self::OnGuardGone)
+        .EachBuffered(guards().WhenAdded<DestroyComponent>(), &Self::OnGuardGone);
+  }
+
+ private:
+  static constexpr float Front = 0.1f, OBSTACLE_LOWER_DURATION = 0.7f;
+
+  void OnBuddyActive(Entity buddy) {
+    for (const float side : {-1.0f, 1.0f})
+      RaiseOnGround(GetPosition(buddy).Value.x + side * BuddySettings::ObstacleDistance,
+                    buddy.Get<BuddyTankBehaviour>()->AreaObstacles);
+  }
+
+  void OnGuardSeen(Entity guard) {
+    std::vector<Entity>& walls = guard.Get<WallGuardBehaviour>()->AreaObstacles;
+    if (walls.empty() && !HasDead(guard)) RaiseOnGround(GetPosition(guard).Value.x - WallGuardBehaviour::Before, walls);
+  }
+  void OnGuardGone(Entity guard) {
+    if (const auto& behaviour = guard.Get<WallGuardBehaviour>()) Lower(behaviour->AreaObstacles);
+  }
+
+  void OnBuddyRepaired(Entity buddy) {
+    if (!HasDead(buddy) && !HasDestroy(buddy)) Lower(buddy.Get<BuddyTankBehaviour>()->AreaObstacles);
+  }
+
+  void OnLauncherActive(Entity launcher) {
+    RocketLauncherGroupBehaviour& group = *launcher.Get<RocketLauncherGroupBehaviour>();
+    if (group.AreaObstaclesRaised || !HasLivingMember(group, Entity::Dummy)) return;
+    group.AreaObstaclesRaised = true;
+    for (const Ref<Object>& place : {group.LeftObstacle, group.RightObstacle})
+      if (place) Raise({place->Position().x, place->Position().y, Front}, group.AreaObstacles);
+  }
+
+  void OnLauncherGone(Entity launcher) {
+    const auto& group = launcher.Get<RocketLauncherGroupBehaviour>();
+    if (group && !group->AreaObstacles.empty() && !HasLivingMember(*group, launcher)) Lower(group->AreaObstacles);
+  }
+
+  bool HasLivingMember(const RocketLauncherGroupBehaviour& group, Entity without) const {
+    return std::any_of(launchers_.begin(), launchers_.end(), [&](Entity each) {
+      return !(each == without) && each.Get<RocketLauncherGroupBehaviour>().Get() == &group;
+    });
+  }
+
+  void RaiseOnGround(float x, std::vector<Entity>& raised) {
+    if (const auto ground = GroundAt(x)) Raise({x, *ground, Front}, raised);
+  }
+  void Raise(Vec3 place, std::vector<Entity>& raised) {
+    raised.push_back(EntityUtility::Instantiate(world, GUIDConstants::ANTI_TANK_OBSTACLE, place).first);
+  }
+
+  /// It stops nobody from now on, and is gone once it has sunk.
+  void Lower(std::vector<Entity>& raised) {
+    for (const Entity obstacle : std::exchange(raised, {})) {
+      if (!obstacle.IsAlive()) continue;
+      if (Collider* wall = GetAnimator(obstacle).Value->Owner().Find<Collider>()) wall->SetEnabled(false);
+      SetLifetime(obstacle, {OBSTACLE_LOWER_DURATION});
+      world.Publish(AreaObstacleLowered{obstacle});
+    }
+  }
+
+  ecs::EntitySet launchers_;
+};
+SYSTEM(AreaLimitObstacleSystem)
+
+class AreaLimitObstacleAnimationSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AreaLimitObstacleAnimationSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Drain<AreaObstacleLowered>(&AreaLimitObstacleAnimationSystem::Sink);
+  }
+
+ private:
+  void Sink(const AreaObstacleLowered& lowered) {
+    if (lowered.Obstacle.IsAlive()) GetAnimator(lowered.Obstacle).Value->SetTrigger(NameId("Hidden"));
+  }
+};
+SYSTEM(AreaLimitObstacleAnimationSystem)
+
+}  // namespace treadline

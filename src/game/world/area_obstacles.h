@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_listener.h"
+
+namespace treadline {
+
+/// An enemy who holds a wall across the road. It rises when he comes into view, and sinks when he falls.
+class WallGuardBehaviour final : public Component, public IEntityListener {
+ public:
+  static constexpr float Before = 6;
+  std::vector<Entity> AreaObstacles;
+  void OnLinkEntity(Entity entity) override { entity.Set<WallGuardBehaviour>(*this); }
+};
+
+}  // namespace treadline

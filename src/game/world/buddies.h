@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "authoring/entity_listener.h"
+#include "components/prelude.h"
+
+namespace treadline {
+
+/// How much a friend can bear.
+struct BuddyHPPreset {
+  std::string_view Name = "Usual";
+  float MaxHP = 100;
+  static const BuddyHPPreset& Default();
+  std::string ToString() const;
+};
+
+enum class BuddyEnemySpawnOrderEnum : uint8_t { Sequential, Random };
+
+/// Enemies of one kind that come for a friend in need.
+struct BuddyEnemySpawn {
+  int64_t EnemyGuid = 0;
+  int Count = 1;
+  float DelayAfterSpawn = 0;  // seconds until the next one; 0 for the usual interval
+};
+
+/// A friend with a broken track. He holds out until the player has mended it, and then leaves the fight.
+class BuddyTankBehaviour final : public Component, public IEntityListener {
+ public:
+  std::vector<BuddyEnemySpawn> EnemySpawns;
+  BuddyEnemySpawnOrderEnum SpawnOrder = BuddyEnemySpawnOrderEnum::Sequential;
+  float SpawnInterval = 6;
+  BuddyHPPreset HPPreset = BuddyHPPreset::Default();
+
+  float SpawnTimer = 0;
+  std::vector<std::pair<int, float>> SpawnQueue;  // indices of EnemySpawns, with the delay after each
+  size_t SpawnCursor = 0;
+  std::vector<Entity> AreaObstacles;
+
+  void OnLinkEntity(Entity entity) override;
+  void BuildSpawnQueue();
+
+ private:
+  void AddToSpawnQueue(int index);
+};
+
+}  // namespace treadline

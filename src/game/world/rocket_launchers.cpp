@@ -1,0 +1,105 @@
+#include "game/common/rocket_launchers.h"
+
+#include <chrono>
+
+#include "components/combat.h"
+#include "components/effects.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/animation.h"
+#include "engine/engine.h"
+#include "game/common/bullet.h"
+#include "game/world/machine_gun.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+/// Launchers of a group rise one after the other, load and fire, until the player taps their signs.
+class RocketLauncherSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RocketLauncherSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+    const auto launchers = [&] { return world.GetEntities().With<RocketLauncherEnemyBehaviour>(); };
+    Steps()
+        .Drain<AttackObjectCreated>(&RocketLauncherSystem::OnRocket)
+        .Each(launchers().With<ActiveComponent>().Without<DestroyComponent>().WhenAdded<AttackComponent>(),
+              &RocketLauncherSystem::OnShot)
+        .Each(launchers().WhenAdded<DeadComponent>(), &RocketLauncherSystem::OnDeath)
+        .EachBuffered(
+            launchers().With<RocketLauncherGroupBehaviour>().Without<DestroyComponent>().WhenAdded<ActiveComponent>(),
+            &RocketLauncherSystem::StandUp)
+        .EachBuffered(launchers().WhenAdded<ClickedComponent>(), &RocketLauncherSystem::OnTap);
+  }
+
+ private:
+  static Animator* AnimatorOf(Entity launcher) {
+    return HasAnimator(launcher) ? GetAnimator(launcher).Value.Get() : nullptr;
+  }
+  static RocketLauncherGroupBehaviour* GroupOf(Entity launcher) {
+    return launcher.Has<RocketLauncherGroupBehaviour>() ? launcher.Get<RocketLauncherGroupBehaviour>().Get() : nullptr;
+  }
+
+  void OnRocket(const AttackObjectCreated& shot) {
+    if (!shot.ParentEntity.IsAlive() || !shot.ParentEntity.Has<RocketLauncherEnemyBehaviour>()) return;
+    if (shot.AttackEntity.Has<Bullet>()) shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;
+    if (players_.Count() != 1 || !HasMaxHP(players_.GetSingleton())) return;
+    const auto* group = GroupOf(shot.ParentEntity);
+    const float share = (group ? group->ResolvedDifficulty() : RocketLauncherDifficulty::Default()).DamageFraction;
+    SetDamage(shot.AttackEntity, {GetMaxHP(players_.GetSingleton()).Value * share});
+    SetPlayerMaxHPScaledDamage(shot.AttackEntity, true);
+  }
+
+  void OnShot(Entity launcher) {
+    const auto* group = GroupOf(launcher);
+    const RocketLauncherTypeSetting* setting = group ? group->Setting() : nullptr;
+    const float seconds = setting ? setting->ReloadAnimationDelay * setting->RollVariation() : 1;
+    if (AnimatorOf(launcher)) Detach(LoadAgain(launcher, seconds), "rocket launcher loads");
+  }
+
+  static Task<> LoadAgain(Entity launcher, float seconds) {
+    const auto delay = std::chrono::milliseconds(static_cast<int>(seconds * 1000));
+    const engine::CancelToken alive = AnimatorOf(launcher)->AliveToken();
+    if (!co_await engine::Delay(delay, Clock::Game, alive)) co_return;
+    if (launcher.IsAlive() && !HasDead(launcher)) AnimatorOf(launcher)->SetTrigger(NameId("Reload"));
+  }
+
+  void OnDeath(Entity launcher) {
+    if (Animator* animator = AnimatorOf(launcher)) animator->SetBool(NameId("Dead"), true);
+  }
+
+  void StandUp(Entity launcher) {
+    const auto& behaviour = launcher.Get<RocketLauncherEnemyBehaviour>();
+    if (players_.Count() == 1 && GetPosition(players_.GetSingleton()).Value.x > GetPosition(launcher).Value.x)
+      behaviour->FaceRight();
+    Animator* animator = AnimatorOf(launcher);
+    if (const RocketLauncherTypeSetting* setting = GroupOf(launcher)->Setting()) {
+      SetReloadTime(launcher, {setting->ReloadTime});
+      SetReloading(launcher, {setting->ReloadTime});
+      if (animator) animator->speed = setting->AnimationSpeed * setting->RollVariation();
+    }
+    SetAutoAttack(launcher, true);
+    if (animator) animator->SetTrigger(NameId("StandUp"));
+    if (behaviour->GUI) behaviour->GUI->FadeIn();
+  }
+
+  /// He fires no more from the moment of the tap.
+  void OnTap(Entity launcher) {
+    SetAutoAttack(launcher, false);
+    if (HasReloading(launcher)) RemoveReloading(launcher);
+    if (HasReloadTime(launcher)) RemoveReloadTime(launcher);
+    const auto& sign = launcher.Get<RocketLauncherEnemyBehaviour>()->GUI;
+    if (players_.Count() != 1 || !sign) return;
+    const Entity player = players_.GetSingleton();
+    if (player.Has<TankMachineGunAuthoringBehaviour>())
+      player.Get<TankMachineGunAuthoringBehaviour>()->ShootTarget(launcher, sign->Target());
+  }
+
+  ecs::EntitySet players_;
+};
+SYSTEM(RocketLauncherSystem)
+
+}  // namespace treadline
