@@ -135,10 +135,15 @@ void App::EndInterruption() {
 
 bool App::OpenAddress(std::string_view address) {
   if (!MayOpen(address) || Engine::Current().Config().HasOwnClock()) return false;
-  std::string opener = "xdg-open", target(address);
-  char* arguments[] = {opener.data(), target.data(), nullptr};
+  return StartProgram({"xdg-open", std::string(address)});
+}
+
+bool App::StartProgram(std::vector<std::string> command) {
+  std::vector<char*> arguments;
+  for (std::string& argument : command) arguments.push_back(argument.data());
+  arguments.push_back(nullptr);
   pid_t process = 0;
-  if (posix_spawnp(&process, opener.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
+  if (posix_spawnp(&process, arguments.front(), nullptr, nullptr, arguments.data(), environ) != 0) return false;
   openers_.push_back(process);
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -42,6 +43,8 @@ class App : public Room {
   bool IsInterrupted() const { return overlay_ != nullptr; }
   /// Shows a web or store page outside the game; false when nobody can.
   bool OpenAddress(std::string_view);
+  /// Runs a program of the system's beside the game: its name and arguments. False when it can't be started.
+  bool StartProgram(std::vector<std::string> command);
   void KeepAwake(bool);
   std::vector<DisplayMode> Modes() const;
   /// The quickest that the display can do, at least 60.

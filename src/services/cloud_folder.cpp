@@ -18,16 +18,6 @@ namespace {
 namespace fs = std::filesystem;
 using Bytes = std::vector<uint8_t>;
 
-struct AlwaysSignedIn final : GameService {
-  Task<SignIn> Authenticate() override {
-    co_await NextFrame();
-    co_return SignIn::Success;
-  }
-  bool IsSignedIn() const override { return true; }
-  void Achieve(std::string_view, double) override {}
-  void ShowAchievements() override {}
-};
-
 /// Does slow work on a thread of its own while the game goes on; with a clock of its own, the game waits.
 template <class Work>
 Task<std::invoke_result_t<Work>> Aside(Work work) {
@@ -122,9 +112,7 @@ class FolderSavedGames final : public SavedGames {
 }  // namespace
 
 void UseCloudFolder(const fs::path& folder) {
-  Services& services = Engine::Current().Get<Services>();
-  services.Provide<GameService>(std::make_unique<AlwaysSignedIn>());
-  services.Provide<SavedGames>(std::make_unique<FolderSavedGames>(folder));
+  Engine::Current().Get<Services>().Provide<SavedGames>(std::make_unique<FolderSavedGames>(folder));
 }
 
 }  // namespace treadline

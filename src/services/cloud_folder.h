@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-/// Lets a folder be the cloud, such as one that the player's devices share. Whoever has it is signed in.
+/// Lets a folder be the cloud, such as one that the player's devices share.
 void UseCloudFolder(const std::filesystem::path& folder);
 
 }  // namespace treadline

@@ -62,15 +62,25 @@ bool HasAdditionalConsent(std::string_view list, int provider) {
   return false;
 }
 
-Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync() {
-  Consent& service = Engine::Current().Get<Services>().Get<Consent>();
+Properties UmpConsentService::BuildRequestParameters(const std::optional<UmpConsentRequestOptions>& options) {
+  if (!options) return {};
+  Properties parameters{{"tagForUnderAgeOfConsent", options->TagForUnderAgeOfConsent}};
+  if (options->DebugGeography == UmpDebugGeography::Disabled && options->TestDeviceHashedIds.empty()) return parameters;
+  parameters.emplace_back("debugGeography", static_cast<int32_t>(options->DebugGeography));
+  for (const std::string& device : options->TestDeviceHashedIds) parameters.emplace_back("testDevice", device);
+  return parameters;
+}
+
+Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync(std::optional<UmpConsentRequestOptions> options) {
+  Consent& service = Service();
   // The form may take as long as the player likes. The question whether one is needed may not: somebody without a
   // network wants to play as well.
   constexpr std::chrono::seconds Patience{5};
   MaybeText error;
   bool gathered = false;
   try {
-    const std::optional<MaybeText> updated = co_await WithTimeout(service.Update({}), Patience);
+    const std::optional<MaybeText> updated =
+        co_await WithTimeout(service.Update(BuildRequestParameters(options)), Patience);
     error = updated ? *updated : MaybeText("no answer");
     gathered = !error;
     if (gathered) error = co_await service.FormIfRequired();
@@ -81,7 +91,7 @@ Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync() {
 }
 
 Task<UmpConsentSnapshot> UmpConsentService::ShowPrivacyOptionsFormAsync(bool gathered) {
-  MaybeText error = co_await Engine::Current().Get<Services>().Get<Consent>().PrivacyForm();
+  MaybeText error = co_await Service().PrivacyForm();
   co_return ReadSnapshot(gathered, std::move(error));
 }
 

@@ -8,6 +8,7 @@
 #include "data/player/save_text.h"
 #include "player_run.h"
 #include "services/cloud_folder.h"
+#include "ui/menus/achievements_page.h"
 
 using namespace treadline;
 namespace fs = std::filesystem;
@@ -150,6 +151,7 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
 
   begin();
   UseCloudFolder(folder);
+  ProvideLocalGameService();
   EXPECT_EQ(ask().Status, NoSave);
   Resolve(ask());
   const auto save = [&](int silver) {
@@ -161,6 +163,7 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
 
   begin();  // another device
   UseCloudFolder(folder);
+  ProvideLocalGameService();
   EXPECT_EQ(Resolve(ask()).Source, Cloud);
   EXPECT_EQ(progress->Silver(), 4321);
 

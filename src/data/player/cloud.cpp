@@ -94,6 +94,7 @@ Task<CloudLoadResult> ICloud::LoadProgressFromCloud(World appWorld, std::string 
 Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::vector<uint8_t> bytes) {
   const bool isSignedIn = co_await Init(std::move(appWorld));
   if (!isSignedIn) co_return "not signed in";
+  if (!Provider().IsEnabled()) co_return "not enabled";
   MaybeText problem;
   try {
     problem = co_await Provider().Store(std::move(info), std::move(bytes));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <sstream>
 
 #include "components/audio.h"
 #include "components/effects.h"
@@ -13,7 +12,6 @@
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "engine/app.h"
-#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "engine/services.h"
@@ -21,18 +19,11 @@
 #include "messages/advertising.h"
 #include "messages/screens.h"
 #include "presentation/screen_fade.h"
+#include "services/links.h"
 
 namespace treadline {
 
 namespace {
-
-/// Where players can tell us what went wrong. Without an address in content/links/contact.txt there is no such page.
-std::string ContactPage() {
-  const auto page = AssetRef<TextFile>("links/contact").Wait();
-  std::string address;
-  if (page) std::istringstream(page->text) >> address;
-  return address;
-}
 
 /// Those that are shown lie in a row around the middle.
 void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
@@ -96,7 +87,7 @@ void OptionsGUI::OnBeforeShow() {
   CreditsButton->SetActive(HasInGarage(universe.SimulationWorld));
   PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());
   AchievementsButton->SetActive(services.Get<GameService>().IsSignedIn());
-  ContactButton->SetActive(!ContactPage().empty());
+  ContactButton->SetActive(!LinkTo("contact").empty());
   SetSideBySide({CreditsButton, AchievementsButton, PrivacyOptionsButton, ContactButton});
   const Entity player = Player();
   if (HasLanguage(player)) OnLanguageChanged(GetLanguage(player).Value);
@@ -152,7 +143,7 @@ void OptionsGUI::OnCreditsClick() {
 void OptionsGUI::OnPrivacyOptionsClick() { universe.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
 void OptionsGUI::OnAchievementsClick() { Engine::Current().Get<Services>().Get<GameService>().ShowAchievements(); }
 
-void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(ContactPage()); }
+void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(LinkTo("contact")); }
 
 void OptionsButton::Created() {
   Owner().Find<Button>()->clicked.Keep([this] {

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <variant>
+
+#include "components/enums.h"
+#include "engine/localized_text.h"
+
+namespace treadline {
+
+// What an achievement is given for. Levels count from 0.
+
+/// The level was opened.
+struct AchievementLevelStart {
+  CampaignTypeEnum CampaignType;
+  int LevelId;
+};
+/// The level was won.
+struct AchievementLevelEnd {
+  CampaignTypeEnum CampaignType;
+  int LevelId;
+};
+/// Such an enemy has come into view. Whoever has won the level has met one.
+struct AchievementSeen {
+  EnemyTypeEnum EnemyType;
+  CampaignTypeEnum FirstMapCampaignType;
+  int FirstMapId;
+};
+/// So many hits by such an enemy were survived.
+struct AchievementHitBy {
+  EnemyTypeEnum EnemyType;
+  int Count;
+};
+/// So many tanks were lost to such an enemy.
+struct AchievementKilledBy {
+  EnemyTypeEnum EnemyType;
+  int Count;
+};
+/// So many tanks have so many kinds of upgrade at this step; 0 is the last one.
+struct AchievementUpgradePurchased {
+  int TankCount, UpgradeCount, Level;
+};
+
+struct AchievementDatabaseEntry {
+  int Id;  // stands in saves: never given to another one
+  std::string_view UIImage;
+  engine::TextKey HeaderText;
+  std::variant<AchievementLevelStart, AchievementLevelEnd, AchievementSeen, AchievementHitBy, AchievementKilledBy,
+               AchievementUpgradePurchased>
+      Task;
+  /// The name by which the platform's game service knows it.
+  std::string_view PlatformId() const { return UIImage; }
+};
+
+struct AchievementDatabase {
+  static std::span<const AchievementDatabaseEntry> Entries();
+  /// None for one that an older or newer version of the game has.
+  static const AchievementDatabaseEntry* Find(int id);
+};
+
+}  // namespace treadline

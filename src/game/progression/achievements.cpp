@@ -1,0 +1,189 @@
+#include <algorithm>
+#include <array>
+
+#include "components/app.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/achievements.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_records.h"
+#include "ecs/hierarchy.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/services.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/player_xp.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+// Watches for what achievements are given for, writes them down and tells the platform's game service.
+
+namespace treadline {
+
+namespace {
+
+/// Stands on the app world once everything that a save proves was given.
+struct SavedProgressChecked {};
+
+/// How many steps of each kind a tank has, and how many there are.
+struct UpgradeSteps {
+  static constexpr std::array Kinds{UpgradeTypeEnum::Speed, UpgradeTypeEnum::HP, UpgradeTypeEnum::ReloadTime};
+  explicit UpgradeSteps(Entity tank) {
+    for (size_t i = 0; i < Kinds.size(); ++i) {
+      bought[i] = Count(tank, Kinds[i]);
+      existing[i] = Count(GetDatabaseEntity(tank).Value, Kinds[i]);
+    }
+  }
+  static int Count(Entity tank, UpgradeTypeEnum kind) {
+    return static_cast<int>(std::ranges::count_if(ecs::GetChildren(tank), [&](Entity step) {
+      return HasUpgradeType(step) && GetUpgradeType(step).Value == kind;
+    }));
+  }
+  bool Has(const AchievementUpgradePurchased& wanted) const {
+    int kinds = 0;
+    for (size_t i = 0; i < Kinds.size(); ++i) kinds += bought[i] >= (wanted.Level > 0 ? wanted.Level : existing[i]);
+    return kinds >= wanted.UpgradeCount;
+  }
+  std::array<int, Kinds.size()> bought{}, existing{};
+};
+
+/// What hurt the player: shells and explosions count for whoever sent them.
+std::optional<EnemyTypeEnum> KindOf(Entity source) {
+  constexpr int LongestChain = 4;  // explosion, shell, gun, unit
+  for (int step = 0; step < LongestChain && source.IsAlive(); ++step) {
+    if (HasEnemyType(source)) return GetEnemyType(source).Value;
+    if (!HasOwner(source)) break;
+    source = GetOwner(source).Value;
+  }
+  return {};
+}
+
+}  // namespace
+
+class AchievementSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit AchievementSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        appWorld_(universe.AppWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps()
+        .Any(appWorld_.GetEntities().WhenAdded<GameServiceLocalUser>(), &AchievementSystem::ReportAll)
+        .Drain<LevelCompletedCommand>(&AchievementSystem::OnWon)
+        .Each(world.GetEntities().WhenAdded<LevelIndexComponent>(), &AchievementSystem::OnLevel)
+        .Each(playerWorld_.GetEntities().WhenAdded<AchievementCompletedComponent>(), &AchievementSystem::OnEarned)
+        .Any(playerWorld_.GetEntities().WhenAdded<UpgradeTypeComponent>(), &AchievementSystem::OnUpgrade)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AchievementSystem::OnScene)
+        .Each(world.GetEntities().WhenAdded<VisibleComponent>().With<EnemyTypeComponent>(), &AchievementSystem::OnSeen)
+        // Planes and what they drop are there when they can be seen.
+        .Each(world.GetEntities().WhenAdded<EnemyTypeComponent>().Without<EnemyComponent>(), &AchievementSystem::OnSeen)
+        .Drain<DamageEvent>(&AchievementSystem::OnDamage);
+  }
+
+ private:
+  /// Gives every achievement of this kind that is not yet earned and that the test lets pass.
+  template <class Task, class Test>
+  void Give(Test test) {
+    const Entity player = FindPlayer(playerWorld_);
+    if (!player.IsAlive()) return;
+    for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
+      const Task* task = std::get_if<Task>(&entry.Task);
+      if (task && !PlayerRecordUtility::IsAchievementUnlocked(playerWorld_, entry.Id) && test(*task))
+        PlayerRecordUtility::MarkAchievementAsCompleted(player, entry.Id);
+    }
+  }
+
+  static auto IsLevel(Entity scene) {
+    return [level = GetLevelIndex(scene).Value, campaign = GetCampaignType(scene).Value](const auto& wanted) {
+      return wanted.LevelId == level && wanted.CampaignType == campaign;
+    };
+  }
+  template <class Counter>
+  auto IsCounted() const {
+    return [this](const auto& wanted) {
+      return std::ranges::any_of(ecs::GetChildren(FindPlayer(playerWorld_)), [&](Entity record) {
+        if (!record.Has<Counter>()) return false;
+        const Counter& counted = record.Get<Counter>();
+        return counted.Type == wanted.EnemyType && counted.Count >= wanted.Count;
+      });
+    };
+  }
+
+  void OnWon(const LevelCompletedCommand&) {
+    const Entity scene = sceneInfo_.Count() == 1 ? sceneInfo_.GetFirstEntity() : Entity::Dummy;
+    if (HasLevelIndex(scene) && HasCampaignType(scene)) Give<AchievementLevelEnd>(IsLevel(scene));
+  }
+  void OnLevel(Entity scene) {
+    if (HasCampaignType(scene)) Give<AchievementLevelStart>(IsLevel(scene));
+  }
+
+  void OnSeen(Entity unit) {
+    Give<AchievementSeen>([kind = GetEnemyType(unit).Value](const auto& wanted) { return wanted.EnemyType == kind; });
+  }
+
+  void OnDamage(const DamageEvent& hit) {
+    if (!HasPlayer(hit.ReceiverEntity)) return;
+    const std::optional<EnemyTypeEnum> kind = KindOf(hit.SourceEntity);
+    const Entity player = FindPlayer(playerWorld_);
+    if (!kind || !player.IsAlive()) return;
+    if (HasDead(hit.ReceiverEntity) || HasReviveCandidate(hit.ReceiverEntity)) {
+      PlayerRecordUtility::RecordDeadBy(player, *kind);
+      GiveForKills();
+    } else {
+      PlayerRecordUtility::RecordHitBy(player, *kind);
+      GiveForHits();
+    }
+  }
+  void GiveForHits() { Give<AchievementHitBy>(IsCounted<HitByComponent>()); }
+  void GiveForKills() { Give<AchievementKilledBy>(IsCounted<KilledByComponent>()); }
+
+  void OnUpgrade() {
+    std::vector<UpgradeSteps> tanks;
+    for (const Entity record : ecs::GetChildren(FindPlayer(playerWorld_)))
+      if (HasTank(record) && HasDatabaseEntity(record)) tanks.emplace_back(record);
+    Give<AchievementUpgradePurchased>([&](const AchievementUpgradePurchased& wanted) {
+      return std::ranges::count_if(tanks, [&](const auto& tank) { return tank.Has(wanted); }) >= wanted.TankCount;
+    });
+  }
+
+  /// Once in a run of the game, in the main menu: saves of older versions have earned things that were not yet given.
+  void OnScene(Entity scene) {
+    if (GetScene(scene).Value != SceneTypeEnum::MainMenu || !FindPlayer(playerWorld_).IsAlive()) return;
+    if (appWorld_.Has<SavedProgressChecked>()) return;
+    appWorld_.Set(SavedProgressChecked{});
+    const auto isWon = [this](CampaignTypeEnum campaign, int level) {
+      return PlayerLevelUtility::IsCompleted(PlayerLevelUtility::FindLevel(playerWorld_, campaign, level));
+    };
+    const auto isLevelWon = [&](const auto& wanted) { return isWon(wanted.CampaignType, wanted.LevelId); };
+    Give<AchievementLevelStart>(isLevelWon);
+    Give<AchievementLevelEnd>(isLevelWon);
+    Give<AchievementSeen>([&](const auto& wanted) { return isWon(wanted.FirstMapCampaignType, wanted.FirstMapId); });
+    OnUpgrade();
+    GiveForHits();
+    GiveForKills();
+    ReportAll();
+  }
+
+  void OnEarned(Entity record) { Report(GetAchievementCompleted(record).Value); }
+  void ReportAll() {
+    playerWorld_.Each<AchievementCompletedComponent>(
+        [](const AchievementCompletedComponent& earned) { Report(earned.Value); });
+  }
+  static void Report(int id) {
+    GameService& service = Engine::Current().Get<Services>().Get<GameService>();
+    const AchievementDatabaseEntry* entry = AchievementDatabase::Find(id);
+    if (entry && service.IsSignedIn()) service.Achieve(entry->PlatformId(), 100);
+  }
+
+  World appWorld_, playerWorld_;
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(AchievementSystem)
+
+}  // namespace treadline

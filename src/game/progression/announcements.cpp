@@ -1,0 +1,96 @@
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/player_xp.h"
+#include "messages/saving.h"
+#include "messages/screens.h"
+
+// News that the player hears once: when to tell them, and that they were heard to the end.
+
+namespace treadline {
+
+namespace {
+
+/// The player's own record, unless this news was heard.
+template <class Seen>
+Entity WhoMissed(const World& playerWorld) {
+  const Entity player = FindPlayer(playerWorld);
+  return player.IsAlive() && !player.Has<Seen>() ? player : Entity::Dummy;
+}
+
+template <class Seen>
+void WriteDown(const World& playerWorld) {
+  const Entity player = WhoMissed<Seen>(playerWorld);
+  if (!player.IsAlive()) return;
+  player.Set(Seen{});
+  playerWorld.Publish(TrySaveCommand{});
+}
+
+}  // namespace
+
+/// Players from before there was a choice of aiming are told of it.
+class FireModeAnnouncementSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit FireModeAnnouncementSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps()
+        .Signal<FireModeAnnouncementClosed>(&FireModeAnnouncementSystem::OnClosed)
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &FireModeAnnouncementSystem::OnRun);
+  }
+
+ private:
+  void OnClosed() { WriteDown<FireModeAnnouncementSeenComponent>(playerWorld_); }
+
+  void OnRun() {
+    constexpr int LastVersionWithoutChoice = 17;
+    const Entity player = WhoMissed<FireModeAnnouncementSeenComponent>(playerWorld_);
+    if (sceneInfo_.IsEmpty() || !HasInstallVersion(player)) return;
+    if (GetInstallVersion(player).Value > LastVersionWithoutChoice) return;
+    if (!HasRocketLauncherTutorialSeen(player) && HasLaunchers()) return;  // a lesson of their own comes first
+    world.Publish(FireModeAnnouncementRequested{});
+  }
+
+  bool HasLaunchers() const {
+    bool found = false;
+    world.Each<EnemyTypeComponent>(
+        [&](const EnemyTypeComponent& kind) { found = found || kind.Value == EnemyTypeEnum::RocketLauncher; });
+    return found;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(FireModeAnnouncementSystem)
+
+/// The first friend with broken tracks is worth an explanation.
+class BuddyTutorialSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit BuddyTutorialSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps()
+        .Any(world.GetEntities()
+                 .WhenAdded<VisibleComponent>()
+                 .With<BuddyComponent>()
+                 .With<CaterpillarDamageComponent>()
+                 .Without<DeadComponent>(),
+             &BuddyTutorialSystem::OnBuddy)
+        .Signal<BuddyTutorialClosed>(&BuddyTutorialSystem::OnClosed);
+  }
+
+ private:
+  void OnBuddy() {
+    if (WhoMissed<BuddyTutorialSeenComponent>(playerWorld_).IsAlive()) world.Publish(BuddyTutorialRequested{});
+  }
+  void OnClosed() { WriteDown<BuddyTutorialSeenComponent>(playerWorld_); }
+  World playerWorld_;
+};
+SYSTEM(BuddyTutorialSystem)
+
+}  // namespace treadline

@@ -1,0 +1,85 @@
+#include "services/desktop_notices.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
+#include <vector>
+
+#include "components/prelude.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr const char* Program = "notify-send";
+
+bool IsInstalled() {
+  const char* path = std::getenv("PATH");
+  std::istringstream folders(path ? path : "");
+  std::error_code ignored;
+  for (std::string folder; std::getline(folders, folder, ':');)
+    if (std::filesystem::exists(std::filesystem::path(folder) / Program, ignored)) return true;
+  return false;
+}
+
+class DesktopNotices final : public Notifications {
+ public:
+  ~DesktopNotices() override { alive_.Cancel(); }
+  void Channel(std::string_view, std::string_view, std::string_view) override {}
+  bool IsAllowed() const override { return isInstalled_; }
+  Task<bool> Ask() override {
+    co_await NextFrame();
+    co_return isInstalled_;
+  }
+  void Send(int id, std::string title, std::string text, std::string, UtcTime at) override {
+    Cancel(id);
+    waiting_.push_back({id, std::move(title), std::move(text), at});
+    if (!std::exchange(isDelivering_, true)) Detach(Deliver(alive_.Token()), "reminders");
+  }
+  void Cancel(int id) override {
+    std::erase_if(waiting_, [&](const Notice& notice) { return notice.id == id; });
+  }
+
+ private:
+  struct Notice {
+    int id;
+    std::string title, text;
+    UtcTime at;
+  };
+
+  /// Runs while something waits. What is due while the player looks at the game needs no saying.
+  Task<> Deliver(CancelToken alive) {
+    for (;;) {
+      const bool goesOn = co_await Until([this] { return waiting_.empty() || IsDue(); }, alive);
+      if (!goesOn) co_return;
+      if (waiting_.empty()) break;
+      const auto due = std::ranges::min_element(waiting_, {}, &Notice::at);
+      App& app = Engine::Current().Get<App>();
+      if (!app.HasFocus()) app.StartProgram({Program, "--", due->title, due->text});
+      waiting_.erase(due);
+    }
+    isDelivering_ = false;
+  }
+  bool IsDue() const {
+    const UtcTime now = Engine::Current().Get<WallClock>().Now();
+    return std::ranges::any_of(waiting_, [&](const Notice& notice) { return notice.at <= now; });
+  }
+
+  const bool isInstalled_ = IsInstalled();
+  std::vector<Notice> waiting_;
+  bool isDelivering_ = false;
+  CancelSource alive_;
+};
+
+}  // namespace
+
+void ProvideDesktopNotices() {
+  Engine::Current().Get<Services>().Provide<Notifications>(std::make_unique<DesktopNotices>());
+}
+
+}  // namespace treadline

@@ -1,0 +1,41 @@
+#include "services/links.h"
+
+#include <sstream>
+
+#include "components/prelude.h"
+#include "engine/app.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/services.h"
+
+namespace treadline {
+
+namespace {
+
+class StoreLink final : public Updates {
+ public:
+  Task<std::optional<UpdateInfo>> Info() override {
+    co_await NextFrame();
+    const bool hasPage = !LinkTo("store").empty();
+    co_return UpdateInfo{hasPage ? UpdateState::Available : UpdateState::NotAvailable, hasPage};
+  }
+  /// Nothing can be installed from here.
+  Task<UpdateAnswer> StartNow() override {
+    co_await NextFrame();
+    co_return UpdateAnswer::Declined;
+  }
+  void ShowStorePage() override { Engine::Current().Get<App>().OpenAddress(LinkTo("store")); }
+};
+
+}  // namespace
+
+std::string LinkTo(std::string_view name) {
+  const auto page = AssetRef<TextFile>("links/" + std::string(name)).Wait();
+  std::string address;
+  if (page) std::istringstream(page->text) >> address;
+  return address;
+}
+
+void ProvideStoreLink() { Engine::Current().Get<Services>().Provide<Updates>(std::make_unique<StoreLink>()); }
+
+}  // namespace treadline

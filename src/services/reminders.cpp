@@ -1,0 +1,132 @@
+#include <array>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
+#include "game/common/fuel.h"
+
+// Invites players back who have been away for some days, and says when the tank is full again.
+
+namespace treadline {
+
+namespace {
+
+struct LocalNotificationEntry {
+  int NotificationId, NotificationTimeInDays;
+  TextKey Text;
+};
+constexpr LocalNotificationEntry Reminders[] = {
+    {0, 1, LocalizationKeys::push_notification_0},    {1, 2, LocalizationKeys::push_notification_1},
+    {2, 3, LocalizationKeys::push_notification_2},    {3, 5, LocalizationKeys::push_notification_3},
+    {4, 7, LocalizationKeys::push_notification_4},    {5, 10, LocalizationKeys::push_notification_5},
+    {6, 14, LocalizationKeys::push_notification_6},   {7, 21, LocalizationKeys::push_notification_7},
+    {8, 30, LocalizationKeys::push_notification_8},   {9, 45, LocalizationKeys::push_notification_9},
+    {10, 60, LocalizationKeys::push_notification_10},
+};
+
+/// Stands on the app world, so that it knows over all scenes what it has sent.
+class LocalPushNotificationScheduler {
+ public:
+  static LocalPushNotificationScheduler& Of(const World& appWorld) {
+    if (!appWorld.Has<LocalPushNotificationScheduler>()) {
+      Service().Channel("local_push_notifications", "Reminders", "Reminders to come back and play");
+      appWorld.Set(LocalPushNotificationScheduler{});
+    }
+    return appWorld.Get<LocalPushNotificationScheduler>();
+  }
+  static bool IsAllowed() { return Service().IsAllowed(); }
+
+  /// Each reminder waits its days again; often enough once in an hour.
+  void ScheduleIfDue() {
+    constexpr int64_t RescheduleInterval = 60 * 60 * WallClock::TicksPerSecond;
+    if (IsAllowed() && !isDebugScheduleActive_ && Now().ticks - lastScheduleTime_ >= RescheduleInterval) ScheduleAll(0);
+  }
+  /// To see them all come: so many seconds stand for a day.
+  void ScheduleAll(float debugSecondsPerDay) {
+    constexpr float Day = 24 * 60 * 60;
+    isDebugScheduleActive_ = debugSecondsPerDay > 0;
+    lastScheduleTime_ = Now().ticks;
+    const double day = isDebugScheduleActive_ ? debugSecondsPerDay : Day;
+    for (const LocalNotificationEntry& entry : Reminders) {
+      const double delay = entry.NotificationTimeInDays * day * WallClock::TicksPerSecond;
+      Send(entry.NotificationId, entry.Text, {Now().ticks + static_cast<int64_t>(delay)});
+    }
+  }
+  static void ScheduleFuelFull(int64_t fireTimeUtc) {
+    if (IsAllowed() && fireTimeUtc > Now().ticks)
+      Send(FuelFullNotificationId, LocalizationKeys::notification_fuel_refilled, {fireTimeUtc});
+  }
+  static void CancelFuelFull() { Service().Cancel(FuelFullNotificationId); }
+
+ private:
+  static constexpr int FuelFullNotificationId = 100;
+  static Notifications& Service() { return Engine::Current().Get<Services>().Get<Notifications>(); }
+  static UtcTime Now() { return Engine::Current().Get<WallClock>().Now(); }
+  static void Send(int id, TextKey text, UtcTime at) {
+    Service().Send(id, "Treadline", LocalizedText(text).Text(), "icon_large", at);
+  }
+  int64_t lastScheduleTime_ = 0;
+  bool isDebugScheduleActive_ = false;
+};
+
+}  // namespace
+
+/// Asks players for their permission once they have come some way.
+class LocalPushNotificationSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit LocalPushNotificationSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), appWorld_(universe.AppWorld), playerWorld_(universe.PlayerWorld) {
+    Steps().Each(world.GetEntities().WhenAdded<SceneComponent>(), &LocalPushNotificationSystem::OnScene);
+  }
+
+ private:
+  void OnScene(Entity scene) {
+    LocalPushNotificationScheduler& scheduler = LocalPushNotificationScheduler::Of(appWorld_);
+    if (scheduler.IsAllowed() || GetScene(scene).Value != SceneTypeEnum::MainMenu || !HasComeFar())
+      return scheduler.ScheduleIfDue();
+    if (!std::exchange(hasRequestedPermission_, true)) Detach(Ask(appWorld_), "permission for reminders");
+  }
+
+  bool HasComeFar() const {
+    constexpr int SmokeLevel = 8;  // where smoke is taught
+    Entity level = Entity::Dummy;
+    return playerWorld_.Get<PlayerWorldCache>().TryGetLevel(CampaignTypeEnum::Ardennek, SmokeLevel, level);
+  }
+
+  static Task<> Ask(World appWorld) {
+    co_await Engine::Current().Get<Services>().Get<Notifications>().Ask();
+    LocalPushNotificationScheduler::Of(appWorld).ScheduleIfDue();
+  }
+
+  World appWorld_, playerWorld_;
+  bool hasRequestedPermission_ = false;
+};
+SYSTEM(LocalPushNotificationSystem)
+
+class FuelRefillNotificationSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit FuelRefillNotificationSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps().Each(universe.PlayerWorld.GetEntities().WhenAdded<AmountComponent>().WhenChanged<AmountComponent>(),
+                 &FuelRefillNotificationSystem::OnAmount);
+  }
+
+ private:
+  void OnAmount(Entity holding) {
+    if (!HasCurrencyType(holding) || GetCurrencyType(holding).Value != CurrencyTypeEnum::Fuel) return;
+    const int fuel = GetAmount(holding).Value;
+    if (fuel >= FuelConstants::MAX_FUEL) return LocalPushNotificationScheduler::CancelFuelFull();
+    const int64_t next = HasFuelRefillDate(holding)
+                             ? GetFuelRefillDate(holding).Value
+                             : Engine::Current().Get<WallClock>().Now().ticks + FuelConstants::RefillIntervalTicks;
+    LocalPushNotificationScheduler::ScheduleFuelFull(FuelUtility::GetFullRefillDateTicks(fuel, next));
+  }
+};
+SYSTEM(FuelRefillNotificationSystem)
+
+}  // namespace treadline

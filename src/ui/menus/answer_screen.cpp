@@ -1,0 +1,39 @@
+#include "ui/menus/answer_screen.h"
+
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "presentation/canvases.h"
+#include "ui/kit/screen.h"
+
+namespace treadline {
+
+Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
+  constexpr int AboveScreenFade = 950;
+  Ui& ui = Engine::Current().Get<Ui>();
+  const Ref<Object> chosenBefore(ui.Selected());
+  const Ref<Object> canvas = Engine::Current().Get<Scenes>().Persistent().Create(name);
+  canvas->SetLayer(5);
+  canvas->Add<Canvas>().order = AboveScreenFade;
+  canvas->Add<CanvasScaleUpdater>();
+  const Ref<AnswerScreen> screen = canvas->Add<AnswerScreen>();
+  build(*canvas.Get(), *screen.Get());
+  SelectForKeys(screen->first_);
+  co_await Until([screen] { return !screen || screen->isOver_; });
+  if (!screen) co_return std::nullopt;
+  const std::optional<int> answer = screen->answer_;
+  Destroy(*canvas.Get());
+  ui.Select(chosenBefore.Get());
+  co_return answer;
+}
+
+void AnswerScreen::AddAnswer(PlateButton& button, int answer) {
+  if (!first_) first_ = button;
+  button.clicked.Keep([this, answer] {
+    answer_ = answer;
+    isOver_ = true;
+  });
+}
+
+void AnswerScreen::OnFrame() { isOver_ = isOver_ || Engine::Current().Get<Input>().TakeBack(); }
+
+}  // namespace treadline
