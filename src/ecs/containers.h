@@ -159,6 +159,7 @@ class EntitySetMembers final : public EntityContainer {
   bool Contains(int32_t id) const { return id < places_ && place_[static_cast<size_t>(id)] >= 0; }
 
   int32_t Count() const { return count_; }
+  int32_t Room() const { return room_; }
   /// Also behind the last one: who walks the set while it shrinks reads old names at worst.
   Entity At(int32_t index) const { return EntityOf(members_[static_cast<size_t>(index)]); }
   /// Throws when there never was one.

@@ -16,10 +16,11 @@ struct KeyEqual {
   bool operator()(const T& a, const T& b) const;
 };
 
-template <class Key>
+template <class Key, class Hash, class Equal>
 class EntityMapMembers final : public EntityContainer {
  public:
-  explicit EntityMapMembers(Plan plan) : EntityContainer(std::move(plan)), pool_(Pool<Key>::In(*world_)) {
+  EntityMapMembers(Plan plan, size_t capacity)
+      : EntityContainer(std::move(plan)), entities(capacity), pool_(Pool<Key>::In(*world_)) {
     pool_.Use();
     pool_.KeepPrevious();
     Start(&pool_.Handlers(PoolEvent::Changed));
@@ -46,7 +47,7 @@ class EntityMapMembers final : public EntityContainer {
     const auto filed = keys.find(id);
     if (filed == keys.end()) return;
     const Key& key = pool_.At(id);
-    if (KeyEqual()(key, filed->second)) return;
+    if (entities.key_eq()(key, filed->second)) return;
     if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
     entities.erase(filed->second);
     filed->second = key;
@@ -61,7 +62,7 @@ class EntityMapMembers final : public EntityContainer {
     keys.rehash(0);
   }
 
-  std::unordered_map<Key, Entity, KeyHash, KeyEqual> entities;
+  std::unordered_map<Key, Entity, Hash, Equal> entities;
   std::unordered_map<int32_t, Key> keys;  // what each member is filed under
 
  private:
@@ -70,11 +71,12 @@ class EntityMapMembers final : public EntityContainer {
 };
 
 /// Finds the one entity of a query that holds a certain value of a component.
-template <class Key>
+template <class Key, class Hash, class Equal>
 class EntityMap {
  public:
+  using Members = EntityMapMembers<Key, Hash, Equal>;
   EntityMap() = default;
-  explicit EntityMap(std::unique_ptr<EntityMapMembers<Key>> members) : members_(std::move(members)) {}
+  explicit EntityMap(std::unique_ptr<Members> members) : members_(std::move(members)) {}
 
   int Count() const { return static_cast<int>(members_->entities.size()); }
   bool ContainsKey(const Key& key) const { return members_->entities.contains(key); }
@@ -109,7 +111,7 @@ class EntityMap {
   explicit operator bool() const { return members_ != nullptr; }
 
  private:
-  std::unique_ptr<EntityMapMembers<Key>> members_;
+  std::unique_ptr<Members> members_;
 };
 
 template <class T>
@@ -134,10 +136,11 @@ bool KeyEqual::operator()(const T& a, const T& b) const {
     return a == b;
 }
 
-template <class Key>
-EntityMap<Key> EntityQueryBuilder::AsMap() {
+template <class Key, class Hash, class Equal>
+EntityMap<Key, Hash, Equal> EntityQueryBuilder::AsMap(size_t capacity) {
   With<Key>();
-  return EntityMap<Key>(std::make_unique<EntityMapMembers<Key>>(MakePlan()));
+  using Members = EntityMapMembers<Key, Hash, Equal>;
+  return EntityMap<Key, Hash, Equal>(std::make_unique<Members>(MakePlan(), capacity));
 }
 
 }  // namespace ecs

@@ -9,7 +9,9 @@
 namespace ecs {
 
 class EitherBuilder;
-template <class Key>
+struct KeyHash;
+struct KeyEqual;
+template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
 class EntityMap;
 
 /// A query as a plain test of an entity, or as a list of whoever passes it while you walk.
@@ -89,9 +91,9 @@ class EntityQueryBuilder {
   EitherBuilder WhenRemovedEither();
 
   EntitySet AsSet() const;
-  /// For whoever includes "ecs/map.h".
-  template <class Key>
-  EntityMap<Key> AsMap();
+  /// For whoever includes "ecs/map.h". With room for so many; keys may be compared in a way of their own.
+  template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
+  EntityMap<Key, Hash, Equal> AsMap(size_t capacity = 0);
   EntityPredicate AsPredicate() const { return EntityPredicate(MakePlan()); }
   EntityPredicate AsEnumerable() const { return AsPredicate(); }
   EntityQueryBuilder Copy() const { return *this; }
@@ -164,9 +166,9 @@ class EitherBuilder {
     return Commit().WithEither<T>();
   }
   EntitySet AsSet() { return Commit().AsSet(); }
-  template <class Key>
-  EntityMap<Key> AsMap() {
-    return Commit().AsMap<Key>();
+  template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
+  EntityMap<Key, Hash, Equal> AsMap(size_t capacity = 0) {
+    return Commit().AsMap<Key, Hash, Equal>(capacity);
   }
   EntityPredicate AsPredicate() { return Commit().AsPredicate(); }
   EntityPredicate AsEnumerable() { return Commit().AsEnumerable(); }

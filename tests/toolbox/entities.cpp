@@ -1,0 +1,91 @@
+#include "toolbox/entities.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "ecs/component.h"
+#include "ecs/map.h"
+
+using namespace toolbox;
+using ecs::Entity;
+
+namespace {
+
+struct NumberComponent {
+  int Value;
+};
+COMPONENT(Number, Value)
+FLAG(Red)
+
+struct Entities : testing::Test {
+  Entities() {
+    for (int i = 0; i < 4; ++i) SetNumber(all.emplace_back(world.CreateEntity()), {i});
+  }
+  ecs::World world{"Test"};
+  std::vector<Entity> all;
+};
+
+struct InThreads final : IParallelRunner {
+  int DegreeOfParallelism() const override { return 3; }
+  void Run(const std::function<void(int)>& work) override {
+    std::vector<std::jthread> threads;
+    for (int share = 0; share < 2; ++share) threads.emplace_back(work, share);
+    work(2);
+  }
+};
+
+}  // namespace
+
+TEST_F(Entities, AreWalkedWhileTheSetChanges) {
+  ecs::EntitySet news = world.GetEntities().WhenAdded<RedComponent>().AsSet();
+  for (const Entity entity : all) SetRed(entity, true);
+  int seen = 0;
+  EntityIterator::IterateBuffered(news, [&](Entity entity) {
+    if (seen++ == 0) SetRed(world.CreateEntity(), true);
+    SetRed(entity, false);
+  });
+  EXPECT_EQ(seen, 4);
+  EXPECT_EQ(news.Count(), 1);
+  EntityIterator::Iterate(news, [&](Entity) { ++seen; });
+  EXPECT_EQ(seen, 5);
+  EXPECT_TRUE(news.IsEmpty());
+}
+
+TEST_F(Entities, AnswerQuestions) {
+  const ecs::EntitySet set = world.GetEntities().With<NumberComponent>().AsSet();
+  using Ask = EntityCollectionExtensions;
+  const auto isBig = [](Entity entity) { return GetNumber(entity).Value >= 2; };
+  const auto never = [](Entity) { return false; };
+  EXPECT_EQ(Ask::Find(set, isBig), all[2]);
+  EXPECT_EQ(Ask::FindIndex(set, isBig), 2);
+  EXPECT_EQ(Ask::Find(set, never), Entity{});
+  EXPECT_EQ(Ask::FindIndex(set, never), -1);
+  EXPECT_FALSE(Ask::Any(set, never));
+  EXPECT_EQ(*Ask::AsList(GetEntities(set, 1, 2)), std::vector(all.begin() + 1, all.begin() + 3));
+  EXPECT_THROW(GetEntities(set, 7, 2), ecs::ArgumentError);
+  Ask::Set<RedComponent>(set);
+  EXPECT_TRUE(HasRed(all[3]));
+  Ask::Remove<RedComponent>(set);
+  EXPECT_FALSE(HasRed(all[3]));
+}
+
+TEST_F(Entities, AreSortedInThreads) {
+  const ecs::EntitySet set = world.GetEntities().With<NumberComponent>().AsSet();
+  RemoveNumber(all[0]);  // the last one takes its place
+  ASSERT_EQ(set.GetFirstEntity(), all[3]);
+  InThreads runner;
+  Optimize(world, runner);
+  EXPECT_EQ(set.GetFirstEntity(), all[1]);
+  EXPECT_EQ(world.GetAll<NumberComponent>().begin().operator*().Value, 1);
+}
+
+TEST_F(Entities, AreFoundByKeysComparedInAnotherWay) {
+  struct Tens {
+    size_t operator()(const NumberComponent& key) const { return static_cast<size_t>(key.Value / 10); }
+    bool operator()(const NumberComponent& a, const NumberComponent& b) const { return a.Value / 10 == b.Value / 10; }
+  };
+  for (int i = 0; i < 4; ++i) SetNumber(all[static_cast<size_t>(i)], {i * 10});
+  const auto map = world.GetEntities().AsMap<NumberComponent, Tens, Tens>(100);
+  EXPECT_EQ(map.Find({25}), all[2]);
+}
