@@ -173,6 +173,7 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const std::string half = Read(file);
   begin();
   UseCloudFolder(folder);
+  ProvideLocalGameService();
   const CloudLoadResult cut = ask();
   EXPECT_EQ(cut.Status, Failed);
   EXPECT_TRUE(Resolve(cut).CloudUploadBlocked);
@@ -183,6 +184,7 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(25));
   begin();
   UseCloudFolder(folder);
+  ProvideLocalGameService();
   EXPECT_FALSE(Resolve(ask()).CloudUploadBlocked);
   save(55);
   EXPECT_NE(Read(file).find("\"Value\":55"), std::string::npos);

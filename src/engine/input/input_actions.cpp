@@ -18,7 +18,7 @@ struct KnownMap {
 };
 constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
-    {"Hud", {"Shells", "Repair", "Smoke", "Radio"}},
+    {"Hud", {"Shells", "Repair", "Smoke", "Radio", "Target"}},
     {"Ui", {"Move", "Submit", "Back"}},
     {"EditorOnly", {"Victory", "Defeat", "Repair"}},
 };

@@ -62,8 +62,11 @@ void PlaceRockets(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   behaviour.LeftObstacle = wall("left");
   behaviour.RightObstacle = wall("right");
   for (int i = 0; i < static_cast<int>(item.Number("n", 1)); ++i)
-    Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION),
-                                            spot(item.X + Gap(item) * static_cast<float>(i)), Quat(1, 0, 0, 0), &group);
+    Engine::Current()
+        .Get<Templates>()
+        .Make(TemplateOf(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION),
+              spot(item.X + Gap(item) * static_cast<float>(i)))
+        .SetParent(&group);
 }
 
 std::vector<std::string> NeedsOfRockets(const LevelPlan&, const LevelItem&) {
