@@ -1,0 +1,57 @@
+#pragma once
+
+#include "components/ui.h"
+#include "data/database/entity_authoring.h"
+#include "game/common/gifts.h"
+#include "ui/kit/kit.h"
+
+namespace treadline {
+
+/// What a gift holds: a picture and "+30".
+struct GiftLine {
+  Amount Parts;
+  int Shown = 0;
+  /// `reward` is its record in the database.
+  void Set(const Entity& reward);
+};
+
+std::shared_ptr<Sprite> GiftSprite(std::string_view name);
+
+/// A button of the garage behind which a gift may wait. A red badge says that it does.
+template <class Self, class ShowCommand>
+class GiftButton : public Component, public IEntityListener {
+ public:
+  Ref<PlateButton> Button;
+  Ref<Label> Status;
+
+  /// `unit` makes the entity of a button that is already there.
+  static void Build(EntityAuthoringBehavior& unit) {
+    Object& object = unit.Owner();
+    Self& self = unit.Listen<Self>();
+    PlateButton& button = *object.Find<PlateButton>();
+    self.Button = button;
+    self.Status = AddText(*button.Face, {Bottom, {0, 6}, {128, 36}}, TitleStyle(34, 7));
+    unit.Listen<WarningIconAuthoringBehaviour>(WarningIconComponent{AddBadge(object)});
+    button.clicked.Keep([&self] {
+      if (self.entity_.IsAlive()) self.entity_.GetWorld().Publish(ShowCommand{});
+    });
+  }
+  void OnLinkEntity(Entity entity) override {
+    entity_ = entity;
+    entity_.Set<Self>(Ref<Self>(static_cast<Self*>(this)));
+    SetDraw(entity_, true);
+  }
+
+  /// Closed below three stars; else it says what it has to say.
+  void Show(int stars, bool isWaiting, const std::string& status) {
+    const bool isOpen = DailyRewardsUnlock::IsUnlocked(stars);
+    Button->SetInteractable(isOpen);
+    Status->text.Set(isOpen ? status : DailyRewardsUnlock::LockText(stars));
+    SetDisplayWarning(entity_, isOpen && isWaiting);
+  }
+
+ private:
+  Entity entity_;
+};
+
+}  // namespace treadline

@@ -1,0 +1,142 @@
+#include "ui/garage/login_reward.h"
+
+#include "components/economy.h"
+#include "components/purchases.h"
+#include "components/rewards.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "game/common/gifts.h"
+#include "messages/purchases.h"
+
+namespace treadline {
+
+using namespace LocalizationKeys;
+
+class GarageLoginRewardDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GarageLoginRewardDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        rewards_(universe.AppWorld.GetEntities().With<LoginRewardData>().AsSet()),
+        button_(*this, world) {
+    Steps()
+        .Any(universe.AppWorld.GetEntities().WhenAdded<LoginRewardData>().WhenChanged<LoginRewardData>(),
+             &GarageLoginRewardDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&GarageLoginRewardDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() { SetDraw(button_.GetEntity(), true); }
+
+  void Draw(GarageLoginRewardButton& button) {
+    const bool isDue = !rewards_.IsEmpty() && rewards_.GetFirstEntity().Get<LoginRewardData>().CanClaimDailyReward;
+    button.Show(playerWorld_.Get<PlayerWorldCache>().GetTotalStars(), isDue, {});
+  }
+
+  World playerWorld_;
+  ecs::EntitySet rewards_;
+  ecs::RequiresSingleton<GarageLoginRewardButton> button_;
+};
+SYSTEM(GarageLoginRewardDisplaySystem)
+
+void LoginRewardGUI::Build(Object& canvas) {
+  constexpr int Days = 7, Columns = 4;
+  constexpr Vec2 Card{232, 290};
+  auto [gui, panel] = AddPopupScreen<LoginRewardGUI>(canvas, {1100, 760}, daily_rewards);
+  GridLayout& days = AddGrid(panel, {Middle, {0, -18}}, Columns, Card, 20);
+  days.centersLast = true;
+  for (size_t day = 0; day < Days; ++day) {
+    LoginRewardButton& button = gui.Buttons.emplace_back();
+    button.Card = AddPlateButton(days.Owner(), "day", {Middle, {}, Card}, Plate::Steel);
+    Object& face = *button.Card->Face;
+    button.Header = AddText(face, {Top, {0, -12}, {200, 50}}, TitleStyle(46));
+    button.Gift.Parts = AddAmount(face, {Middle, {0, -4}}, "icon-wolf", 68, 8);
+    button.State = AddText(face, {Bottom, {0, 22}, {204, 48}}, TextStyleOf(38));
+    button.Card->clicked.Keep([&gui, day] { gui.OnClaimButton(day); });
+  }
+}
+
+void LoginRewardGUI::Draw(size_t day, LoginRewardState state, TextKey says) {
+  using enum LoginRewardState;
+  LoginRewardButton& button = Buttons[day];
+  PlateButton& card = *button.Card;
+  card.Up = card.Down = card.Off = GiftSprite(state == Claimed     ? "ui-day-done"
+                                              : state == Claimable ? "ui-day-today"
+                                                                   : "ui-day");
+  card.ShowPlate();
+  card.SetInteractable(state == Claimable);
+  button.Gift.Parts.Icon->Owner().SetActive(state != Claimed);  // the drawing has a mark in its place
+  button.State->text.Set(LocalizedText(says).Text());
+}
+
+void LoginRewardGUI::OnClaimButton(size_t day) {
+  const LoginRewardButton& button = Buttons[day];
+  const Entity request = worlds.SimulationWorld.CreateEntity();
+  SetAmount(request, {button.Gift.Shown});
+  SetPurchaseButtonUIState(request, {button.Card->Owner().Find<UiRect>(), button.Gift.Parts.Icon->sprite});
+  SetPurchaseLoginReward(request, {static_cast<int>(day)});
+}
+
+class LoginRewardDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit LoginRewardDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        appWorld_(universe.AppWorld),
+        rewards_(appWorld_.GetEntities().With<LoginRewardData>().AsSet()),
+        popup_(*this, world) {
+    Steps()
+        .Each(world.GetEntities().With<PurchaseLoginRewardComponent>().WhenAdded<PurchaseStateComponent>(),
+              &LoginRewardDisplaySystem::OnAnswered)
+        .Signal<HideLoginRewardCommand>(&LoginRewardDisplaySystem::OnHide)
+        .Signal<ShowLoginRewardCommand>(&LoginRewardDisplaySystem::OnShow);
+    appWorld_.Publish(UpdateLoginRewardCommand{});
+  }
+
+ private:
+  using State = LoginRewardGUI::LoginRewardState;
+
+  void OnAnswered(Entity request) {
+    if (!GetPurchaseState(request).IsSuccess) return;
+    appWorld_.Publish(UpdateLoginRewardCommand{});
+    popup_.Instance()->Draw(static_cast<size_t>(GetPurchaseLoginReward(request).Value), State::Claimed, claimed);
+  }
+  void OnHide() { popup_.Instance()->Close(); }
+
+  void OnShow() {
+    LoginRewardGUI& popup = *popup_.Instance();
+    if (!rewards_.IsEmpty()) Draw(popup, rewards_.GetFirstEntity().Get<LoginRewardData>());
+    popup.Open();
+  }
+
+  static void Draw(LoginRewardGUI& popup, const LoginRewardData& data) {
+    const size_t next = data.ClaimedRewards.size();
+    popup.First = nullptr;
+    for (size_t day = 0; day < popup.Buttons.size(); ++day) {
+      const Entity reward = FindRecord(DatabaseWorld::GetWorld(), LoginRewardComponent{static_cast<int>(day)});
+      popup.Buttons[day].Header->text.Set(
+          LocalizedText(day_with_number).With("0", static_cast<int64_t>(day) + 1).Text());
+      if (reward.IsAlive()) popup.Buttons[day].Gift.Set(reward);
+      if (day < next)
+        popup.Draw(day, State::Claimed, claimed);
+      else if (day > next)
+        popup.Draw(day, State::Later, later);
+      else if (!data.CanClaimDailyReward)
+        popup.Draw(day, State::Later, tomorrow);
+      else {
+        popup.Draw(day, State::Claimable, claim);
+        popup.First = popup.Buttons[day].Card;
+      }
+    }
+  }
+
+  World appWorld_;
+  ecs::EntitySet rewards_;
+  ecs::RequiresSingleton<LoginRewardGUI> popup_;
+};
+SYSTEM(LoginRewardDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "messages/screens.h"
+#include "ui/garage/gift_parts.h"
+
+namespace treadline {
+
+/// Leads from the garage to the supply drop, and says how long it still takes.
+class SupplyDropButton final : public GiftButton<SupplyDropButton, ShowSupplyDropCommand> {};
+
+/// A crate to open, and a second panel with what may be in it.
+class SupplyDropGUI final : public Popup<SupplyDropGUI> {
+ public:
+  Ref<Object> QuestionMark, Opened;
+  GiftLine ItemDrawer;
+  Ref<PlateButton> ClaimButton;
+  Ref<Label> ClaimButtonText;
+  Ref<HerpElement> OddsHerp;
+  Ref<GridLayout> RewardCards;
+
+  static void Build(Object& canvas);
+  /// Shows what was in the crate; without a reward the crate is closed.
+  void Reveal(const Entity& reward);
+  void AddRewardCard(const Entity& reward, std::string_view chance);
+  void OnInfoButton();
+  void OnOddsBackButton();
+  void OnCloseButton() override { IsOddsShown ? OnOddsBackButton() : Close(); }
+
+ private:
+  bool IsOddsShown = false;
+};
+
+}  // namespace treadline

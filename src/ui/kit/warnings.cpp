@@ -1,0 +1,24 @@
+#include "components/ui.h"
+#include "ecs/system.h"
+#include "engine/scene.h"
+
+namespace treadline {
+
+/// Shows the badge of whatever has something to collect.
+class WarningDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit WarningDisplaySystem(World& owner) : ExecuteSystem(owner) {
+    const auto icons = [this] { return world.GetEntities().With<WarningIconComponent>(); };
+    Steps()
+        .Each(icons().WhenAdded<DisplayWarningComponent>(), &WarningDisplaySystem::Draw)
+        .Each(icons().WhenRemoved<DisplayWarningComponent>(), &WarningDisplaySystem::Draw);
+  }
+
+ private:
+  void Draw(Entity entity) {
+    if (const Ref<Object>& icon = GetWarningIcon(entity).Value) icon->SetActive(HasDisplayWarning(entity));
+  }
+};
+SYSTEM(WarningDisplaySystem)
+
+}  // namespace treadline
