@@ -18,7 +18,7 @@ class AppController final : public Component {
   AppController();
   ~AppController() override;
 
-  /// Loads what has to be there before anything is shown. Whoever asks again waits for the same assets.
+  /// Loads what has to be there before anything is shown. A second call waits for the same assets.
   Task<> PreWarm();
   /// Builds the four worlds and their lists, loads the save unless `DisableAutoLoad`, and introduces the open scenes.
   void Initialize(bool loadAdditionalAssets);
@@ -60,7 +60,7 @@ class AppController final : public Component {
   Universe universe_;
   PlayerWorld playerWorld_;
   std::shared_ptr<ecs::SequentialSystem> appSystems_;
-  ecs::EntitySet loadingGroup_;  // while somebody is in it, the simulation waits
+  ecs::EntitySet loadingGroup_;  // the simulation waits until it is empty
   std::unique_ptr<SimulationWorld> simulationWorld_;
   int64_t simulationUpdates_ = 0;
   Ref<LoadingGUI> loadingGUI_;

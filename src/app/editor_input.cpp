@@ -9,7 +9,7 @@
 
 namespace treadline {
 
-/// Keys for whoever builds levels and screens: win the run, lose it, repair the tank.
+/// Keys for builders of levels and screens: win the run, lose it, repair the tank.
 class EditorInputSystem final : public ecs::ExecuteSystem {
  public:
   explicit EditorInputSystem(Universe& universe)

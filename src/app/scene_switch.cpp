@@ -12,7 +12,7 @@
 #include "messages/level.h"
 
 // The way from one scene to the next. While the loading screen covers the display, the old scene and its world end,
-// what nobody needs any more is freed, and only then the new scene comes.
+// unused assets are freed, and only then the new scene comes.
 
 namespace treadline {
 
@@ -63,7 +63,7 @@ Task<> AppController::LoadSceneAsync(std::string scene) {
   co_await LiftScreen(passage.entity);
 }
 
-/// Lets the old world finish what it has to, until nobody sees it any more.
+/// Lets the old world finish its last tasks while it is still on the screen.
 Task<> AppController::AnnounceEnd(Entity passage, const World& nextWorld) {
   World old = universe_.SimulationWorld;
   const Ref<Scene> loading = co_await Engine::Current().Get<Scenes>().Load("Loading");

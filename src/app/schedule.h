@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// A place in a list of systems. `make` is null while nobody has written the system.
+/// A place in a list of systems. `make` is null while the system is pending.
 struct Scheduled {
   std::string_view name;
   ecs::SystemFactory* make;

@@ -131,7 +131,7 @@ void Engine::RunFrame(double realDelta) {
   Tell(Presenting);
 }
 
-/// Somebody else has the screen: only the scene of the overlay lives, and no clock of the game moves.
+/// Another program has the screen: only the scene of the overlay lives, and no clock of the game moves.
 void Engine::RunInterruptedFrame(double realDelta) {
   restarted_ = true;
   time_.realTime += std::max(realDelta, 0.0);

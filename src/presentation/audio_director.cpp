@@ -256,7 +256,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
     Detach(PlayDefeat(world, isOver_), "defeat music");
   }
 
-  // They go on after this system; what they need comes along.
+  // These tasks outlive the system, so they capture what they use.
   static Task<> PlayVictory(World level, std::shared_ptr<bool> isOver) {
     EntityUtility::PlayAudio(level, AUDIO__VICTORY);
     co_await Delay(std::chrono::seconds(1), Clock::Game);

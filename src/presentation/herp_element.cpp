@@ -152,7 +152,7 @@ void GUIAnimator::Created() {
 }
 
 void GUIAnimator::Disabled() {
-  if (percentage_ != target_) Jump(target_);  // nobody sees the way there
+  if (percentage_ != target_) Jump(target_);  // the way there is hidden
 }
 
 void GUIAnimator::OnFrame() {

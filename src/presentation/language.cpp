@@ -49,7 +49,7 @@ Task<> LoadTextSettings() {
   if (texts.Selected()) AskFirst(*texts.Selected());
 }
 
-/// Selects the language that stands on the player's record; English when nobody speaks it any more.
+/// Selects the language that stands on the player's record; English when the game has lost it.
 class AssignLanguageSystem final : public ecs::ExecuteSystem {
  public:
   explicit AssignLanguageSystem(Universe& universe) : ExecuteSystem(universe.PlayerWorld) {

@@ -252,7 +252,7 @@ constexpr Pictures pictures[] = {
     {CAMOUFLAGE_PACIFIC_14, "81f9e450d11ccd1469f45f069669fe8d", "1039b0919648f6b47951c9882d4aa503",
      "player_pacific_camo_UI_15_0"},
 };
-static_assert(std::size(camouflages) == 74);
+static_assert(std::size(camouflages) == 74, "Each camouflage has one row");
 static_assert(std::equal(std::begin(camouflages), std::end(camouflages), std::begin(pictures), std::end(pictures),
                          [](const Camouflage& a, const Pictures& b) { return a.Record == b.Record; }));
 

@@ -19,7 +19,7 @@ struct Database {
   std::array<Entity, GUIDConstants::HighestGUID + 1> records;  // by number; no record comes or goes after the build
 };
 
-/// The static data is the same for everybody and lives as long as the program.
+/// The static data is the same in every game and lives as long as the program.
 Database& Current() {
   static Database database;
   return database;

@@ -36,7 +36,7 @@ class ReferenceResolver {
 /// Asset key of the paint of a campaign's tanks.
 std::string TankPaintKey(CampaignTypeEnum campaign);
 
-/// Tells the engine how the paints are made and which campaign has which. Once, before anybody asks.
+/// Tells the engine how the paints are made and which campaign has which. Once, before the first question.
 void RegisterTankPaints();
 
 }  // namespace treadline

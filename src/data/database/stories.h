@@ -19,14 +19,14 @@ struct StoryCharacter {
   engine::AssetRef<engine::Sprite> Sprite;
 };
 
-/// Who speaks in each campaign.
+/// The speaker of each campaign.
 struct StoryCharacters {
   std::vector<StoryCharacter> Characters;
   /// None for a campaign without a commander.
   const StoryCharacter* Find(CampaignTypeEnum campaign) const;
 };
 
-/// Lines that nobody can make sense of are told in the log and left out.
+/// Lines that make no sense are told in the log and left out.
 StorySettings ReadStories(std::string_view text);
 void RegisterStories();
 

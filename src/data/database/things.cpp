@@ -148,7 +148,7 @@ constexpr int32_t wrecks[] = {
     JAPAN_TANK_TYPE_97_DESTROYED,
     JAPAN_TANK_TYPE_100_DESTROYED,
 };
-static_assert(std::size(things) == 39 && std::size(wrecks) == 50);
+static_assert(std::size(things) == 39 && std::size(wrecks) == 50, "Each thing and each wreck has one row");
 
 }  // namespace
 

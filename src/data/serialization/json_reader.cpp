@@ -226,7 +226,7 @@ float JsonReader::TakeFloat() {
 }
 
 void JsonReader::Skip() {
-  std::string open;  // the brackets to close, instead of recursion: nobody knows how deep a damaged text goes
+  std::string open;  // the brackets to close, instead of recursion: a damaged text may be of any depth
   do {
     const char token = Peek();
     if (token == '{' || token == '[') {

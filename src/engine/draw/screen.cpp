@@ -23,7 +23,7 @@ class Window final : public Screen {
     // A driver that is missing is told through EGL; the other way ends the program.
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) Fail("there is no display");
-    // What SDL takes when it finds no display at all: a game that nobody could see.
+    // What SDL takes when it finds no display at all: the game would be invisible.
     if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
       SDL_SetError("--offscreen draws without one");
       Fail("there is no display");

@@ -25,7 +25,7 @@ class SoundDevice {
   /// Returns the voice, or -1 when all are taken.
   int Start(const std::shared_ptr<SoundClip>&, double second, bool loop);
   void Stop(int voice);
-  /// Nobody asks for this voice any more: it plays its clip to the end and is free again.
+  /// This voice has no owner any more: it plays its clip to the end and is free again.
   void Leave(int voice) { voices_[static_cast<size_t>(voice)].left = true; }
   void Set(int voice, float gain, float pan, float pitch);
   /// What is set between these two is heard at once.
@@ -46,7 +46,7 @@ class SoundDevice {
     bool left = false;
   };
   explicit SoundDevice(ALCdevice_struct* device, bool records);
-  /// Decodes at most so many blocks for each, so that whoever waits for the lock waits only a moment.
+  /// Decodes at most so many blocks for each, so that the lock is held for a moment only.
   void FeedStreams(size_t blocks);
   void RunStreams();
 

@@ -24,7 +24,7 @@ class ProcessBulletCollisionSystem final : public ProcessCommandSystem<BulletCol
   void OnMessage(const BulletCollision& hit) override {
     const Entity shell = hit.BulletEntity, target = hit.TargetEntity;
     if (!HasHP(target) || HasInvincible(target) || !HasDamage(shell)) return;
-    // The explosion that the shell leaves spares whom the shell itself has hit.
+    // The explosion that the shell leaves spares the unit that the shell has hit.
     SetTargetsHit(shell, {std::make_shared<std::vector<Entity>>(1, target)});
 
     float damage = GetDamage(shell).Damage;

@@ -71,7 +71,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       world.Publish(PauseCommand{});
   }
 
-  /// Whoever lets go while the game stands still, or turns to another window, has not fired.
+  /// Letting go in a pause, or because another window opens, is no shot.
   void HoldFire(Entity player) {
     if (held_) SetChargingAttack(player, false);
     held_ = mouseHeld_ = false;

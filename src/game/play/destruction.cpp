@@ -85,7 +85,7 @@ class SceneObjectPoolSystem final : public EntityReactiveSystem {
 };
 SYSTEM(SceneObjectPoolSystem)
 
-/// Nobody aims at, or belongs to, somebody who is gone.
+/// Ends all references to units that are gone: targets, owners.
 class ClearDanglingEntityReferencesSystem final : public ExecuteSystem {
  public:
   explicit ClearDanglingEntityReferencesSystem(World& owner)

@@ -16,7 +16,7 @@
 #include "game/common/core_entity_utility.h"
 #include "messages/combat.h"
 
-// An explosion grows for a moment. Whom it reaches is hurt once, the less the farther away.
+// An explosion grows for a moment. Each unit in its reach is hurt once, the less the farther away.
 
 namespace treadline {
 
@@ -87,7 +87,7 @@ class ProcessExplosionCollisionSystem final : public ecs::ProcessCommandSystem<E
     world.Publish(DamageEvent{damage, explosion, target, HitZoneEnum::Body});
   }
 
-  /// Whoever was touched once is never hurt again, not even if it could not be hurt at that time.
+  /// A unit is touched once only, also when it could not be hurt at that time.
   static bool IsFirstTouch(Entity explosion, Entity target) {
     if (!HasTargetsHit(explosion) || !GetTargetsHit(explosion).Value)
       SetTargetsHit(explosion, {std::make_shared<std::vector<Entity>>()});

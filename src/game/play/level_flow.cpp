@@ -116,7 +116,7 @@ class ProcessGotoMenuCommandSystem final : public ExecuteSystem {
 };
 SYSTEM(ProcessGotoMenuCommandSystem)
 
-/// Opens the map of a campaign. Who has not won the first level of all goes straight there.
+/// Opens the map of a campaign. Before the first victory of all that level starts at once.
 class ProcessGotoMapCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessGotoMapCommandSystem(Universe& universe)
@@ -196,7 +196,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    // Whoever was hit for the last time at the flag is dead first, or revived.
+    // A tank with its last hit at the flag dies first, or is revived.
     if (!command_ || HasReviveOffer(world) || IsDying()) return;
     OnCompleted(*std::exchange(command_, {}));
   }
@@ -207,7 +207,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   void OnCompleted(const LevelCompletedCommand& command) {
-    // One outcome for a run: who died on the way to the flag has not won, and who has won can't lose any more.
+    // A run has one outcome: after death the flag counts no more, and after the flag death doesn't.
     const bool hasDied = players_.IsEmpty() || HasDead(players_.GetFirstEntity());
     if (HasGameplayStatReward(world) || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
     EndTheFight();

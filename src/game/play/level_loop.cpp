@@ -20,7 +20,7 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Announces everything that an entity has, so that whoever waits for it begins.
+  /// Announces every component of an entity, so that the systems that wait for one begin.
   class EntityEnabler final : public ecs::ComponentReader {
    public:
     void OnRead(const ecs::ComponentInfo& info, void*, Entity owner) override { info.NotifyChanged(owner); }

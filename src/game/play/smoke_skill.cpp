@@ -37,7 +37,7 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
   static constexpr float FLIGHT_TIME = 1, SPAWN_BACK_OFFSET = 0.5f, SPAWN_HEIGHT_OFFSET = 0.5f;
   static constexpr float GROUND_RAYCAST_HEIGHT = 20;
 
-  // Everybody knows how to lay smoke, until there is a lesson that teaches it.
+  // The skill is always unlocked, until there is a lesson that teaches it.
   void OnRun() { SetSmokeSkillUses(world, {FREE_USES_PER_MISSION}); }
 
   void OnUse(const UseSmokeSkill&) {

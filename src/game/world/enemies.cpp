@@ -10,7 +10,7 @@
 #include "engine/physics.h"
 #include "game/world/screen_bounds.h"
 
-// How an enemy enters a level: it waits, cannot be hurt until it is seen, and knows whom it fights.
+// How an enemy enters a level: it waits, cannot be hurt until it is seen, and has the player as its target.
 
 namespace treadline {
 

@@ -84,7 +84,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
   static void HoldInPlace(Entity enemy) {
     if (HasWheelsOnGround(enemy)) SetSpeedX(enemy, 0);
   }
-  /// Takes its place in the row of those who wait for the buddy.
+  /// Takes its place in the row of enemies that wait for the buddy.
   static void HoldSlot(Entity enemy) {
     const float ahead = HasBuddySlot(enemy) ? X(enemy) - GetBuddySlot(enemy).X : 0;
     if (ahead <= 0) return HoldInPlace(enemy);

@@ -129,7 +129,7 @@ class Muster {
     soldier.Set(BrainComponent{{shortest, longest}});
     soldier.Set(ImpulseComponent{0});
     soldier.Set(SoldierStateComponent{SoldierStateEnum::Run});
-    const float phase = field_.GetRandom();  // nobody keeps step
+    const float phase = field_.GetRandom();  // each has a step of his own
     if (HasAnimator(soldier) && GetAnimator(soldier).Value) GetAnimator(soldier).Value->Restart(phase);
   }
 
