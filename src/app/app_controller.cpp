@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "app/developer_scene.h"
 #include "authoring/entity_initializer.h"
 #include "components/app.h"
 #include "components/saving.h"
@@ -16,7 +17,10 @@
 
 namespace treadline {
 
-AppController::AppController() { updateOrder = std::numeric_limits<int>::max(); }
+AppController::AppController() {
+  updateOrder = std::numeric_limits<int>::max();
+  if (Engine::Current().Config().devBuild) UpdateSchedule = DeveloperSchedule();
+}
 AppController::~AppController() = default;
 
 int AppController::GetDisplayFrameRate() { return Engine::Current().Get<App>().DisplayFrameRate(); }
@@ -68,6 +72,18 @@ void AppController::LoadAdditionalAssets() {
   for (const char* key : {"GlobalScreenFade", "NotificationGUI", "AchievementEarnedGUI", "AndroidBackGUI"}) {
     if (Engine::Current().Get<Templates>().Has(key)) Detach(LoadOverlay(key, universe_), key);
   }
+  if (Engine::Current().Get<Scenes>().Knows(DeveloperSceneKey))
+    Detach(LoadDeveloperScene(universe_), "developer's page");
+}
+
+/// It stays open over all changes of scenes, and is never the active one.
+Task<> AppController::LoadDeveloperScene(Universe universe) {
+  const Ref<Scene> scene = co_await Engine::Current().Get<Scenes>().Load(std::string(DeveloperSceneKey));
+  for (Object* root : scene->Roots()) {
+    for (auto* part : root->FindAllBelow<UniverseAuthoringBehaviour>()) part->OnCreate(universe);
+    for (auto* part : root->FindAllBelow<IUniverseInitializationCompletedListener>())
+      part->OnUniverseInitializationCompleted(universe);
+  }
 }
 
 /// A screen that fails to load is missing for the rest of the run; the game goes on.
@@ -99,7 +115,6 @@ void AppController::OnFrame() {
   playerWorld_.Systems->Update();
   appSystems_->Update();
   if (loadingGroup_.IsEmpty() && simulationWorld_->UpdateSystems) {
-    if (simulationWorld_->DeveloperKeys) simulationWorld_->DeveloperKeys->Update();
     simulationWorld_->UpdateSystems->Update();
     ++simulationUpdates_;
   }

@@ -44,6 +44,7 @@ class AppController final : public Component {
   void Destroyed() override;
   void OnApplicationPauseChanged(bool paused);
   void InitializeSimulationWorld(std::string_view currentScene, World nextWorld);
+  static Task<> LoadDeveloperScene(Universe universe);
   static Task<> LoadOverlay(std::string key, Universe universe);
 
   // The change of scenes, in scene_switch.cpp.

@@ -1,6 +1,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/unit.h"
+#include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -55,5 +56,23 @@ class EditorInputSystem final : public ecs::ExecuteSystem {
   bool wins_ = false, isCompleted_ = false;
 };
 SYSTEM(EditorInputSystem)
+
+/// Keeps the player's tank at one hit point when the developer wants that.
+class InfiniteHPSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit InfiniteHPSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Each(world.GetEntities().With<PlayerComponent>().With<HPComponent>(), &InfiniteHPSystem::OnPlayer);
+  }
+
+ private:
+  static constexpr float MinHP = 1;
+
+  void OnPlayer(Entity player) {
+    if (GetHP(player).Value < MinHP && !HasDead(player) && !HasFlippedOver(player) &&
+        PlayerRecordUtility::InfiniteHP.IsOn())
+      SetHP(player, {MinHP});
+  }
+};
+SYSTEM(InfiniteHPSystem)
 
 }  // namespace treadline

@@ -7,6 +7,7 @@
 
 #include "app/app_controller.h"
 #include "app/autoplay.h"
+#include "app/developer_scene.h"
 #include "app/options.h"
 #include "app/reference_tank.h"
 #include "app/schedule.h"
@@ -15,8 +16,8 @@
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
-#include "engine/folder_claim.h"
 #include "engine/files.h"
+#include "engine/folder_claim.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/scene.h"
@@ -91,6 +92,7 @@ int Play(const Options& options) {
   if (!options.engine.HasOwnClock()) ProvideDesktopNotices();
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   RegisterStage();
+  if (options.engine.devBuild) RegisterDeveloperScene(options.randomPlay);
   if (options.checkAssets) {
     const std::vector<std::string> missing = MissingAssets();
     for (const std::string& line : missing) std::printf("%s\n", line.c_str());

@@ -16,13 +16,15 @@ const char* const HelpText =
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
+  --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
   --switch-soak N         goes N times from the menu to a level or back, and tells what that costs and leaves behind
   --save-dir DIR          keeps the save, settings and log there
   --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --input FILE            plays a script of timed touches, keys and sticks
-  --developer             E wins the level, R loses it, T repairs the tank; missing pictures are marked
+  --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
+                          ranges; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
   --dump-schedule         prints what runs in every frame, and what is still missing, and ends
   --check-assets          prints every picture, sound and template that is named and missing, and ends
@@ -62,6 +64,11 @@ Options ReadOptions(std::span<const char* const> arguments) {
   } withValue[] = {
       {"--frames", [&](std::string_view text) { return ReadNumber(text, options.frames); }},
       {"--switch-soak", [&](std::string_view text) { return ReadNumber(text, options.switchSoak); }},
+      {"--random-play",
+       [&](std::string_view text) {
+         options.engine.devBuild = options.engine.isTrial = true;
+         return ReadNumber(text, options.randomPlay);
+       }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},

@@ -20,6 +20,7 @@ struct Options {
   bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false;
   int64_t frames = -1;  // endless
   int switchSoak = 0;
+  int randomPlay = -1;  // milliseconds between two taps; never
   std::string scene, level;
   std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;

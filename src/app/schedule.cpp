@@ -15,6 +15,8 @@ namespace treadline {
 #include "app/schedules/simulation.list"
 #undef PENDING
 #undef RUNS
+SYSTEM_FACTORY(EditorInputSystem);
+SYSTEM_FACTORY(InfiniteHPSystem);
 
 namespace {
 
@@ -41,6 +43,18 @@ static_assert(std::size(Player) == 23 && std::size(App) == 23);
 }  // namespace
 
 std::span<const Scheduled> SimulationSchedule() { return Simulation; }
+std::span<const Scheduled> DeveloperSchedule() {
+  static const std::vector<Scheduled> schedule = [] {
+    std::vector<Scheduled> all = {{"EditorInputSystem", &MakeEditorInputSystem}};
+    for (const Scheduled& entry : Simulation) {
+      // After everything that hurts, and before everything that a death would set off.
+      if (entry.name == "ReviveSystem") all.push_back({"InfiniteHPSystem", &MakeInfiniteHPSystem});
+      all.push_back(entry);
+    }
+    return all;
+  }();
+  return schedule;
+}
 std::span<const Scheduled> PhysicsSchedule() { return Physics; }
 std::span<const Scheduled> PlayerSchedule() { return Player; }
 std::span<const Scheduled> AppSchedule() { return App; }

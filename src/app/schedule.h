@@ -18,6 +18,8 @@ struct Scheduled {
 
 // The lists stand in schedules/*.list, in running order.
 std::span<const Scheduled> SimulationSchedule();
+/// The same with the keys and aids of those who build levels.
+std::span<const Scheduled> DeveloperSchedule();
 std::span<const Scheduled> PhysicsSchedule();
 std::span<const Scheduled> PlayerSchedule();
 std::span<const Scheduled> AppSchedule();

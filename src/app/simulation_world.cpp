@@ -2,12 +2,9 @@
 
 #include <utility>
 
-#include "engine/engine.h"
 #include "messages/level.h"
 
 namespace treadline {
-
-SYSTEM_FACTORY(EditorInputSystem);
 
 World SimulationWorld::CreateWorld() {
   World world("SimulationWorld");
@@ -21,7 +18,6 @@ SimulationWorld::SimulationWorld(Universe& universe, World world, std::span<cons
   try {
     UpdateSystems = BuildSystems(schedule, universe, OwnWorld);
     PhysicsSystems = BuildSystems(PhysicsSchedule(), universe, OwnWorld);
-    if (Engine::Current().Config().devBuild) DeveloperKeys = MakeEditorInputSystem(universe, OwnWorld);
   } catch (...) {
     universe.SimulationWorld = {};
     OwnWorld.Dispose();
@@ -36,7 +32,6 @@ void SimulationWorld::Free() {
     world.Dispose();
     universe_.SimulationWorld = {};
   }
-  DeveloperKeys.reset();
   UpdateSystems.reset();
   PhysicsSystems.reset();
 }

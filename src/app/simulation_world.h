@@ -22,7 +22,6 @@ class SimulationWorld {
 
   World OwnWorld;
   std::shared_ptr<ecs::SequentialSystem> UpdateSystems, PhysicsSystems;
-  std::unique_ptr<ecs::ISystem> DeveloperKeys;  // none for players
 
  private:
   Universe& universe_;

@@ -3,6 +3,7 @@
 #include "components/purchases.h"
 #include "components/shop.h"
 #include "data/database/database_world.h"
+#include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/engine.h"
@@ -28,7 +29,7 @@ class InstantAdController final : public IAdController {
 
 IAdController* AdControllerLookup::Get(const World& appWorld) {
   static InstantAdController instant;
-  if (Engine::Current().Config().devBuild) return &instant;
+  if (PlayerRecordUtility::SkipAds.IsOn()) return &instant;
   return appWorld.Has<IAdController>() ? appWorld.Get<IAdController>().Get() : nullptr;
 }
 

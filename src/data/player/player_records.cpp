@@ -9,9 +9,16 @@
 #include "data/database/entity_utility.h"
 #include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
+#include "engine/engine.h"
 #include "engine/files.h"
 
 namespace treadline {
+
+bool DeveloperToggle::IsOn() const {
+  if (IsForDevelopersOnly && !Engine::Current().Config().devBuild) return false;
+  return Engine::Current().Get<engine::Preferences>().GetInt(Key, IsOnAtFirst) == 1;
+}
+void DeveloperToggle::Set(bool isOn) const { Engine::Current().Get<engine::Preferences>().Set(Key, isOn ? 1 : 0); }
 
 namespace {
 

@@ -8,12 +8,26 @@
 
 namespace treadline {
 
+/// Makes trials of a level easier. Kept in the preferences and read anew each time, so a change holds at once.
+struct DeveloperToggle {
+  std::string_view Key;
+  bool IsOnAtFirst = false, IsForDevelopersOnly = false;
+
+  bool IsOn() const;
+  void Set(bool isOn) const;
+};
+
 /// Makes and counts what the player owns and has done. Whoever changes something here asks for a save afterwards.
 ///
 /// Most records belong to the player's own one, `player`. The "Try" forms give the record that is there, or make it:
 /// then they answer true.
 class PlayerRecordUtility {
  public:
+  static constexpr DeveloperToggle InfiniteHP{"PlayerRecordUtility.InfiniteHP"};
+  static constexpr DeveloperToggle InfiniteSpeed{"PlayerRecordUtility.InfiniteSpeed"};
+  static constexpr DeveloperToggle SkipAds{"PlayerRecordUtility.SkipAds", false, true};
+  static constexpr DeveloperToggle InfiniteRevive{"PlayerRecordUtility.InfiniteRevive", true, true};
+
   /// The moment, and the midnight before it, as records keep them.
   static DateTime UtcNow();
   static DateTime UtcToday();

@@ -6,6 +6,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/input.h"
+#include "engine/ui.h"
 
 namespace engine {
 
@@ -20,7 +21,7 @@ constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
     {"Hud", {"Shells", "Repair", "Smoke", "Radio", "Target"}},
     {"Ui", {"Move", "Submit", "Back"}},
-    {"EditorOnly", {"Victory", "Defeat", "Repair"}},
+    {"EditorOnly", {"Victory", "Defeat", "Repair", "Page", "Ranges"}},
 };
 
 template <class Call>
@@ -82,8 +83,10 @@ ActionMap& Input::Map(std::string_view name) {
 }
 
 void Input::UpdateActions() {
-  // While something else has the screen, only its buttons are to be reached.
-  const bool interrupted = Engine::Current().Get<App>().IsInterrupted();
+  // While something else has the screen, only its buttons are to be reached; and letters that are typed are no keys.
+  const Object* selected = Engine::Current().Get<Ui>().Selected();
+  const bool interrupted =
+      Engine::Current().Get<App>().IsInterrupted() || (selected && selected->Find<TextField>() != nullptr);
   for (const auto& map : maps_) {
     const bool heard = map->enabled_ && (!interrupted || map->name_ == "Ui");
     for (const auto& action : map->actions_) {

@@ -9,6 +9,7 @@
 #include "components/widgets.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
@@ -79,8 +80,9 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   }
 
   bool CanOffer() const {
-    return HasInGame(world) && !HasGameplayStatReward(world) && !HasInPause(world) && !HasReviveUsed(world) &&
-           !IsFirstLevel() && HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
+    return HasInGame(world) && !HasGameplayStatReward(world) && !HasInPause(world) &&
+           (!HasReviveUsed(world) || PlayerRecordUtility::InfiniteRevive.IsOn()) && !IsFirstLevel() &&
+           HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
   }
   bool IsFirstLevel() const {
     const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();

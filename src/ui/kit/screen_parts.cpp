@@ -160,6 +160,32 @@ Object& AddStrip(Object& parent, const Spot& spot, float gap) {
   return row;
 }
 
+Object& AddList(Object& parent, const Spot& spot, float gap) {
+  Object& window = AddBox(parent, "list", spot);
+  window.Add<Graphic>();
+  Object& column = AddColumn(window, {Top, {}, {spot.Size.x, 0}}, gap);
+  ScrollView& view = window.Add<ScrollView>();
+  view.content = column.Find<UiRect>();
+  view.horizontal = false;
+  view.vertical = true;
+  return column;
+}
+
+Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text) {
+  const float height = spot.Size.y, width = height * 1.7f;
+  Object& control = AddBox(parent, "switch", spot);
+  control.Add<Graphic>();
+  Image& off = AddPicture(control, "off", {Left, {}, {width, height}}, "ui-switch");
+  Image& on = AddPicture(control, "on", {Left, {}, {width, height}}, "ui-switch-on");
+  off.keepsShape = on.keepsShape = true;
+  AddText(control, {Left, {width + height * .3f, 0}, {spot.Size.x - width - height * .3f, height}},
+          TextStyleOf(height * .55f, 0, Align::Left), text);
+  Toggle& toggle = control.Add<Toggle>();
+  toggle.target = off;
+  toggle.display = on.Owner();
+  return toggle;
+}
+
 void Clear(Object& row) {
   for (Object* part : row.Children()) {
     part->SetActive(false);  // it has no place in the row from now on, and is gone at the end of the frame

@@ -69,6 +69,10 @@ Object& AddColumn(Object& parent, const Spot& spot, float gap = 16);
 GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, float gap = 16);
 /// A row in a window: finger, wheel and keys move it when it is longer.
 Object& AddStrip(Object& parent, const Spot& spot, float gap = 16);
+/// The same downwards.
+Object& AddList(Object& parent, const Spot& spot, float gap = 16);
+/// Words with a switch in front.
+Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text);
 /// For rows, columns, grids and strips whose parts are built anew.
 void Clear(Object& row);
 

@@ -1,0 +1,91 @@
+#include "app/random_player.h"
+
+#include "components/driving.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/camera.h"
+#include "engine/engine.h"
+#include "messages/level.h"
+
+// A player who knows nothing finds what nobody thought of. It presses buttons, drives to the right in every level, and
+// ends most pauses.
+
+namespace treadline {
+
+void UIClickUtility::Send(UiEvent kind, Vec2 pixel) {
+  Engine::Current().Get<Ui>().Send({.kind = kind, .pixel = pixel, .clicks = 1});
+}
+
+void UIClickUtility::SimulateClickAtWorldPosition(Vec3 position) {
+  if (const Camera* camera = Engine::Current().Get<Graphics>().MainCamera())
+    SimulateClickAtPoint(Vec2(camera->ToScreen(position)));
+}
+
+void MonkeyTestController::OnUniverseInitializationCompleted(Universe& universe) {
+  if (entity_.IsAlive() || !IsEnabled()) return;
+  entity_ = universe.AppWorld.CreateEntity();
+  entity_.Set<MonkeyTestController>(Ref<MonkeyTestController>(this));
+}
+
+void MonkeyTestController::OnFrame() {
+  const double now = Engine::Current().Now().unscaledTime;
+  if (!isClicking_ || now < nextClick_) return;
+  nextClick_ = now + DelayBetweenClicks / 1000.0;
+  SimulateClick();
+}
+
+void MonkeyTestController::SimulateClick() {
+  const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
+  const int width = static_cast<int>(screen.x), height = static_cast<int>(screen.y);
+  if (width <= 0 || height <= 0) return;
+  Random& dice = Engine::Current().Get<Random>();
+  const int x = dice.Index(0, width), y = dice.Index(0, height);
+  const Vec2 point(x, y);
+  ClickPoint->anchorMin = ClickPoint->anchorMax = point / screen;
+  UIClickUtility::SimulateClickAtPoint(point);
+}
+
+/// Leads the random player through the game. Sleeps until there is one.
+class MonkeyTestSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit MonkeyTestSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        tanks_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        randomPlayers_(universe.AppWorld.GetEntities().With<MonkeyTestController>().AsSet()) {
+    Steps()
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &MonkeyTestSystem::OnInGame)
+        .When(world.GetTrigger<InPauseComponent>().WhenAdded(), &MonkeyTestSystem::OnPause)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &MonkeyTestSystem::OnScene);
+  }
+
+ private:
+  static constexpr double PauseSeconds = .45;
+  static constexpr float LeavesPauseOpen = .2f;
+
+  void OnUpdate() override {
+    if (randomPlayers_.IsEmpty()) return;
+    RunSteps();
+    if (endOfPause_ == 0 || Engine::Current().Now().unscaledTime < endOfPause_) return;
+    endOfPause_ = 0;
+    world.Publish(ResumeCommand{});
+  }
+
+  void OnInGame() {
+    if (tanks_.Count() == 1) SetConstantMoveInput(tanks_.GetFirstEntity(), {{1, 0}});
+  }
+  void OnPause() {
+    if (Engine::Current().Get<Random>().Unit() >= LeavesPauseOpen)
+      endOfPause_ = Engine::Current().Now().unscaledTime + PauseSeconds;
+  }
+  void OnScene(Entity) {
+    if (const auto player = randomPlayers_.GetFirstEntity().Get<MonkeyTestController>()) player->SwitchToClickMode();
+  }
+
+  ecs::EntitySet tanks_, randomPlayers_;
+  double endOfPause_ = 0;  // when the pause is ended; 0: it is left alone
+};
+SYSTEM(MonkeyTestSystem)
+
+}  // namespace treadline
