@@ -2,17 +2,25 @@
 
 #include <array>
 
+#include "authoring/entity_listener.h"
 #include "authoring/scene_type.h"
+#include "components/unit.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/camera.h"
+#include "stage/scenes/garage.h"
 
 namespace treadline {
 
 namespace {
 
 constexpr std::string_view CameraAddress = "MainCamera";
-constexpr std::array<std::string_view, 2> LevelShellAddresses{CameraAddress, "Canvas"};
+
+CampaignTypeEnum CampaignOf(const Scene& scene) {
+  for (const Object* root : scene.Roots())
+    if (const auto* info = root->FindBelow<CampaignTypeAuthoringBehaviour>()) return info->Value.Value;
+  return CampaignTypeEnum::Ardennek;
+}
 
 void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
   for (const Object* root : scene.Roots()) {
@@ -24,8 +32,10 @@ void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
 
 Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
   if (!HasSceneType(*scene.Get(), SceneTypeEnum::Game)) co_return;
-  for (const std::string_view key : LevelShellAddresses) {
-    const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater(std::string(key));
+  const std::array<std::string, 3> addresses{std::string(CameraAddress), "Canvas",
+                                             GarageAddress(CampaignOf(*scene.Get()))};
+  for (const std::string& key : addresses) {
+    const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater(key);
     scene->Adopt(*made.Get());
     if (key == CameraAddress) PlaceAtCameraSpawnPoint(*scene.Get(), *made.Get());
   }

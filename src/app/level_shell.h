@@ -5,7 +5,7 @@
 
 namespace treadline {
 
-/// Gives a game scene its camera and its canvas. Other scenes bring their own.
+/// Gives a game scene its camera, its canvas and its workshop. Other scenes bring their own.
 Task<> SpawnLevelShellAsync(Ref<Scene> scene);
 
 }  // namespace treadline

@@ -79,7 +79,9 @@ int Play(const Options& options) {
   SystemLogger::Connect();
   App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
-    Complain("the game is running already; with a --save-dir of its own it can run twice");
+    Complain(
+        "the game is running already; with a --save-dir of its own it can "
+        "run twice");
     return 1;
   }
   engine.Get<Log>().KeepCrashes();
@@ -113,7 +115,8 @@ int Play(const Options& options) {
   std::optional<Autoplay> autoplay;
   std::optional<SwitchSoak> soak;
   if (level) {
-    Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index)).Worlds();
+    const FirstRun run = options.garage ? FirstRun::Waits : FirstRun::Begins;
+    Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
     if (options.autoplay) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
       autoplay.emplace(worlds);

@@ -15,6 +15,7 @@ const char* const HelpText =
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
+  --garage                waits in the workshop before that level, as it does for players
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
   --switch-soak N         goes N times from the menu to a level or back, and tells what that costs and leaves behind
@@ -90,6 +91,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
       options.checkAssets = options.engine.headless = true;
     } else if (name == "--autoplay") {
       options.autoplay = options.engine.isTrial = true;
+    } else if (name == "--garage") {
+      options.garage = true;
     } else if (name == "--developer") {
       options.engine.devBuild = true;
     } else if (name == "--headless") {
@@ -108,6 +111,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
     if (!options.problem.empty()) return options;
   }
   if (options.autoplay && options.level.empty()) options.problem = "--autoplay needs a --level";
+  if (options.garage && (options.autoplay || options.level.empty()))
+    options.problem = "--garage needs a --level, and somebody who plays it";
   if (options.engine.headless && !options.screenshots.empty())
     options.problem = "--headless draws no pictures; use --offscreen";
   return options;

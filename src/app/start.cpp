@@ -3,11 +3,14 @@
 #include "app/app_controller.h"
 #include "app/first_scene.h"
 #include "app/logo.h"
+#include "components/app.h"
 #include "components/audio.h"
+#include "components/level.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "game/common/scene_request.h"
+#include "messages/level.h"
 #include "presentation/language.h"
 
 namespace treadline {
@@ -24,6 +27,21 @@ Task<> OpenFirst(std::string scene) {
     Engine::Current().Get<App>().RequestQuit(1);
   }
 }
+
+/// Sends the tank off as soon as this level has its workshop open.
+class DrivesOff final : public Component {
+ public:
+  explicit DrivesOff(std::string scene) : scene_(std::move(scene)) {}
+  void OnFrame() override {
+    World level = Owner().Find<AppController>()->Worlds().SimulationWorld;
+    if (!level || !HasInGarage(level) || GetCurrentScene(level).Value.View() != scene_) return;
+    level.Publish(PlayCommand{});
+    Destroy(*this);
+  }
+
+ private:
+  std::string scene_;
+};
 
 Task<> OpenSandbox() {
   co_await OpenFirst("sandbox");
@@ -47,7 +65,7 @@ void StartGame() {
 
 void StartSandbox() { Detach(OpenSandbox(), "start"); }
 
-AppController& StartScene(std::string scene) {
+AppController& StartScene(std::string scene, FirstRun run) {
   RegisterLoadingScreen();
   Scenes& scenes = Engine::Current().Get<Scenes>();
   scenes.SetActive(scenes.Open("start"));
@@ -56,6 +74,7 @@ AppController& StartScene(std::string scene) {
   Detach(controller.PreWarm(), "preload");
   controller.Initialize(true);
   controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
+  if (run == FirstRun::Begins) controller.Owner().Add<DrivesOff>(scene);
   ScheduleSceneLoad(controller.Worlds(), scene);
   return controller;
 }

@@ -39,9 +39,18 @@ void CameraAspectRatioFixer::Created() {
   Fit();
 }
 
+void CameraAspectRatioFixer::SetCloseness(float share) {
+  closeness_ = share;
+  Fit();
+}
+
 void CameraAspectRatioFixer::Fit() {
+  constexpr float CloseView = 16.6f / 37, WidestCloseView = 16.0f / 9;
   const float aspect = camera_ ? camera_->Aspect() : 0;
-  if (aspect > 0) camera_->fieldOfView = authoredView_ * ReferenceAspect / std::min(aspect, widest_);
+  if (aspect <= 0) return;
+  const float far = ReferenceAspect / std::min(aspect, widest_);
+  const float close = CloseView * ReferenceAspect / std::min(aspect, WidestCloseView);
+  camera_->fieldOfView = authoredView_ * std::lerp(far, close, closeness_);
 }
 
 /// A run lets the camera follow, the garage lets it stand.

@@ -74,6 +74,8 @@ TEST(Screens, ALevelBeginsAnewWhateverIsOpen) {
     level.Publish(RestartCommand{});
     game.Until([&] { return game.Level() && !HasRadioUses(game.Level()) && game.Tank().IsAlive(); });
     game.Run(3);  // until the loading screen has gone: before that nobody can press anything
+    World(game.Level()).Publish(PlayCommand{});
+    game.Run(0.1f);
     EXPECT_FALSE(game.engine.Now().paused);
     EXPECT_EQ(GetHP(game.Tank()).Value, GetMaxHP(game.Tank()).Value);
   };

@@ -49,19 +49,21 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndNobodyHearsHimTwice) {
   ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
   game.Until([&] { return Panel(game) && Panel(game)->IsSpeaking(); });
   game.Run(3);
-  EXPECT_FALSE(HasInGame(game.Level()));
+  EXPECT_TRUE(HasInGarage(game.Level())) << "he speaks in the workshop";
   for (int page = 0; page < 2; ++page) {
     EXPECT_TRUE(Panel(game)->IsSpeaking());
     Panel(game)->CloseButton->clicked();
   }
   game.Run(1);
   EXPECT_FALSE(Panel(game)->IsSpeaking());
+  World(game.Level()).Publish(PlayCommand{});
+  game.Run(0.1f);
   EXPECT_TRUE(HasInGame(game.Level()));
 
   World(game.Level()).Publish(RestartCommand{});
   game.Run(5);
   EXPECT_FALSE(Panel(game)->IsSpeaking());
-  EXPECT_TRUE(HasInGame(game.Level()));
+  EXPECT_TRUE(HasInGarage(game.Level()));
 }
 
 TEST(Stories, WhoeverLosesFiveTimesIsGivenAdviceOnceOfEachKind) {

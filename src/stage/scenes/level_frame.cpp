@@ -48,7 +48,7 @@ void BuildMainCamera(Object& root) {
   camera.post.grain.intensity = 0.6f;
   unit.Listen<CameraPostProcessing>();
   unit.Listen<CameraShake>().ShakeNode = shaken;
-  unit.Listen<CameraDistanceAuthoringBehaviour>(CameraDistanceComponent{{0, 5.5f, ViewDepth}, {0, 0, ViewDepth}});
+  unit.Listen<CameraDistanceAuthoringBehaviour>(CameraDistanceComponent{{0, 1.575f, ViewDepth}, {0, 0, ViewDepth}});
 }
 
 void BuildCanvas(Object& root) {

@@ -99,19 +99,6 @@ void AddWall(Scene& scene, float x) {
   stop.Add<Collider>().SetBox({4, 400});
 }
 
-/// Until there is a garage to leave, a level begins its run by itself.
-class StartsByItself final : public WorldAuthoringBehaviour {
- public:
-  void OnCreate(World simulationWorld) override {
-    WorldAuthoringBehaviour::OnCreate(simulationWorld);
-    inGarage_ = world.SubscribeWorldComponentAdded<InGarageComponent>(
-        [](const World& level, const InGarageComponent&) { level.Publish(PlayCommand{}); });
-  }
-
- private:
-  ecs::Subscription inGarage_;
-};
-
 }  // namespace
 
 void BuildLevel(Scene& scene, const LevelPlan& plan) {
@@ -142,7 +129,6 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   view.SetPosition({SpawnX + 6, plan.HeightAt(SpawnX) + 3, -240});
   view.Add<CameraSpawnPoint>();
 
-  scene.Create("run").Add<StartsByItself>();
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true);
   for (const LevelItem& item : plan.Items)

@@ -127,23 +127,16 @@ void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorControlle
   Object& safe = AddCover(canvas, "safe area");
   safe.Add<SafeAreaBehaviour>();
   MapOverlayCanvas& overlay = safe.Add<MapOverlayCanvas>();
-  PlateButton& back = AddPlateButton(safe, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel);
-  AddPicture(*back.Face, "sign", {Middle, {0, 3}, {72, 72}}, "glyph-back");
+  PlateButton& back = AddPlateButton(safe, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel, "glyph-back");
   const Ref<MapOverlayCanvas> way = overlay;
   back.clicked.Keep([way] { way->OnBackButton(); });
-  PlateButton& play = AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action);
-  AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(84, 9))
-      .Owner()
-      .Add<LocalizedLabel>()
-      .Bind(LocalizedText(LocalizationKeys::play));
+  PlateButton& play =
+      AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::play);
   AddErrorPopup(safe);
   const Ref<MapSelectorController> road = map;
   map.PlayButton = play;
   play.clicked.Keep([road] { road->OnMapPressed(road->CurrentMapIndex); });
-  AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left))
-      .Owner()
-      .Add<LocalizedLabel>()
-      .Bind(LocalizedText(campaign.name));
+  AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), campaign.name);
 }
 
 void BuildMap(Scene& scene, const CampaignLook& campaign) {

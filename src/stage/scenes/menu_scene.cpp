@@ -148,8 +148,8 @@ void BuildMenu(Scene& scene) {
   view.CampaignStrip = strip;
   for (const CampaignLook& campaign : CampaignLooks) view.Titles.push_back(AddTitle(safe, campaign, menu));
   AddStrip(safe, menu, strip);
-  PlateButton& gear = AddPlateButton(safe, "options", {TopRight, {-36, -30}, {116, 116}}, Plate::Steel);
-  AddPicture(*gear.Face, "sign", {Middle, {0, 3}, {72, 72}}, "glyph-options");
+  PlateButton& gear =
+      AddPlateButton(safe, "options", {TopRight, {-36, -30}, {116, 116}}, Plate::Steel, "glyph-options");
   gear.Owner().Add<OptionsButton>();
   BuildOptions(canvas);
   AddErrorPopup(canvas);

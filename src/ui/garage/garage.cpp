@@ -1,15 +1,37 @@
 #include "ui/garage/garage.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "components/economy.h"
 #include "components/level.h"
+#include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "core/maths.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "ecs/hierarchy.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_difficulty.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "messages/level.h"
+#include "messages/screens.h"
+#include "presentation/canvases.h"
+#include "ui/garage/start_mission.h"
+#include "ui/kit/options.h"
 
 namespace treadline {
 
-void GarageGUI::Created() {
-  childGUIs_ = Owner().FindAllBelow<IGUI>();
-  herps_ = Owner().FindAllBelow<HerpElement>();
-}
+// ---- the screen and its parts
 
 void GarageGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
@@ -25,18 +47,274 @@ void GarageGUI::OnEntityInitializationCompleted(World level) { HasInGarage(level
 void GarageGUI::OnShow() {
   isLeaving_ = false;
   Owner().SetActive(true);
-  for (IGUI* child : childGUIs_) child->OnShow(universe);
+  for (IGUI* child : Owner().FindAllBelow<IGUI>()) child->OnShow(universe);
+  SelectForKeys(First);
 }
 
 void GarageGUI::OnHide() {
-  for (IGUI* child : childGUIs_) child->OnHide(universe);
+  for (IGUI* child : Owner().FindAllBelow<IGUI>()) child->OnHide(universe);
   isLeaving_ = true;
 }
 
 /// It goes when the last panel has left the screen.
 void GarageGUI::OnFrame() {
   const auto isSeen = [](const HerpElement* part) { return part->IsVisible() && part->Owner().ActiveInHierarchy(); };
-  if (isLeaving_ && std::ranges::none_of(herps_, isSeen)) Owner().SetActive(false);
+  if (isLeaving_ && std::ranges::none_of(Owner().FindAllBelow<HerpElement>(), isSeen)) Owner().SetActive(false);
 }
+
+void GaragePlayGUI::Created() {
+  DrawnWidget::Created();
+  button_ = Owner().Find<PlateButton>();
+  herp_ = Owner().Find<HerpElement>();
+  pulsing_ = button_->Face->Find<UIPulsing>();
+}
+
+void GaragePlayGUI::OnShow(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  DrawnWidget::OnShow(universe);
+}
+
+void GaragePlayGUI::OnHide(Universe& universe) {
+  if (WidgetEntity() != Entity::Dummy) Hide();
+  DrawnWidget::OnHide(universe);
+}
+
+void GaragePlayGUI::OnClick() { world_.Publish(ShowStartMissionCommand{}); }
+
+void GaragePlayGUI::Show() {
+  pulsing_->SetEnabled(true);
+  herp_->Show();
+}
+
+void GaragePlayGUI::Hide() { herp_->Hide(); }
+
+void GaragePlayGUI::SetInteractable(bool state) {
+  button_->SetInteractable(state);
+  pulsing_->SetEnabled(state);
+  UnlockText->Owner().SetActive(!state);
+}
+
+void GaragePlayGUI::SetCoveredByStartMission(bool isCovered) {
+  if (isCovered) return Hide();
+  Show();
+  pulsing_->SetEnabled(button_->CanInteract());
+}
+
+void GarageDropdownGUI::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  entity_.Set<GarageDropdownGUI>(Ref<GarageDropdownGUI>(this));
+}
+
+bool GarageDropdownGUI::ShouldDisplayWarning() const {
+  return std::ranges::any_of(ecs::GetChildren(entity_), [](Entity entry) { return HasDisplayWarning(entry); });
+}
+
+float GarageDropdownGUI::SizeOf(size_t buttons) const {
+  return static_cast<float>(buttons) * (ContentSize + ItemPadding) - ItemPadding;
+}
+
+void GarageDropdownGUI::OpenClose() {
+  isOpen_ = !isOpen_;
+  Arrow->SetLocalScale({1, isOpen_ ? -1 : 1, 1});
+  WarningSign->SetActive(!isOpen_ && ShouldDisplayWarning());
+}
+
+void GarageDropdownGUI::OnFrame() {
+  if (framesToCheck_ > 0 && --framesToCheck_ == 0) WarningSign->SetActive(!isOpen_ && ShouldDisplayWarning());
+  const float target = isOpen_ ? Duration : 0;
+  if (time_ == target) return;
+  const float step = Engine::Current().Now().delta;
+  time_ = isOpen_ ? std::min(time_ + step, target) : std::max(time_ - step, target);
+  const float share = KorvathMathUtil::EaseInOutQuad(0, 1, time_ / Duration);
+  ContentArea->SetHeight(std::lerp(SizeOf(1), SizeOf(Children->Children().size()), share));
+}
+
+void GarageMapBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
+  const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(universe.SimulationWorld));
+  currentLevel_ = scene.Index + 1;
+  if (currentLevel_ > 0) Write();
+  language_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { Write(); });
+}
+
+void GarageMapBehaviour::Write() {
+  Owner().FindBelow<WorldText>()->text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+}
+
+/// Greys the way into the fight out while the chosen tank is not the player's.
+class GaragePlayDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GaragePlayDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        play_(*this, world) {
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &GaragePlayDisplaySystem::Redraw)
+        .Any(playerWorld_.GetEntities().WhenAdded<PurchaseDateComponent>().With<TankComponent>(),
+             &GaragePlayDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&GaragePlayDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() { play_.Instance()->Redraw(); }
+  void Draw(GaragePlayGUI& play) {
+    const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
+    play.Show();
+    play.SetInteractable(HasPurchaseDate(tank));
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+  ecs::RequiresSingleton<GaragePlayGUI> play_;
+};
+SYSTEM(GaragePlayDisplaySystem)
+
+// ---- how it is laid out
+
+namespace {
+
+template <class Side>
+Object& AddSide(Object& screen, const char* name, ShowDirection from) {
+  Object& side = AddCover(screen, name);
+  side.Add<HerpElement>().Direction = from;
+  side.Add<HerpKorvathBridge>();
+  side.Add<Side>();
+  return side;
+}
+
+/// Back to the campaign's map, or to the menu while the map would lead right here again.
+void AddBackButton(Object& header) {
+  class Leaves final : public UniverseAuthoringBehaviour {
+   public:
+    void Created() override {
+      Owner().Find<Button>()->clicked.Keep([this] { Leave(); });
+    }
+
+   private:
+    void Leave() {
+      Entity first;
+      const bool hasMap =
+          universe.PlayerWorld.Get<PlayerWorldCache>().TryGetLevel(CampaignTypeEnum::Ardennek, 0, first) &&
+          PlayerLevelUtility::IsCompleted(first);
+      const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(universe.SimulationWorld));
+      if (hasMap)
+        universe.SimulationWorld.Publish(GotoMapCommand{KorvathUtility::CampaignIndex(scene.Campaign)});
+      else
+        universe.SimulationWorld.Publish(GotoMenuCommand{});
+    }
+  };
+  AddPlateButton(header, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel, "glyph-back").Owner().Add<Leaves>();
+}
+
+GaragePlayGUI& AddPlay(Object& screen) {
+  PlateButton& button = AddPlateButton(screen, "play", {BottomRight, {-40, 36}, {480, 160}}, Plate::Action);
+  Object& object = button.Owner();
+  object.Add<HerpElement>().Direction = ShowDirection::Down;
+  UIPulsing& pulsing = button.Face->Add<UIPulsing>();
+  pulsing.Amp = 0.02f;
+  pulsing.Speed = 2;
+  GaragePlayGUI& play = object.Add<GaragePlayGUI>();
+  AddText(*button.Face, {Middle, {0, 22}, {440, 110}}, TitleStyle(100, 9), LocalizationKeys::play);
+  play.DifficultyText = AddText(*button.Face, {Bottom, {0, 12}, {440, 46}}, TitleStyle(40, 7));
+  play.UnlockText =
+      AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
+  return play;
+}
+
+/// Opens upwards and downwards, so that the column below makes room.
+Object& AddGiftBox(Object& tools) {
+  Object& area = AddBox(tools, "gifts", {Left, {}, {GarageDropdownGUI::ContentSize, GarageDropdownGUI::ContentSize}});
+  Object& window = AddCover(area, "window", -10);
+  window.Add<ScrollView>().horizontal = false;  // it only cuts off
+  Object& column = AddColumn(window, {TopLeft, {10, -10}}, GarageDropdownGUI::ItemPadding);
+  PlateButton& toggle = AddGarageTool(column, "gift box", "glyph-gift");
+
+  EntityAuthoringBehavior& unit = area.Add<EntityAuthoringBehavior>();
+  GarageDropdownGUI& dropdown = unit.Listen<GarageDropdownGUI>();
+  dropdown.ContentArea = area.Find<UiRect>();
+  dropdown.Children = column;
+  dropdown.Arrow = AddPicture(*toggle.Face, "arrow", {Bottom, {0, 6}, {30, 30}}, "glyph-down").Owner();
+  dropdown.WarningSign = AddBadge(area);
+  toggle.clicked.Keep([&dropdown] { dropdown.OpenClose(); });
+  return column;
+}
+
+}  // namespace
+
+EntityAuthoringBehavior& AddGarageGift(Object& gifts, std::string_view name, std::string_view glyph) {
+  EntityAuthoringBehavior& unit = AddGarageTool(gifts, name, glyph).Owner().Add<EntityAuthoringBehavior>();
+  unit.ParentEntity = gifts.FindAbove<EntityAuthoringBehavior>();
+  return unit;
+}
+
+PlateButton& AddGarageTool(Object& tools, std::string_view name, std::string_view glyph) {
+  return AddPlateButton(tools, name, {Left, {}, {116, 116}}, Plate::Steel, glyph);
+}
+
+GarageScreen BuildGarageScreen(Object& canvas) {
+  Object& safe = AddCover(canvas, "safe area");
+  safe.Add<SafeAreaBehaviour>();
+  Object& screen = AddCover(safe, "garage");
+  Object& left = AddSide<GarageLeftGUI>(screen, "left", ShowDirection::Left);
+  Object& right = AddSide<GarageRightGUI>(screen, "right", ShowDirection::Right);
+  Object& header = AddCover(screen, "header");
+  header.Add<HerpElement>().Direction = ShowDirection::Up;
+  header.Add<HerpKorvathBridge>();
+  AddBackButton(header);
+  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 84}}, 18);
+  header.Add<GarageHeaderGUI>().Content = counters.Find<UiRect>();
+
+  Object& tools = AddColumn(left, {TopLeft, {36, -176}}, 18);
+  AddGarageTool(tools, "options", "glyph-options").Owner().Add<OptionsButton>();
+  Object& gifts = AddGiftBox(tools);
+  screen.Add<GarageGUI>().First = AddPlay(screen).Owner().Find<PlateButton>();
+  return {.Title = AddBox(header, "title", {TopLeft, {176, -30}, {700, 116}}),
+          .Counters = counters,
+          .Tools = tools,
+          .Gifts = gifts,
+          .Upgrades = AddBox(left, "upgrades", {BottomLeft, {36, 36}, {1270, 300}}),
+          .Tanks = AddBox(right, "tanks", {TopRight, {-40, -146}, {330, 560}}),
+          .Purchase = AddBox(right, "purchase", {BottomRight, {-40, 212}, {480, 120}}),
+          .Floor = left,
+          .Popups = AddCover(safe, "popups")};
+}
+
+// ---- how hard the next level is
+
+class GarageLevelDifficultyDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GarageLevelDifficultyDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        panels_(world.GetEntities().With<StartMissionGUI>().AsSet()),
+        play_(*this, world),
+        changed_(std::make_shared<ecs::ExecutionTrigger>()) {
+    Steps()
+        .When(play_.GenerateAddedCallback(), &GarageLevelDifficultyDisplaySystem::Draw)
+        .When(changed_, &GarageLevelDifficultyDisplaySystem::Draw)
+        .Any(playerWorld_.GetEntities().WhenAdded<SelectedComponent>(), &GarageLevelDifficultyDisplaySystem::Draw);
+    language_ = Engine::Current().Get<Localization>().changed.Add(
+        [changed = changed_](const Locale&) { changed->IsTriggered = true; });
+  }
+
+ private:
+  void Draw() {
+    const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld_, scenes_);
+    const auto write = [&](const Ref<Label>& label) {
+      label->Owner().SetActive(difficulty.has_value());
+      if (!difficulty) return;
+      label->text.Set(LevelDifficultyUtility::Label(*difficulty));
+      label->text.style.color = LevelDifficultyUtility::Color(*difficulty);
+    };
+    write(play_.Instance()->DifficultyText);
+    for (const Entity panel : panels_) write(panel.Get<StartMissionGUI>()->DifficultyText);
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_, panels_;
+  ecs::RequiresSingleton<GaragePlayGUI> play_;
+  std::shared_ptr<ecs::ExecutionTrigger> changed_;
+  Signal<const Locale&>::Connection language_;
+};
+SYSTEM(GarageLevelDifficultyDisplaySystem)
 
 }  // namespace treadline

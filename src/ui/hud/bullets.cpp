@@ -17,23 +17,8 @@
 
 namespace treadline {
 
-void IngameMiniBulletDisplayGUI::Created() {
-  if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
-}
-
-void IngameMiniBulletDisplayGUI::OnShow(Universe& universe) {
-  if (!entity_.IsAlive()) entity_ = universe.SimulationWorld.CreateEntity();
-  entity_.Set<IngameMiniBulletDisplayGUI>(Ref<IngameMiniBulletDisplayGUI>(this));
-  entity_.Set<IIngameBulletDrawer>(Ref<IIngameBulletDrawer>(this));
-  SetDraw(entity_, true);
-}
-
-void IngameMiniBulletDisplayGUI::OnHide(Universe&) {
-  if (entity_.IsAlive()) entity_.Dispose();
-}
-
-void IngameMiniBulletDisplayGUI::OnClick() {
-  if (entity_.IsAlive()) SetClicked(entity_, true);
+void IngameMiniBulletDisplayGUI::OnLinked(Entity entity) {
+  entity.Set<IIngameBulletDrawer>(Ref<IIngameBulletDrawer>(this));
 }
 
 /// Draws the shells on the fire button and on the plates beside it.

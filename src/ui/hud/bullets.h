@@ -3,14 +3,14 @@
 #include "authoring/entity_initializer.h"
 #include "components/widgets.h"
 #include "engine/ui.h"
-#include "presentation/herp_element.h"
 #include "ui/hud/count_label.h"
 #include "ui/hud/reward_badge.h"
+#include "ui/kit/drawn_widget.h"
 
 namespace treadline {
 
 /// A plate that shows shells which wait; a tap loads them.
-class IngameMiniBulletDisplayGUI final : public Component, public IGUI, public IIngameBulletDrawer {
+class IngameMiniBulletDisplayGUI final : public DrawnWidget<IngameMiniBulletDisplayGUI>, public IIngameBulletDrawer {
  public:
   explicit IngameMiniBulletDisplayGUI(int slot = 1) : Index(slot) {}
   int Index;  // the ammunition slot; -1 once it was found empty
@@ -18,14 +18,10 @@ class IngameMiniBulletDisplayGUI final : public Component, public IGUI, public I
   RefillBadge Refill;
   CountLabel Count;
 
-  void Created() override;
-  void OnShow(Universe& universe) override;
-  void OnHide(Universe& universe) override;
-  void OnClick();
   int SlotIndex() const override { return Index; }
 
- private:
-  Entity entity_;
+ protected:
+  void OnLinked(Entity entity) override;
 };
 
 }  // namespace treadline

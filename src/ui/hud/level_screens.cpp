@@ -85,9 +85,7 @@ BillRow AddBillRow(Object& panel, float fromTop, const char* icon, std::optional
   AddPicture(row, "icon", {Left, {58, 0}, {76, 76}, Middle}, icon);
   Label& count = AddText(row, {Left, {112, -2}, {90, 80}}, TitleStyle(54, 0, Align::Left));
   if (what) {
-    Label& label = AddText(row, {Left, {186, -1}, {300, 80}}, TextStyleOf(30, 0, Align::Left));
-    label.text.style.color = Faded;
-    label.Owner().Add<LocalizedLabel>().Bind(LocalizedText(*what));
+    AddText(row, {Left, {186, -1}, {300, 80}}, TextStyleOf(30, 0, Align::Left), *what).text.style.color = Faded;
   }
   Label& reward = AddText(row, {Right, {-108, -2}, {160, 80}}, TitleStyle(58, 0, Align::Right));
   reward.text.style.color = Amber;

@@ -8,19 +8,6 @@ namespace treadline {
 
 using ecs::ExecuteSystem;
 
-void SkillButtonGUI::Created() {
-  if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
-}
-
-void SkillButtonGUI::OnClick() {
-  if (entity_.IsAlive()) SetClicked(entity_, true);
-}
-
-void SkillButtonGUI::OnHide(Universe&) {
-  if (entity_.IsAlive()) entity_.Dispose();
-  Owner().SetActive(false);
-}
-
 /// What both buttons have in common: they are drawn when the stock changes, and a tap asks for one use.
 template <class ButtonGUI, class Uses, class Use>
 class SkillDisplaySystem : public ExecuteSystem {
@@ -31,7 +18,7 @@ class SkillDisplaySystem : public ExecuteSystem {
     Steps()
         .When(world.GetTrigger<Uses>().WhenAdded().WhenChanged().WhenRemoved(), &Self::DrawAll)
         .EachBuffered(world.GetEntities().With<ButtonGUI>().template WhenAdded<ClickedComponent>(), &Self::OnClick)
-        .EachBuffered(world.GetEntities().With<ButtonGUI>().template WhenAdded<DrawComponent>(), &Self::OnDraw);
+        .template Answer<DrawComponent>(&Self::OnDraw);
   }
 
  protected:
@@ -45,13 +32,10 @@ class SkillDisplaySystem : public ExecuteSystem {
     SetClicked(button, false);
     world.Publish(Use{});
   }
-  void OnDraw(Entity entity) {
-    SetDraw(entity, false);
-    const Ref<ButtonGUI> button = entity.Get<ButtonGUI>();
-    if (!button) return;
+  void OnDraw(ButtonGUI& button) {
     const bool isThere = world.Has<Uses>();
-    button->Owner().SetActive(isThere);
-    if (isThere) Draw(*button, world.Get<Uses>().Value);
+    button.Owner().SetActive(isThere);
+    if (isThere) Draw(button, world.Get<Uses>().Value);
   }
   ecs::EntitySet buttons_;
 };

@@ -67,6 +67,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   /// What cannot be told ends at once, so that the level goes on.
   void Show(Entity entity, std::vector<StoryGUI::Page> pages) {
     if (!entity.IsEnabled()) return;
+    if (!HasInGarage(world) && !HasInGame(world)) SetInGarage(world, true);
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign);
     if (!speaker || pages.empty() || !world.HasSingleton<StoryGUI>()) return SetDestroy(entity, true);

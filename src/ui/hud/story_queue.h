@@ -1,7 +1,7 @@
 #pragma once
 
 #include "components/level.h"
-#include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
 
 namespace treadline {
 
@@ -13,16 +13,5 @@ void QueueStory(World world, const Story& story, int order) {
   payload.Set(story);
   SetGameplayLoopDecorator(world.CreateEntity(), {payload, order});
 }
-
-/// Which level this is; -1 in other scenes.
-struct LevelOfScene {
-  explicit LevelOfScene(const ecs::EntitySet& sceneInfo) {
-    const Entity scene = sceneInfo.IsEmpty() ? Entity::Dummy : sceneInfo.GetFirstEntity();
-    if (HasCampaignType(scene)) Campaign = GetCampaignType(scene).Value;
-    if (HasLevelIndex(scene)) Index = GetLevelIndex(scene).Value;
-  }
-  CampaignTypeEnum Campaign{};
-  int Index = -1;
-};
 
 }  // namespace treadline

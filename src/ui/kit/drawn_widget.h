@@ -17,6 +17,7 @@ class DrawnWidget : public Component, public IGUI {
   void OnShow(Universe& universe) override {
     if (!entity_.IsAlive()) entity_ = universe.SimulationWorld.CreateEntity();
     entity_.Set<Self>(Ref<Self>(static_cast<Self*>(this)));
+    OnLinked(entity_);
     SetDraw(entity_, true);
   }
   void OnHide(Universe&) override {
@@ -30,6 +31,8 @@ class DrawnWidget : public Component, public IGUI {
   Entity WidgetEntity() const { return entity_.IsAlive() ? entity_ : Entity::Dummy; }
 
  protected:
+  /// What else its entity holds must be there before it is drawn.
+  virtual void OnLinked(Entity) {}
   virtual void OnClick() {
     if (entity_.IsAlive()) SetClicked(entity_, true);
   }

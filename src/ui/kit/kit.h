@@ -16,7 +16,8 @@
 //   };
 //
 // A part of a screen that comes and goes with it is a `DrawnWidget`. Its system declares
-// `Steps().Answer<DrawComponent>(&System::Draw)` and writes `void Draw(Widget& widget)`.
+// `Steps().Answer<DrawComponent>(&System::Draw)` and writes `void Draw(Widget& widget)`. One that is built while its
+// screen is open is shown by its builder: `card.OnShow(universe)`.
 
 #include "ui/kit/drawn_widget.h"
 #include "ui/kit/long_press.h"

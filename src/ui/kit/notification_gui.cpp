@@ -1,5 +1,7 @@
 #include "ui/kit/notification_gui.h"
 
+#include "engine/engine.h"
+#include "engine/input.h"
 #include "ui/kit/screen.h"
 
 namespace treadline {
@@ -9,6 +11,10 @@ void NotificationGUI::Show(std::function<void()> onHidden) {
   IsShown = true;
   Herp->Show();
   SelectForKeys(CloseButton);
+}
+
+void NotificationGUI::OnFrame() {
+  if (IsShown && Engine::Current().Get<Input>().TakeBack()) Hide();
 }
 
 void NotificationGUI::Hide() {

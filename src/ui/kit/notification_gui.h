@@ -20,6 +20,7 @@ class NotificationGUI final : public ZarvSingleton<NotificationGUI> {
   /// What is to be done afterwards is done once.
   void Show(std::function<void()> onHidden = {});
   void Hide();
+  void OnFrame() override;
 
  private:
   std::function<void()> onHidden_;

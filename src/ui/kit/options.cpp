@@ -13,7 +13,6 @@
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/engine.h"
-#include "engine/input.h"
 #include "engine/services.h"
 #include "game/common/aim_mode.h"
 #include "messages/advertising.h"
@@ -40,8 +39,7 @@ void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
 }  // namespace
 
 void OptionsGUI::Created() {
-  ScreenGUI::Created();
-  if (auto* shade = Owner().FindBelow<DarknessGUI>()) shade->OnClickAction = [this] { Hide(); };
+  PopupGUI::Created();
   const bool hasChoice = Engine::Current().Get<Localization>().Locales().size() > 1;
   LanguageLeft->SetActive(hasChoice);
   LanguageRight->SetActive(hasChoice);
@@ -52,39 +50,28 @@ void OptionsGUI::Created() {
   SoundSlider->changed.Keep([this, set](float share) { set(sound_, share); });
 }
 
-void OptionsGUI::OnUniverseInitializationCompleted(Universe& worlds) {
-  worlds.SimulationWorld.CreateEntity().Set<OptionsGUI>(Ref<OptionsGUI>(*this));
+void OptionsGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
   // Another key may end the pause below.
   resumed_ = worlds.SimulationWorld.SubscribeWorldComponentRemoved<InPauseComponent>(
-      [this](const World&, const InPauseComponent&) { Hide(); });
-  Hide();
+      [this](const World&, const InPauseComponent&) { Close(); });
 }
 
-Entity OptionsGUI::Player() const { return universe.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
+Entity OptionsGUI::Player() const { return worlds.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
 
 void OptionsGUI::Show() {
   OnBeforeShow();
-  isVisible_ = true;
-  OnShow();
-}
-
-void OptionsGUI::Hide() {
-  isVisible_ = false;
-  OnHide();
-}
-
-void OptionsGUI::OnFrame() {
-  if (isVisible_ && Engine::Current().Get<Input>().TakeBack()) Hide();
+  Open();
 }
 
 void OptionsGUI::OnBeforeShow() {
-  for (const Entity record : universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
+  for (const Entity record : worlds.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
     const bool isMusic = HasMusic(record);
     (isMusic ? music_ : sound_) = record;
     (isMusic ? MusicSlider : SoundSlider)->Set(GetAudioMasterVolume(record).Value, false);
   }
   Services& services = Engine::Current().Get<Services>();
-  CreditsButton->SetActive(HasInGarage(universe.SimulationWorld));
+  CreditsButton->SetActive(HasInGarage(worlds.SimulationWorld));
   PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());
   AchievementsButton->SetActive(services.Get<GameService>().IsSignedIn());
   ContactButton->SetActive(!LinkTo("contact").empty());
@@ -115,15 +102,15 @@ void OptionsGUI::OnGraphicsQualityChanged(GraphicsQualityEnum quality) {
                                                                                        : graphics_quality_medium));
 }
 
-void OptionsGUI::StepLanguage(int direction) { universe.SimulationWorld.Publish(ChangeLanguageCommand{direction}); }
+void OptionsGUI::StepLanguage(int direction) { worlds.SimulationWorld.Publish(ChangeLanguageCommand{direction}); }
 
 void OptionsGUI::CycleFireMode(int direction) {
   constexpr std::array Cycle{PlayerAimModeEnum::Instant, PlayerAimModeEnum::AimAndRelease,
                              PlayerAimModeEnum::ButtonAim};
-  const auto now = std::ranges::find(Cycle, PlayerAimModeUtility::GetPersistentMode(universe.PlayerWorld));
+  const auto now = std::ranges::find(Cycle, PlayerAimModeUtility::GetPersistentMode(worlds.PlayerWorld));
   const int count = static_cast<int>(Cycle.size());
   const int next = (now == Cycle.end() ? -1 : static_cast<int>(now - Cycle.begin())) + direction;
-  universe.SimulationWorld.Publish(
+  worlds.SimulationWorld.Publish(
       ChangePlayerAimModeCommand{Cycle[static_cast<size_t>((count + next % count) % count)]});
 }
 
@@ -137,10 +124,10 @@ void OptionsGUI::StepGraphicsQuality(int direction) {
 
 void OptionsGUI::OnCreditsClick() {
   const GlobalScreenFade* fade = GlobalScreenFade::Instance();
-  if (!fade || !fade->IsFading()) universe.SimulationWorld.Publish(ShowCreditsCommand{});
+  if (!fade || !fade->IsFading()) worlds.SimulationWorld.Publish(ShowCreditsCommand{});
 }
 
-void OptionsGUI::OnPrivacyOptionsClick() { universe.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
+void OptionsGUI::OnPrivacyOptionsClick() { worlds.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
 void OptionsGUI::OnAchievementsClick() { Engine::Current().Get<Services>().Get<GameService>().ShowAchievements(); }
 
 void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(LinkTo("contact")); }

@@ -3,12 +3,12 @@
 #include "components/enums.h"
 #include "engine/localization.h"
 #include "engine/text.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/popup.h"
 
 namespace treadline {
 
 /// Loudness, language, way to fire and beauty: all of it stands on the player's records, and the labels follow them.
-class OptionsGUI final : public ScreenGUI, public IUniverseInitializationCompletedListener {
+class OptionsGUI final : public Popup<OptionsGUI> {
  public:
   Ref<Slider> MusicSlider, SoundSlider;
   Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton, ContactButton;
@@ -17,9 +17,7 @@ class OptionsGUI final : public ScreenGUI, public IUniverseInitializationComplet
 
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& worlds) override;
-  void OnFrame() override;
   void Show();
-  void Hide();
 
   void OnLanguageChanged(std::string_view code);
   void OnFireModeChanged(PlayerAimModeEnum mode);
@@ -38,7 +36,6 @@ class OptionsGUI final : public ScreenGUI, public IUniverseInitializationComplet
   Entity Player() const;
   ecs::Subscription resumed_;
   Entity music_, sound_;
-  bool isVisible_ = false;
 };
 
 /// Opens the options.

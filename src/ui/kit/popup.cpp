@@ -48,12 +48,15 @@ void PopupGUI::Open() {
   Owner().MoveLast();
   Owner().FindBelow<HerpElement>()->Show();
   Darken(true);
+  for (IGUI* part : Owner().FindAllBelow<IGUI>()) part->OnShow(worlds);
   SelectForKeys(First ? First : Ref<Selectable>(CloseButton));
 }
 
 void PopupGUI::Close() {
+  if (!IsOpen()) return;
   place_ = 0;
   Owner().FindBelow<HerpElement>()->Hide();
+  for (IGUI* part : Owner().FindAllBelow<IGUI>()) part->OnHide(worlds);
   Darken(false);
   if (PopupGUI* below = Uppermost()) below->Darken(true);
   Ui& ui = Engine::Current().Get<Ui>();

@@ -24,8 +24,7 @@ void BuildNotice(Object& root) {
   shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
   Object& panel = AddPicture(shade, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
   Label& text = AddText(panel, {Middle, {0, 56}, {780, 180}}, TextStyleOf(44));
-  PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, 36}, {240, 104}}, Plate::Action);
-  AddPicture(*close.Face, "sign", {Middle, {0, 4}, {64, 64}}, "glyph-check");
+  PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, 36}, {240, 104}}, Plate::Action, "glyph-check", 64);
 
   NotificationGUI& notice = root.Add<NotificationGUI>();
   notice.Text = text;

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "components/level.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "game/common/core_entity_utility.h"
+
+namespace treadline {
+
+/// Which level the open scene is.
+struct LevelOfScene {
+  explicit LevelOfScene(const ecs::EntitySet& sceneInfo) {
+    const Entity scene = sceneInfo.IsEmpty() ? Entity::Dummy : sceneInfo.GetFirstEntity();
+    if (HasCampaignType(scene)) Campaign = GetCampaignType(scene).Value;
+    if (HasLevelIndex(scene)) Index = GetLevelIndex(scene).Value;
+  }
+  CampaignTypeEnum Campaign{};
+  int Index = -1;
+};
+
+}  // namespace treadline

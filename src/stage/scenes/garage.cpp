@@ -1,0 +1,117 @@
+#include "stage/scenes/garage.h"
+
+#include <algorithm>
+#include <array>
+
+#include "authoring/entity_listener.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "engine/assets.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+#include "presentation/camera.h"
+#include "presentation/canvases.h"
+#include "ui/garage/garage.h"
+#include "ui/garage/start_mission.h"
+
+// A barn stands around the tank where its run begins, and the landscape of the level lies behind the open gate. On the
+// order to drive the view widens, the barn fades, and the same tank goes on.
+
+namespace treadline {
+
+namespace {
+
+struct Workshop {
+  CampaignTypeEnum campaign;
+  const char* drawing;
+};
+constexpr std::array<Workshop, 5> Workshops{{{CampaignTypeEnum::Ardennek, "garage"},
+                                             {CampaignTypeEnum::RussianWinter, "garage-russian-winter"},
+                                             {CampaignTypeEnum::Desert, "garage-desert"},
+                                             {CampaignTypeEnum::RussianSummer, "garage"},
+                                             {CampaignTypeEnum::Pacific, "garage-pacific"}}};
+
+class Barn final : public WorldAuthoringBehaviour {
+ public:
+  Ref<SpriteDrawable> Picture;
+  Ref<GarageGUI> Screen;
+
+  void OnCreate(World simulationWorld) override {
+    WorldAuthoringBehaviour::OnCreate(simulationWorld);
+    for (const Object* root : Owner().Home()->Roots()) {
+      if (const auto* spawn = root->FindBelow<SpawnPositionAuthoringBehaviour>())
+        Owner().SetPosition(spawn->Owner().Position());
+      if (auto* view = root->FindBelow<CameraAspectRatioFixer>()) view_ = view;
+    }
+    Widen(1);
+  }
+
+  void OnFrame() override {
+    constexpr float Seconds = 0.8f;
+    if (!world || !HasInGame(world)) return;
+    if (closeness_ > 0) return Widen(std::max(0.0f, closeness_ - Engine::Current().Now().delta / Seconds));
+    // Its pictures are the largest of all, and no run needs them.
+    if (!Screen->Owner().ActiveSelf()) Destroy(Owner());
+  }
+
+ private:
+  void Widen(float closeness) {
+    closeness_ = closeness;
+    const float eased = closeness * closeness * (3 - 2 * closeness);
+    if (view_) view_->SetCloseness(eased);
+    Picture->color.a = eased;
+  }
+  Ref<CameraAspectRatioFixer> view_;
+  float closeness_ = 1;
+};
+
+/// Painted on the beam over the gate.
+void AddLevelBoard(Object& house, Vec2 place) {
+  Object& board = house.Home()->Create("board", &house);
+  board.SetLocalPosition({place, 0});
+  board.Add<GarageMapBehaviour>();
+  WorldText& text = house.Home()->Create("number", &board).Add<WorldText>();
+  text.text.style = TitleStyle(0.9f);
+  text.text.style.color = {.95f, .87f, .68f, 1};
+  text.order = -4;
+}
+
+void BuildGarage(Object& root, const Workshop& workshop) {
+  constexpr float Scale = 0.45f,
+                  PixelsPerUnit = 52;  // a tank is larger here than in the field
+  constexpr float Middle = 540,
+                  Floor = 722;  // lines of the drawing; the tank stands on the second
+  constexpr int Order = -5;     // between the landscape and the tank
+  Barn& barn = root.Add<Barn>();
+  Object& house = root.Home()->Create("house", &root);
+  house.SetLocalPosition({0, (Floor - Middle) / PixelsPerUnit * Scale, 0});
+  house.SetLocalScale({Scale, Scale, 1});
+  SpriteDrawable& picture = house.Add<SpriteDrawable>();
+  picture.sprite = AssetRef<Sprite>(workshop.drawing, workshop.drawing).Wait();
+  picture.order = Order;
+  barn.Picture = picture;
+  AddLevelBoard(house, {0, (Middle - 134) / PixelsPerUnit});
+
+  Object& canvas = root.Home()->Create("screen", &root);
+  canvas.SetLayer(5);
+  canvas.Add<Canvas>().order = -1;  // below stories, messages and options
+  canvas.Add<CanvasScaleUpdater>();
+  const GarageScreen screen = BuildGarageScreen(canvas);
+  AddRunCostPin(screen.Floor);
+  StartMissionGUI::Build(screen.Popups);
+  barn.Screen = canvas.FindBelow<GarageGUI>();
+}
+
+}  // namespace
+
+std::string GarageAddress(CampaignTypeEnum campaign) { return "Garage " + std::to_string(static_cast<int>(campaign)); }
+
+void RegisterGarages() {
+  for (const Workshop& workshop : Workshops)
+    Engine::Current().Get<Templates>().Register(GarageAddress(workshop.campaign),
+                                                {"interface", "stock", "shop", workshop.drawing},
+                                                [&workshop](Object& root) { BuildGarage(root, workshop); });
+}
+
+}  // namespace treadline
