@@ -60,7 +60,7 @@ class Shell : public testing::Test {
       root.Add<UiGroup>();
       root.Add<LoadingGUI>();
     });
-    for (const char* key : {"MainCamera", "Canvas"}) templates.Register(key, {}, [this, key](Object&) { Make(key); });
+    for (const char* key : {"MainCamera", "Canvas", "Garage 1"}) templates.Register(key, {}, [this, key](Object&) { Make(key); });
     scenes.SetActive(scenes.Open("first"));
     controller = &scenes.Active()->Create("AppController").Add<AppController>();
     controller->Initialize(false);

@@ -16,6 +16,7 @@
 #include "game/common/scene_request.h"
 #include "paths.h"
 #include "stage/stage.h"
+#include "ui/hud/story_gui.h"
 #include "ui/kit/kit.h"
 
 using namespace treadline;
@@ -82,6 +83,8 @@ TEST_P(Walk, FromTheMenuOverTheMapAndTheWorkshopIntoTheFight) {
   Reach([&] { return IsIn(KorvathUtility::CampaignIdToMapAddress(0)); }, "map");
   Press("play");
   Reach([&] { return Level() && HasInGarage(Level()); }, "workshop");
+  while (engine.Get<Scenes>().FindActive<StoryGUI>()[0]->IsOpen()) Press("next");
+  Run(1);
   Press("play");
   Run(0.5f);
   EXPECT_FALSE(HasInGame(Level())) << "it asks first";

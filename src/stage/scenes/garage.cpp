@@ -82,7 +82,7 @@ void BuildGarage(Object& root, const Workshop& workshop) {
                   PixelsPerUnit = 52;  // a tank is larger here than in the field
   constexpr float Middle = 540,
                   Floor = 722;  // lines of the drawing; the tank stands on the second
-  constexpr int Order = -5;     // between the landscape and the tank
+  constexpr int Order = -9;  // between the landscape and the tank with its shadow
   Barn& barn = root.Add<Barn>();
   Object& house = root.Home()->Create("house", &root);
   house.SetLocalPosition({0, (Floor - Middle) / PixelsPerUnit * Scale, 0});

@@ -483,7 +483,7 @@ void AddWeather(Scene& scene, const Layer& layer) {
       const float half = ScrollingStrip::ViewWidth(*camera, eye.z) / 2;
       Owner().SetPosition(fromSide_ ? Vec3(eye.x + half + 2, eye.y + 2, 0)
                                     : Vec3(eye.x + 2, eye.y + half / camera->Aspect() + 0.8f, 0));
-      constexpr int BehindTheWorkshop = -6;
+      constexpr int BehindTheWorkshop = -10;
       Owner().Find<Particles>()->order = ClosenessOf(*camera) > 0.5f ? BehindTheWorkshop : FrontOrder - 1;
     }
 

@@ -11,7 +11,7 @@
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
-#include "core/maths.h"
+#include "core/ease.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
@@ -56,8 +56,10 @@ void GarageGUI::OnHide() {
   isLeaving_ = true;
 }
 
-/// It goes when the last panel has left the screen.
+/// It goes when the last panel has left the screen. Until then keys always have a place: stories and popups that were
+/// opened before the first button stood there leave none behind.
 void GarageGUI::OnFrame() {
+  if (!isLeaving_ && !Engine::Current().Get<Ui>().Selected()) SelectForKeys(First);
   const auto isSeen = [](const HerpElement* part) { return part->IsVisible() && part->Owner().ActiveInHierarchy(); };
   if (isLeaving_ && std::ranges::none_of(Owner().FindAllBelow<HerpElement>(), isSeen)) Owner().SetActive(false);
 }

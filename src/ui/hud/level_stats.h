@@ -1,8 +1,8 @@
 #pragma once
 
-namespace treadline {
+#include "components/prelude.h"
 
-class Object;
+namespace treadline {
 
 /// The run so far in figures, at the left edge of a screen. Only developers see it.
 void AddLevelStats(Object& screen);

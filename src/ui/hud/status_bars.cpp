@@ -2,6 +2,7 @@
 #include "components/combat.h"
 #include "components/enemies.h"
 #include "components/health.h"
+#include "components/level.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/ui.h"
@@ -148,6 +149,7 @@ class StatusBarPositionUpdaterSystem final : public ecs::EntityReactiveSystem {
  private:
   void OnEntity(Entity bar) override {
     const Entity unit = GetTargetEntity(bar).Value;
+    if (GetTransform(bar).Value) GetTransform(bar).Value->SetActive(!HasInGarage(world));
     if (!HasTransform(unit) || !GetTransform(unit).Value || !GetTransform(bar).Value || !HasHPBarPosition(unit)) return;
     const Object& object = *GetTransform(unit).Value;  // where it is seen, so that the bar does not tremble
     GetTransform(bar).Value->SetPosition(object.DrawnPosition() + GetHPBarPosition(unit).Value.y * object.Up());
