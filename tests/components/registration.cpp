@@ -24,7 +24,8 @@ TEST(Components, TextKeysAreTheAuthoredOnes) {
     EXPECT_EQ(key ? std::to_string(key->entry) : "none", entry) << name;
   }
   for (file.close(), file.open(ContentDir() / "strings/en.txt"); std::getline(file, line);) {
-    if (!line.empty() && !line.starts_with("//")) EXPECT_TRUE(FindTextKey(line.substr(0, line.find(' ')))) << line;
+    if (line.empty() || line.starts_with("//")) continue;
+    EXPECT_TRUE(FindTextKey(line.substr(0, line.find(' ')))) << line;
   }
 }
 

@@ -13,7 +13,12 @@
 #include "presentation/camera.h"
 #include "presentation/canvases.h"
 #include "ui/garage/garage.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/login_reward.h"
 #include "ui/garage/start_mission.h"
+#include "ui/garage/supply_drop.h"
+#include "ui/kit/counters.h"
 
 // A barn stands around the tank where its run begins, and the landscape of the level lies behind the open gate. On the
 // order to drive the view widens, the barn fades, and the same tank goes on.
@@ -66,7 +71,7 @@ class Barn final : public WorldAuthoringBehaviour {
   float closeness_ = 1;
 };
 
-/// Painted on the beam over the gate.
+/// Painted on the wall over the workbench.
 void AddLevelBoard(Object& house, Vec2 place) {
   Object& board = house.Home()->Create("board", &house);
   board.SetLocalPosition({place, 0});
@@ -77,12 +82,21 @@ void AddLevelBoard(Object& house, Vec2 place) {
   text.order = -4;
 }
 
+void AddCounters(Object& row) {
+  using enum CurrencyTypeEnum;
+  AddFuelCounter(row);
+  AddCurrencyCounter<CurrencyDisplayGUI>(row, Repair, Repair);
+  AddCurrencyCounter<ScienceDisplayGUI>(row, Science);
+  AddCurrencyCounter<SoftDisplayGUI>(row, Soft);
+  AddCurrencyCounter<HardDisplayGUI>(row, Premium);
+}
+
 void BuildGarage(Object& root, const Workshop& workshop) {
   constexpr float Scale = 0.45f,
                   PixelsPerUnit = 52;  // a tank is larger here than in the field
   constexpr float Middle = 540,
                   Floor = 722;  // lines of the drawing; the tank stands on the second
-  constexpr int Order = -9;  // between the landscape and the tank with its shadow
+  constexpr int Order = -9;     // between the landscape and the tank with its shadow
   Barn& barn = root.Add<Barn>();
   Object& house = root.Home()->Create("house", &root);
   house.SetLocalPosition({0, (Floor - Middle) / PixelsPerUnit * Scale, 0});
@@ -91,7 +105,7 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   picture.sprite = AssetRef<Sprite>(workshop.drawing, workshop.drawing).Wait();
   picture.order = Order;
   barn.Picture = picture;
-  AddLevelBoard(house, {0, (Middle - 134) / PixelsPerUnit});
+  AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
 
   Object& canvas = root.Home()->Create("screen", &root);
   canvas.SetLayer(5);
@@ -99,7 +113,18 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   canvas.Add<CanvasScaleUpdater>();
   const GarageScreen screen = BuildGarageScreen(canvas);
   AddRunCostPin(screen.Floor);
+  AddCounters(screen.Counters);
+  TankPresentationGUI::Build(screen.Tanks);
+  GarageTankPurchaseGUI::Build(screen.Purchase);
+  TankStatusGUI::Build(screen.Upgrades);
+  GarageUpgradeGUI::Build(screen.Popups);
+  screen.Popups.FindBelow<GarageUpgradeGUI>()->LinkedGUIs = screen.Upgrades;
+  GarageLoginRewardButton::Build(AddGarageGift(screen.Gifts, "daily reward", "glyph-gift"));
+  SupplyDropButton::Build(AddGarageGift(screen.Gifts, "supply drop", "glyph-down"));
+  LoginRewardGUI::Build(screen.Popups);
+  SupplyDropGUI::Build(screen.Popups);
   StartMissionGUI::Build(screen.Popups);
+  CurrencyConversionGUI::Build(screen.Popups);
   barn.Screen = canvas.FindBelow<GarageGUI>();
 }
 
@@ -110,7 +135,7 @@ std::string GarageAddress(CampaignTypeEnum campaign) { return "Garage " + std::t
 void RegisterGarages() {
   for (const Workshop& workshop : Workshops)
     Engine::Current().Get<Templates>().Register(GarageAddress(workshop.campaign),
-                                                {"interface", "stock", "shop", workshop.drawing},
+                                                {"interface", "stock", "shop", "screens", workshop.drawing},
                                                 [&workshop](Object& root) { BuildGarage(root, workshop); });
 }
 

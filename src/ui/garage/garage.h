@@ -37,6 +37,7 @@ class GaragePart : public Component, public IUniverseInitializationCompletedList
   }
   void Show() { Owner().Find<HerpElement>()->Show(); }
   void Hide() { Owner().Find<HerpElement>()->Hide(); }
+  Entity PartEntity() const { return entity_; }
 
  private:
   Entity entity_;

@@ -22,6 +22,7 @@
 #include "messages/level.h"
 #include "messages/screens.h"
 #include "ui/garage/garage.h"
+#include "ui/garage/garage_tanks.h"
 
 namespace treadline {
 
@@ -224,6 +225,9 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     panel.Normal->Owner().Parent()->SetActive(FindShells(worlds_.PlayerWorld, BulletTypeEnum::Normal).IsAlive());
     panel.Armor->Owner().Parent()->SetActive(FindShells(worlds_.PlayerWorld, BulletTypeEnum::ArmorPiercer).IsAlive());
     for (const Entity row : rows_) SetDraw(row, true);
+    if (world.HasSingleton<TankPresentationGUI>())
+      panel.TankImage->texture = world.GetSingleton<TankPresentationGUI>()->SelectedTankTexture;
+    panel.TankImage->Owner().SetActive(panel.TankImage->texture != nullptr);
     panel.Open();
     CoverPlay(true);
     Refresh();

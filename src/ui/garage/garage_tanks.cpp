@@ -1,0 +1,213 @@
+#include "ui/garage/garage_tanks.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/texture.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_unlock.h"
+#include "messages/purchases.h"
+#include "presentation/tank_show.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+// ---- the cards
+
+void TankPresentationGUI::Build(Object& place) {
+  TankPresentationGUI& gui = place.Add<TankPresentationGUI>();
+  gui.TutorialRect = place.Find<UiRect>();
+  gui.Content = AddList(place, {Middle, {}, place.Find<UiRect>()->sizeDelta}, 14);
+}
+
+TankPresentationCardGUI& TankPresentationGUI::AddCard() {
+  PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {330, 128}}, Plate::Steel);
+  TankPresentationCardGUI& card = button.Owner().Add<TankPresentationCardGUI>();
+  card.Button = button;
+  card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 6}, {244, 122}}, "");
+  card.TankRenderImage->color.a = 0;  // until it was filmed
+  card.TankName = AddText(*button.Face, {Bottom, {0, 4}, {306, 44}}, TitleStyle(40, 8));
+  Cards.push_back(card);
+  return card;
+}
+
+void TankPresentationCardGUI::Draw(bool isSelected) {
+  State = isSelected ? StateType::Selected : StateType::NotSelected;
+  TankName->Owner().SetActive(isSelected);
+  Button->Off = InterfaceSprite(isSelected ? "ui-button-chosen" : "ui-button-off");
+  Button->SetInteractable(!isSelected && PlayerEntity.IsAlive());
+  Button->ShowPlate();
+}
+
+/// Films each card's tank once, and again only when it is chosen, left or painted.
+class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankPresentationDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        isFilming_(std::make_shared<bool>(false)),
+        gui_(*this, world) {
+    Steps()
+        .When(gui_.GenerateAddedCallback(), &TankPresentationDisplaySystem::Gather)
+        .Signal<ChangeCamouflage>(universe.AppWorld, &TankPresentationDisplaySystem::OnPainted)
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankPresentationDisplaySystem::Redraw);
+  }
+
+ private:
+  using Card = Ref<TankPresentationCardGUI>;
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (waiting_.empty() || *isFilming_ || !world.HasSingleton<TankRenderCamera>()) return;
+    const Card card = waiting_.front();
+    waiting_.erase(waiting_.begin());
+    if (card) Detach(Film(world.GetSingleton<TankRenderCamera>(), *gui_.Instance(), card, isFilming_), "tank card");
+  }
+
+  void Gather() {
+    const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
+    std::vector<Entity> tanks;
+    for (const Entity tank :
+         DatabaseWorld::GetWorld().GetEntities().With<TankComponent>().With<ShopOrderComponent>().AsSet())
+      if (HasCampaignType(tank) && GetCampaignType(tank).Value == campaign) tanks.push_back(tank);
+    std::ranges::sort(tanks, {}, [](Entity tank) { return GetShopOrder(tank).Value; });
+    for (const Entity tank : tanks) {
+      TankPresentationCardGUI& card = gui_.Instance()->AddCard();
+      card.DBEntity = tank;
+      playerWorld_.Get<PlayerWorldCache>().TryGetEntityByDatabaseGUID(GetGUID(tank).Value, card.PlayerEntity);
+      card.TankName->text.Set(GetDisplayName(tank).Value.View());
+      card.Button->clicked.Keep([this, &card] { world.Publish(SelectTank{card.PlayerEntity}); });
+    }
+    Redraw();
+  }
+
+  void Redraw() {
+    using enum TankPresentationCardGUI::StateType;
+    const Entity selected = SelectedTankModel(playerWorld_, LevelOfScene(scenes_).Campaign);
+    for (const Card& card : gui_.Instance()->Cards) {
+      const bool isSelected = card->DBEntity == selected;
+      if (card->State == (isSelected ? Selected : NotSelected)) continue;
+      card->Draw(isSelected);
+      Ask(card);
+    }
+  }
+
+  void OnPainted() {
+    for (const Card& card : gui_.Instance()->Cards)
+      if (card->State == TankPresentationCardGUI::StateType::Selected) Ask(card);
+  }
+  void Ask(const Card& card) {
+    if (std::ranges::find(waiting_, card) == waiting_.end()) waiting_.push_back(card);
+  }
+
+  static Task<> Film(Ref<TankRenderCamera> camera, Ref<TankPresentationGUI> gui, Card card,
+                     std::shared_ptr<bool> isFilming) {
+    constexpr int Width = 400, Height = 200;
+    *isFilming = true;
+    const bool isSelected = card->State == TankPresentationCardGUI::StateType::Selected;
+    const SharedText model = isSelected ? GetUIRenderTemplateLocation(card->DBEntity).GUID
+                                        : GetUIRenderLockedTemplateLocation(card->DBEntity).GUID;
+    const auto picture = co_await camera->Film(model.String(), Width, Height);
+    *isFilming = false;
+    if (!picture || !card || !gui) co_return;
+    card->TankRenderImage->texture = picture;
+    card->TankRenderImage->color.a = 1;
+    if (isSelected) gui->SelectedTankTexture = picture;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+  std::vector<Card> waiting_;
+  std::shared_ptr<bool> isFilming_;
+  ecs::RequiresSingleton<TankPresentationGUI> gui_;
+};
+SYSTEM(TankPresentationDisplaySystem)
+
+// ---- the price
+
+void GarageTankPurchaseGUI::Build(Object& place) {
+  Object& panel = AddCover(place, "purchase");
+  panel.Add<HerpElement>().Direction = ShowDirection::Right;
+  GarageTankPurchaseGUI& gui = panel.Add<GarageTankPurchaseGUI>();
+  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 120}}, "icon-wolf", gui.Price);
+  Label& locked = AddText(panel, {Middle, {}, {470, 110}}, TextStyleOf(38, 7));
+  gui.LockedText = locked.Owner().Add<LocalizedLabel>();
+}
+
+void GarageTankPurchaseGUI::OnShow(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  DrawnWidget::OnShow(universe);
+}
+
+void GarageTankPurchaseGUI::OnClick() {
+  const Entity request = world_.CreateEntity();
+  SetPurchaseButtonUIState(request, {Owner().Find<UiRect>(), nullptr});
+  SetPurchaseTank(request, true);
+}
+
+class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankPurchaseDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        panels_(world.GetEntities().With<GarageTankPurchaseGUI>().AsSet()) {
+    const auto records = [this] { return playerWorld_.GetEntities(); };
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().WhenChanged<StarCountComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().With<TankComponent>().WhenAdded<PurchaseDateComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&TankPurchaseDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() {
+    for (const Entity panel : panels_) SetDraw(panel, true);
+  }
+
+  void Draw(GarageTankPurchaseGUI& panel) {
+    const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
+    const Entity tank = FindSelectedTank(playerWorld_, campaign), model = SelectedTankModel(playerWorld_, campaign);
+    HerpElement& herp = *panel.Owner().Find<HerpElement>();
+    if (!tank.IsAlive() || HasPurchaseDate(tank)) return herp.Hide();
+    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
+    panel.PurchaseButton->Owner().SetActive(!level);
+    panel.LockedText->Owner().SetActive(level.has_value());
+    if (level) {
+      panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *level));
+    } else {
+      const int price = GetAmount(model).Value;
+      const Entity holding = FindHolding(playerWorld_, GetCurrencyType(model).Value);
+      panel.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(model).Value));
+      panel.Price.Set(price);
+      SetPlate(*panel.PurchaseButton,
+               HasAmount(holding) && GetAmount(holding).Value >= price ? Plate::Buy : Plate::Grey);
+    }
+    herp.Show();
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_, panels_;
+};
+SYSTEM(TankPurchaseDisplaySystem)
+
+}  // namespace treadline

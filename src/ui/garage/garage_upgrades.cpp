@@ -1,0 +1,316 @@
+#include "ui/garage/garage_upgrades.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "core/numbers.h"
+#include "data/database/database_world.h"
+#include "data/database/upgrade_cache.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_unlock.h"
+#include "game/common/tank_upgrades.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+using namespace LocalizationKeys;
+
+float FetchValue(UpgradeTypeEnum type, Entity step) {
+  if (type == UpgradeTypeEnum::Speed) return GetSpeed(step).Value;
+  if (type == UpgradeTypeEnum::HP) return GetMaxHP(step).Value;
+  return 1 / GetReloadTime(step).Value * GetDamage(GetParentEntity(step).Parent).Damage;
+}
+
+std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {
+  const float value = FetchValue(type, step);
+  return type == UpgradeTypeEnum::Speed ? core::DecimalText(3 * value, 1) + " MPH" : core::DecimalText(value, 1);
+}
+
+namespace {
+
+/// How an upgrade is drawn and called.
+struct Kind {
+  UpgradeTypeEnum type;
+  const char* picture;
+  TextKey upgrade, statistic;
+};
+constexpr std::array<Kind, 3> Kinds{{{UpgradeTypeEnum::ReloadTime, "card-gun", cannon_upgrade, damage},
+                                     {UpgradeTypeEnum::HP, "card-armour", armor_upgrade, armor},
+                                     {UpgradeTypeEnum::Speed, "card-engine", engine_upgrade, speed}}};
+const Kind& KindOf(UpgradeTypeEnum type) { return *std::ranges::find(Kinds, type, &Kind::type); }
+
+/// Best and weakest of a statistic among all tanks.
+struct UpgradeTypeRange {
+  float Min, Max;
+};
+/// Worked out once in a run of the program.
+struct DatabaseTankCache {
+  std::map<UpgradeTypeEnum, UpgradeTypeRange> MaxValuesFromDatabase;
+  /// The bar begins a little below the weakest, so that this one has something to show too.
+  float ShareOf(UpgradeTypeEnum type, float value) const {
+    const UpgradeTypeRange& range = MaxValuesFromDatabase.at(type);
+    const float floor = 0.75f * range.Min;
+    return std::clamp((value - floor) / (range.Max - floor), 0.0f, 1.0f);
+  }
+};
+
+}  // namespace
+
+// ---- the cards
+
+void TankInformationGUI::SetMaxFromPercentage(float percentage) {
+  MaxMarkImage->Owner().Find<UiRect>()->position.x = std::clamp(percentage, 0.0f, 1.0f) * MaxParentRT->Local().size.x;
+}
+
+void FullUpgradeButtonGUI::SetPurchasable(bool isPurchasable) {
+  SetPlate(*Owner().Find<PlateButton>(), isPurchasable ? Plate::Buy : Plate::Grey);
+}
+void FullUpgradeButtonGUI::OnClick() {
+  if (PurchaseAllUpgradeEntity.IsAlive()) SetInitiatePurchase(PurchaseAllUpgradeEntity, true);
+}
+
+namespace {
+
+void AddCard(Object& row, const Kind& kind) {
+  constexpr Vec2 Size{300, 290};
+  PlateButton& button = AddPlateButton(row, kind.picture, {Middle, {}, Size}, Plate::Steel);
+  Object& face = *button.Face;
+  TankInformationGUI& card = button.Owner().Add<TankInformationGUI>();
+  card.Type = kind.type;
+  Object& icon = AddBox(face, "icon", {Top, {0, -8}, {200, 120}});
+  card.TypeImage = AddPicture(icon, "picture", {Middle, {}, {200, 120}}, "");
+  card.TypeImage->sprite = AssetRef<Sprite>("screens", kind.picture).Wait();
+  card.TypeImage->keepsShape = true;
+  card.Pulsing = icon.Add<UIPulsing>();
+  card.Pulsing->Amp = 0.02f;
+  card.Pulsing->SetEnabled(false);
+  AddText(face, {TopLeft, {20, -132}, {130, 46}}, TitleStyle(42, 0, Align::Left), kind.statistic);
+  card.ValueText = AddText(face, {TopRight, {-20, -132}, {130, 46}}, TitleStyle(42, 0, Align::Right));
+  Object& bar = AddPicture(face, "bar", {Top, {0, -184}, {260, 22}}, "ui-bar").Owner();
+  Object& inside = AddCover(bar, "inside", 4);
+  card.MaxParentRT = inside.Find<UiRect>();
+  Image& fill = inside.Add<Image>();
+  fill.sprite = InterfaceSprite("ui-bar-white");
+  fill.takesPointer = false;
+  fill.fill = Fill::Horizontal;
+  card.GlobalPercentageImage = fill;
+  card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 26}, Middle}, "ui-bar-green");
+  card.LevelProgress = AddPips(face, {Bottom, {0, 26}, {0, 22}});
+  card.LevelText = AddText(face, {TopLeft, {18, -10}, {70, 40}}, TitleStyle(34, 0, Align::Left));
+  card.LevelText->text.style.color = Faded;
+  button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
+}
+
+}  // namespace
+
+void TankStatusGUI::Build(Object& place) {
+  TankStatusGUI& gui = place.Add<TankStatusGUI>();
+  gui.TutorialRect = place.Find<UiRect>();
+  Object& row = AddRow(place, {BottomLeft, {}, {0, 290}}, 16);
+  for (const Kind& kind : Kinds) AddCard(row, kind);
+
+  Object& all = AddBox(place, "all upgrades", {BottomRight, {0, 0}, {290, 200}});
+  all.Add<HerpElement>().Direction = ShowDirection::Down;
+  AddPicture(all, "sign", {Top, {0, 0}, {76, 76}}, "icon-up");
+  Amount price;
+  PlateButton& buy = AddPriceButton(all, {Bottom, {}, {290, 116}}, "icon-eagle", price);
+  FullUpgradeButtonGUI& button = buy.Owner().Add<FullUpgradeButtonGUI>();
+  button.Price = price;
+  gui.FullUpgradeButton = button;
+  buy.clicked.Keep([&button] { button.OnClick(); });
+}
+
+class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankInformationDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        rows_(world.GetEntities().With<TankInformationGUI>().AsSet()),
+        panels_(world.GetEntities().With<TankStatusGUI>().AsSet()),
+        offers_(world.GetEntities().With<PurchaseAllUpgradeComponent>().Without<DestroyComponent>().AsSet()) {
+    using Self = TankInformationDisplaySystem;
+    if (!universe.AppWorld.HasSingleton<DatabaseTankCache>()) universe.AppWorld.CreateEntity().Set(MeasureDatabase());
+    cache_ = universe.AppWorld.GetSingleton<DatabaseTankCache>();
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &Self::Redraw)
+        .Any(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &Self::Redraw)
+        .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<DrawComponent>(), &Self::DrawUpgrade)
+        .EachBuffered(world.GetEntities().With<TankStatusGUI>().WhenAdded<DrawComponent>(), &Self::DrawStatus)
+        .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<ClickedComponent>(), &Self::OnClicked);
+  }
+
+ private:
+  static DatabaseTankCache MeasureDatabase() {
+    DatabaseTankCache cache;
+    for (const Entity step : DatabaseWorld::GetWorld().GetEntities().With<UpgradeTypeComponent>().AsSet()) {
+      const UpgradeTypeEnum type = GetUpgradeType(step).Value;
+      const float value = FetchValue(type, step);
+      auto& range = cache.MaxValuesFromDatabase.try_emplace(type, UpgradeTypeRange{value, value}).first->second;
+      range = {std::min(range.Min, value), std::max(range.Max, value)};
+    }
+    return cache;
+  }
+
+  Entity Tank() const { return FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign); }
+
+  void Redraw() {
+    for (const Entity row : rows_) SetDraw(row, true);
+    for (const Entity panel : panels_) SetDraw(panel, true);
+  }
+
+  void DrawUpgrade(Entity entity) {
+    SetDraw(entity, false);
+    const Entity tank = Tank();
+    TankInformationGUI& row = *entity.Get<TankInformationGUI>();
+    const Entity record = FindUpgradeInForce(tank, row.Type);
+    if (!HasDatabaseEntity(record)) return;
+    const Entity current = GetDatabaseEntity(record).Value, model = GetParentEntity(current).Parent;
+    if (!model.Has<TankUpgradeCache>()) return;
+    const TankUpgradeCache steps = model.Get<TankUpgradeCache>();
+    const auto [best, bestLevel] = steps.GetMaxUpgrade(row.Type);
+    row.currentDatabaseEntity = current;
+    row.currentLevel = GetLevel(current).Value;
+    row.maxLevel = bestLevel;
+    row.nextDatabaseEntity = steps.GetNextUpgrade(row.Type, row.currentLevel);
+    row.TankUnlocked = HasPurchaseDate(tank);
+    row.canPurchaseNextLevel = CanPay(row.nextDatabaseEntity);
+    row.Pulsing->SetEnabled(row.TankUnlocked && row.canPurchaseNextLevel);
+    row.LevelText->text.Set(fmt::format("lv{}", row.currentLevel + 1));
+    row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
+    row.LevelProgress->Set(bestLevel == 0 ? 1 : row.currentLevel, std::max(bestLevel, 1));
+    row.GlobalPercentageImage->amount = cache_.ShareOf(row.Type, FetchValue(row.Type, current));
+    row.SetMaxFromPercentage(cache_.ShareOf(row.Type, FetchValue(row.Type, best)));
+    if (world.HasSingleton<GarageUpgradeGUI>()) {
+      GarageUpgradeGUI& popup = *world.GetSingleton<GarageUpgradeGUI>();
+      if (popup.upgradeGUI && popup.upgradeGUI.Get() == &row) popup.Setup(row);
+    }
+  }
+
+  bool CanPay(Entity step) const {
+    if (!step.IsAlive() || !HasCurrencyType(step)) return false;
+    const Entity holding = FindHolding(playerWorld_, GetCurrencyType(step).Value);
+    return HasAmount(holding) && GetAmount(holding).Value >= GetAmount(step).Value;
+  }
+
+  void DrawStatus(Entity entity) {
+    SetDraw(entity, false);
+    FullUpgradeButtonGUI& button = *entity.Get<TankStatusGUI>()->FullUpgradeButton;
+    const Entity tank = Tank();
+    const Entity model = HasDatabaseEntity(tank) ? GetDatabaseEntity(tank).Value : Entity::Dummy;
+    const RemainingUpgrades left =
+        HasPurchaseDate(tank) && model.IsAlive() ? FindRemainingUpgrades(tank, model) : RemainingUpgrades{};
+    if (left.steps.empty()) {
+      for (const Entity offer : offers_.Buffered().AsSpan()) SetDestroy(offer, true);
+      return button.Hide();
+    }
+    const Entity offer = offers_.IsEmpty() ? world.CreateEntity() : offers_.GetFirstEntity();
+    SetPurchaseAllUpgrade(offer, {tank, model, left.price});
+    button.PurchaseAllUpgradeEntity = offer;
+    button.Price.Set(left.price);
+    const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
+    button.SetPurchasable(HasAmount(gold) && GetAmount(gold).Value >= left.price);
+    button.Show();
+  }
+
+  void OnClicked(Entity entity) {
+    SetClicked(entity, false);
+    const Ref<TankInformationGUI> row = entity.Get<TankInformationGUI>();
+    if (row->TankUnlocked) {
+      if (world.HasSingleton<GarageUpgradeGUI>()) world.GetSingleton<GarageUpgradeGUI>()->Setup(row);
+      return;
+    }
+    const Entity tank = Tank(), model = SelectedTankModel(playerWorld_, LevelOfScene(scenes_).Campaign);
+    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
+    const LocalizedText reason =
+        level ? LocalizedText(complete_level_to_unlock).With("0", *level) : LocalizedText(unlock_tank_first);
+    SetShowError(world.CreateEntity(), {LocalizedText(error).Text(), reason.Text()});
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_, rows_, panels_, offers_;
+  DatabaseTankCache cache_;
+};
+SYSTEM(TankInformationDisplaySystem)
+
+// ---- one upgrade in detail
+
+void GarageUpgradeGUI::Build(Object& popups) {
+  auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
+  panel.Find<UiRect>()->position.y = 90;
+  gui.HeaderText = AddText(panel, {Top, {0, -36}, {860, 76}}, TitleStyle(70));
+  gui.LevelText = AddText(panel, {Top, {0, -112}, {860, 50}}, TextStyleOf(36));
+  gui.LevelText->text.style.color = Faded;
+  gui.UpgradeText = AddText(panel, {Top, {0, -176}, {900, 60}}, TextStyleOf(48));
+  gui.Progress = AddPips(panel, {BottomLeft, {60, 84}, {0, 30}});
+  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {400, 124}}, "icon-bulb", gui.Price);
+  gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
+  gui.First = gui.BuyButton;
+}
+
+void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
+  upgradeGUI = row;
+  const Kind& kind = KindOf(row->Type);
+  HeaderText->text.Set(LocalizedText(kind.upgrade).Text());
+  LevelText->text.Set(LocalizedText(current_level).With("0", row->currentLevel + 1).Text());
+  Progress->Set(row->maxLevel == 0 ? 1 : row->currentLevel, std::max(row->maxLevel, 1));
+  const std::string name = LocalizedText(kind.statistic).Text(),
+                    now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
+  const Entity next = row->nextDatabaseEntity;
+  BuyButton->Owner().SetActive(next.IsAlive());
+  if (next.IsAlive()) {
+    UpgradeText->text.Set(
+        fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));
+    Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
+    Price.Set(GetAmount(next).Value);
+    SetPlate(*BuyButton, row->canPurchaseNextLevel ? Plate::Buy : Plate::Grey);
+  } else {
+    UpgradeText->text.Set(fmt::format("{}: {}", name, now));
+  }
+  if (!IsOpen()) Open();
+  if (!LinkedGUIs || linkedParent_) return;
+  linkedParent_ = LinkedGUIs->Parent();
+  LinkedGUIs->SetParent(&Owner(), Keep::Local);
+}
+
+void GarageUpgradeGUI::OnBuyButton() {
+  if (!upgradeGUI || !upgradeGUI->nextDatabaseEntity.IsAlive()) return;
+  const Entity request = worlds.SimulationWorld.CreateEntity();
+  SetPurchaseButtonUIState(request, {BuyButton->Owner().Find<UiRect>(), upgradeGUI->TypeImage->sprite});
+  SetPurchaseUpgrade(request, {upgradeGUI->nextDatabaseEntity});
+}
+
+void GarageUpgradeGUI::OnCloseButton() {
+  upgradeGUI = nullptr;
+  Close();
+}
+
+void GarageUpgradeGUI::OnFrame() {
+  Popup::OnFrame();
+  if (!linkedParent_ || IsOpen() || Owner().FindBelow<HerpElement>()->IsVisible()) return;
+  if (LinkedGUIs) LinkedGUIs->SetParent(linkedParent_.Get(), Keep::Local);
+  linkedParent_ = nullptr;
+}
+
+}  // namespace treadline

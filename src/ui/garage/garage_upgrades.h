@@ -1,0 +1,68 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "ui/garage/garage.h"
+
+namespace treadline {
+
+/// One of the three things that can be improved on the chosen tank: how good it is, and how far it can go.
+class TankInformationGUI final : public GaragePart<TankInformationGUI> {
+ public:
+  UpgradeTypeEnum Type{};
+  Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage;
+  Ref<UiRect> MaxParentRT;
+  Ref<Label> ValueText, LevelText, NextText;
+  Ref<Pips> LevelProgress;
+  Ref<UIPulsing> Pulsing;
+  Entity currentDatabaseEntity, nextDatabaseEntity;
+  int currentLevel = 0, maxLevel = 0;
+  bool canPurchaseNextLevel = false, TankUnlocked = false;
+  void SetMaxFromPercentage(float percentage);
+};
+
+/// All remaining steps of the tank at once, for gold.
+class FullUpgradeButtonGUI final : public Component {
+ public:
+  Amount Price;
+  Entity PurchaseAllUpgradeEntity;
+  void Show() { Owner().FindAbove<HerpElement>()->Show(); }
+  void Hide() { Owner().FindAbove<HerpElement>()->Hide(); }
+  void SetPurchasable(bool isPurchasable);
+  void OnClick();
+};
+
+/// The lower left of the garage: what the tank can do, and what it could.
+class TankStatusGUI final : public GaragePart<TankStatusGUI> {
+ public:
+  Ref<UiRect> TutorialRect;
+  Ref<FullUpgradeButtonGUI> FullUpgradeButton;
+  static void Build(Object& place);
+};
+
+/// One upgrade in detail, with its next step for sale. The cards stay in the light above the darkened garage.
+class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
+ public:
+  Ref<TankInformationGUI> upgradeGUI;
+  Ref<Label> HeaderText, LevelText, UpgradeText;
+  Ref<Pips> Progress;
+  Ref<PlateButton> BuyButton;
+  Amount Price;
+  /// Lies above the darkness while this is open.
+  Ref<Object> LinkedGUIs;
+  static void Build(Object& popups);
+  void Setup(Ref<TankInformationGUI> row);
+  void OnBuyButton();
+  void OnCloseButton() override;
+  void OnFrame() override;
+
+ private:
+  Ref<Object> linkedParent_;
+};
+
+/// The statistic of a step: speed, hit points, or damage a second.
+float FetchValue(UpgradeTypeEnum type, Entity step);
+std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step);
+
+}  // namespace treadline

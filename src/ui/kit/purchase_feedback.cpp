@@ -1,0 +1,79 @@
+#include <algorithm>
+#include <string>
+
+#include "components/economy.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "presentation/canvases.h"
+#include "ui/kit/kit.h"
+
+// What was bought rises from its button and fades: "+360" with a wrench.
+
+namespace treadline {
+
+namespace {
+
+class PurchaseContentGUI final : public Component {
+ public:
+  void Created() override { Owner().Find<UiGroup>()->alpha = 0; }
+  void OnFrame() override {
+    constexpr float Speed = 50, Seconds = 1, FadeFrom = 0.8f;
+    const float delta = Engine::Current().Now().delta;
+    time_ += delta;
+    Owner().Find<UiRect>()->position.y += Speed * delta;
+    Owner().Find<UiGroup>()->alpha = std::clamp((Seconds - time_) / (Seconds - FadeFrom), 0.0f, 1.0f);
+    if (time_ >= Seconds) Destroy(Owner());
+  }
+
+ private:
+  float time_ = 0;
+};
+
+void ShowPurchased(const UiRect& place, const std::string& text, std::shared_ptr<Sprite> picture) {
+  constexpr int AboveScreens = 100;
+  Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();
+  const auto corners = place.WorldCorners();
+  const std::optional<Vec2> middle = canvas.Find<UiRect>()->FromScreen(Vec2(corners[0] + corners[2]) / 2.0f);
+  if (!middle) return;
+  const Amount line = AddAmount(canvas, {Middle, *middle}, "icon-wolf", 84, 9);
+  line.Icon->sprite = std::move(picture);
+  line.Icon->Owner().SetActive(line.Icon->sprite != nullptr);
+  line.Text->text.Set(text);
+  Object& label = *line.Text->Owner().Parent();
+  label.GetOrAdd<UiGroup>();
+  label.Add<PurchaseContentGUI>();
+}
+
+}  // namespace
+
+class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit PurchaseSuccessfulDisplaySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
+    Steps().EachBuffered(world.GetEntities()
+                             .With<PurchaseButtonUIStateComponent>()
+                             .WhenAdded<PurchaseStateComponent>()
+                             .WhenChanged<PurchaseStateComponent>(),
+                         &PurchaseSuccessfulDisplaySystem::OnAnswered);
+  }
+
+ private:
+  void OnAnswered(Entity request) {
+    const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
+    if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
+    const bool isTank = HasPurchaseTank(request);
+    ShowPurchased(*button.Location, "+" + NameOf(request), isTank ? nullptr : button.Image);
+  }
+
+  static std::string NameOf(Entity request) {
+    if (HasPurchaseTank(request) && HasDatabaseEntity(request) && HasDisplayName(GetDatabaseEntity(request).Value))
+      return GetDisplayName(GetDatabaseEntity(request).Value).Value.String();
+    const bool isOne = HasPurchaseTank(request) || HasPurchaseCamouflage(request) || HasPurchaseUpgrade(request);
+    return isOne || !HasAmount(request) ? std::string() : std::to_string(GetAmount(request).Value);
+  }
+};
+SYSTEM(PurchaseSuccessfulDisplaySystem)
+
+}  // namespace treadline
