@@ -53,7 +53,7 @@ void LoginRewardGUI::Build(Object& canvas) {
     LoginRewardButton& button = gui.Buttons.emplace_back();
     button.Card = AddPlateButton(days.Owner(), "day", {Middle, {}, Card}, Plate::Steel);
     Object& face = *button.Card->Face;
-    button.Header = AddText(face, {Top, {0, -12}, {200, 50}}, TitleStyle(46));
+    button.Header = AddText(face, {Top, {0, -16}, {200, 50}}, TitleStyle(46));
     button.Gift.Parts = AddAmount(face, {Middle, {0, -4}}, "icon-wolf", 68, 8);
     button.State = AddText(face, {Bottom, {0, 22}, {204, 48}}, TextStyleOf(38));
     button.Card->clicked.Keep([&gui, day] { gui.OnClaimButton(day); });
@@ -69,7 +69,8 @@ void LoginRewardGUI::Draw(size_t day, LoginRewardState state, TextKey says) {
                                                                    : "ui-day");
   card.ShowPlate();
   card.SetInteractable(state == Claimable);
-  button.Gift.Parts.Icon->Owner().SetActive(state != Claimed);  // the drawing has a mark in its place
+  button.Gift.Parts.Icon->Owner().SetActive(state != Claimed);  // the drawing has a mark in their place
+  button.Gift.Parts.Text->Owner().SetActive(state != Claimed);
   button.State->text.Set(LocalizedText(says).Text());
 }
 

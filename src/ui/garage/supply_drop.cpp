@@ -68,7 +68,7 @@ void SupplyDropGUI::Build(Object& canvas) {
   gui.QuestionMark = picture("ui-supply", {494, 507});
   Object& opened = picture("ui-supply-open", {570, 495});
   gui.Opened = opened;
-  gui.ItemDrawer.Parts = AddAmount(opened, {Middle, {0, 82}}, "icon-wolf", 96, 9);  // in the light above the crate
+  gui.ItemDrawer.Parts = AddAmount(opened, {Middle, {0, 90}}, "icon-wolf", 80, 8);  // in the light above the crate
 
   gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
   gui.ClaimButtonText = AddText(*gui.ClaimButton->Face, {Middle, {0, 1}, {380, 110}}, TitleStyle(80, 8));
@@ -94,7 +94,7 @@ void SupplyDropGUI::Reveal(const Entity& reward) {
 void SupplyDropGUI::AddRewardCard(const Entity& reward, std::string_view chance) {
   Image& card = AddPicture(RewardCards->Owner(), "reward", {Middle, {}, RewardCards->cell}, "ui-panel");
   card.sprite = GiftSprite("ui-day");
-  AddText(card.Owner(), {Top, {0, -10}, {180, 46}}, TitleStyle(42), chance);
+  AddText(card.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
   GiftLine{AddAmount(card.Owner(), {Middle, {0, -22}}, "icon-wolf", 60, 8)}.Set(reward);
 }
 
@@ -146,13 +146,16 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void FillOdds() {
-    constexpr float Frame = 100;
+    constexpr float Frame = 80;
     SupplyDropGUI& popup = *popup_.Instance();
     const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
     Clear(popup.RewardCards->Owner());
     for (const Entity& reward : rewards_)
       popup.AddRewardCard(reward, SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));
-    popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y = popup.RewardCards->Preferred(1) + Frame;
+    const GridLayout& grid = *popup.RewardCards;
+    const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
+    popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =
+        static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame;
   }
 
   World playerWorld_;
