@@ -12,6 +12,8 @@
 #include "engine/templates.h"
 #include "presentation/camera.h"
 #include "presentation/canvases.h"
+#include "ui/garage/ammunition.h"
+#include "ui/garage/camouflages.h"
 #include "ui/garage/garage.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
@@ -19,6 +21,7 @@
 #include "ui/garage/start_mission.h"
 #include "ui/garage/supply_drop.h"
 #include "ui/kit/counters.h"
+#include "ui/kit/shop.h"
 
 // A barn stands around the tank where its run begins, and the landscape of the level lies behind the open gate. On the
 // order to drive the view widens, the barn fades, and the same tank goes on.
@@ -114,6 +117,11 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   const GarageScreen screen = BuildGarageScreen(canvas);
   AddRunCostPin(screen.Floor);
   AddCounters(screen.Counters);
+  BulletPurchaseGUI::Build(screen.Popups);
+  CamouflageSelectorGUI::Build(screen.Popups);
+  const Ref<CamouflageSelectorGUI> paints = screen.Popups.FindBelow<CamouflageSelectorGUI>();
+  AddGarageTool(screen.Tools, "paint", "glyph-paint").clicked.Keep([paints] { paints->Show(); });
+  AddGarageTool(screen.Tools, "shop", "glyph-shop").Owner().Add<MainMenuShopButton>();
   TankPresentationGUI::Build(screen.Tanks);
   GarageTankPurchaseGUI::Build(screen.Purchase);
   TankStatusGUI::Build(screen.Upgrades);

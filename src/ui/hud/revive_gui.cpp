@@ -29,9 +29,6 @@ void ReviveForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void ReviveForAdGUI::Show(int premiumPrice) {
   PremiumPriceText->text.Set(std::to_string(premiumPrice));
   PremiumButton->Owner().SetActive(premiumPrice > 0);
-  // While there is no shop that sells gold, nobody is sent there.
-  const Entity gold = FindHolding(worlds.PlayerWorld, CurrencyTypeEnum::Premium);
-  PremiumButton->SetInteractable(gold.IsAlive() && GetAmount(gold).Value >= premiumPrice);
   Open();
   pause_ = Engine::Current().HoldPause("revive");
   isVisible_ = true;
