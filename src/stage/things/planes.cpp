@@ -15,6 +15,7 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "engine/templates.h"
+#include "game/world/bombers.h"
 
 namespace treadline {
 
@@ -25,12 +26,11 @@ constexpr int PlaneOrder = 80;  // above the battle
 struct Plane {
   int32_t record;
   const char* picture;
-  bool carriesBomb;
 };
 constexpr Plane planes[] = {
-    {GUIDConstants::HARROWHAWK_109B, "plane-german", true},
-    {GUIDConstants::ENEMY_RUSSIAN_AIRPLANE_NORMAL, "plane-russian", true},
-    {GUIDConstants::SPITFIRE, "plane-british", false},
+    {GUIDConstants::HARROWHAWK_109B, "plane-german"},
+    {GUIDConstants::ENEMY_RUSSIAN_AIRPLANE_NORMAL, "plane-russian"},
+    {GUIDConstants::SPITFIRE, "plane-british"},
 };
 
 SpriteDrawable& AddPicture(Object& object, const char* sheet, const char* name, int order) {
@@ -62,19 +62,60 @@ std::shared_ptr<AnimationClip> Sway() {
   return clip;
 }
 
+/// In from behind, over the tank and away. The plane itself stays over whoever it hunts.
+std::shared_ptr<AnimationClip> Attack() {
+  static const auto clip = [] {
+    constexpr float Height = 10.5f, Depth = 10, Drop = 3, Gone = 5.6f;
+    auto made = std::make_shared<AnimationClip>();
+    made->name = "attack";
+    made->seconds = Gone;
+    made->Track("flight",
+                [](Object& flight, float x) {
+                  flight.SetLocalPosition({x, Height, Depth});
+                },
+                {{0, -52}, {Drop, 3}, {Gone, 52}});
+    made->Event(0, [](Object& root) { root.FindChild("flight")->SetActive(true); });
+    made->Event(Drop, [](Object& root) { root.Find<Harrowhawk>()->OnAttack(); });
+    made->Event(Gone, [](Object& root) { root.Find<Harrowhawk>()->OnAnimEnd(); });
+    return made;
+  }();
+  return clip;
+}
+
+/// Runs over the ground below the plane.
+Object& AddBomberSign(Scene& scene) {
+  Object& sign = scene.Create("bomber warning");
+  const auto add = [&](const char* sheet, const char* name, Vec2 place, Vec3 scale) {
+    Object& part = scene.Create(name, &sign);
+    part.SetLocalPosition({place, 0});
+    part.SetLocalScale(scale);
+    AddPicture(part, sheet, name, 305).color = {1, .25f, .15f, 1};
+  };
+  add("effects", "fx-ring", {0, 0}, {1.6f, .55f, 1});
+  add("interface", "icon-bomb", {0, 1.6f}, {1.1f, 1.1f, 1});
+  sign.Add<HarrowhawkWarning>();
+  sign.SetActive(false);
+  return sign;
+}
+
 void BuildPlane(Object& root, const Plane& row) {
-  Object& model = root.Home()->Create("model", &root);
+  Object& flight = root.Home()->Create("flight", &root);
+  Object& model = root.Home()->Create("model", &flight);
   AddPicture(model, "planes", row.picture, PlaneOrder);
-  if (row.carriesBomb) {
-    Object& bomb = root.Home()->Create("bomb", &model);
-    bomb.SetLocalPosition({.38f, -.75f, 0});
-    bomb.SetLocalRotation(glm::angleAxis(glm::radians(90.0f), Vec3(0, 0, 1)));
-    AddPicture(bomb, "effects", "shell-bomb", PlaneOrder - 1);
-  }
-  ClipPlayer& air = root.Add<ClipPlayer>();
+  Object& bomb = root.Home()->Create("bomb", &model);
+  bomb.SetLocalPosition({.38f, -.75f, 0});
+  bomb.SetLocalRotation(glm::angleAxis(glm::radians(90.0f), Vec3(0, 0, 1)));
+  AddPicture(bomb, "effects", "shell-bomb", PlaneOrder - 1);
+  ClipPlayer& air = flight.Add<ClipPlayer>();
   air.Add(Sway());
   air.Play();
-  root.Add<EntityAuthoringBehavior>(row.record);
+  flight.SetActive(false);  // until the hunt begins
+  root.Add<ClipPlayer>().Add(Attack());
+  Harrowhawk& hunter = root.Add<EntityAuthoringBehavior>(row.record).Listen<Harrowhawk>();
+  hunter.TriggerNode = root.Home()->Create("trigger", &root);
+  hunter.AttackNode = bomb;
+  hunter.AudioNode = model;
+  hunter.WarningIcon = AddBomberSign(*root.Home());
 }
 
 /// Small, pale and behind the trees; it is no unit.
@@ -99,15 +140,16 @@ void BuildBomb(Object& root) {
   nose.SetCircle(Radius);
   nose.SetTrigger(true);
   AddPicture(root, "effects", "shell-bomb", PlaneOrder - 1);
-  root.Add<EntityAuthoringBehavior>(GUIDConstants::HARROWHAWKBOMB)
-      .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::HARROWHAWKBOMB);
+  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.Listen<HarrowhawkBomb>();
 }
 
 }  // namespace
 
 void RegisterPlanes() {
   for (const Plane& row : planes)
-    RegisterRecord(row.record, {"planes", "effects"}, [row](Object& root) { BuildPlane(root, row); });
+    RegisterRecord(row.record, {"planes", "effects", "interface"}, [row](Object& root) { BuildPlane(root, row); });
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register(std::string(FarAlliedPlane), {"planes"},
                      [](Object& root) { BuildFarPlane(root, "plane-british"); });

@@ -1,0 +1,158 @@
+#include "game/world/bombers.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/app.h"
+#include "components/audio.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "engine/animation.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/ground.h"
+
+namespace treadline {
+
+namespace {
+
+/// Its moment has come.
+struct DropsItsBomb {};
+
+}  // namespace
+
+void Harrowhawk::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  entity_.Set<Harrowhawk>(*this);
+  entity_.Set(HarrowhawkState::Waiting);
+}
+void Harrowhawk::Destroyed() {
+  if (WarningIcon) Destroy(*WarningIcon);
+}
+void Harrowhawk::OnAttack() {
+  if (entity_.IsAlive()) entity_.Set(DropsItsBomb{});
+}
+void Harrowhawk::OnAnimEnd() {
+  if (entity_.IsAlive()) SetDestroy(entity_, true);
+}
+
+// ---- the bomb
+
+void HarrowhawkBomb::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  entity_.Set<HarrowhawkBomb>(*this);
+  startPosition_ = Owner().Position().z;
+  Set(0);
+  const Vec3 from = Owner().Position();
+  const std::optional<RayHit> ground = GroundBelow(Vec2(from));
+  const float gravity = -Engine::Current().Get<Physics>().gravity.y;
+  constexpr float WhistleSeconds = 1;
+  if (ground) untilWhistle_ = std::max(std::sqrt(2 * (from.y - ground->point.y) / gravity) - WhistleSeconds, 0.0f);
+}
+
+void HarrowhawkBomb::Set(float percentage) {
+  constexpr float Smallest = 0.3f;
+  const float share = std::clamp(percentage, 0.0f, 1.0f), size = Smallest + share * (1 - Smallest);
+  Owner().SetLocalScale({size, size, size});
+  Vec3 place = Owner().Position();
+  place.z = startPosition_ * (1 - share);
+  Owner().SetPosition(place);
+}
+
+void HarrowhawkBomb::OnFrame() {
+  constexpr float LongestFall = 8;
+  const float delta = Engine::Current().Now().delta;
+  if (passed_ < Duration) Set((passed_ + delta) / Duration);
+  passed_ += delta;
+  if (passed_ > LongestFall && entity_.IsAlive()) SetDestroy(entity_, true);
+  if (untilWhistle_ < 0) return;
+  untilWhistle_ -= delta;
+  if (untilWhistle_ < 0) Whistle();
+}
+
+void HarrowhawkBomb::Whistle() {
+  if (entity_.IsAlive())
+    EntityUtility::PlayAudio(entity_.GetWorld(), GUIDConstants::AUDIO__ARTILLERY_EXPLOSION_CLOSE, entity_);
+}
+
+void HarrowhawkBomb::TriggerBegin(const Contact&) {
+  if (Icon) Icon->SetActive(false);
+  if (!entity_.IsAlive() || HasDead(entity_)) return;
+  SetDead(entity_, true);
+  SetDestroy(entity_, true);
+}
+
+void HarrowhawkWarning::OnFrame() {
+  phase_ = std::fmod(phase_ + Engine::Current().Now().delta * LerpSpeed, 2.0f);
+  const float alpha = phase_ < 1 ? phase_ : 2 - phase_;
+  for (SpriteDrawable* picture : Owner().FindAllBelow<SpriteDrawable>()) picture->color.a = alpha;
+}
+
+/// The hunt: the plane stays over the tank, its sign on the ground below, until the bomb is away.
+class HarrowhawkSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit HarrowhawkSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        planes_(world.GetEntities().With<Harrowhawk>().With<HarrowhawkState>().AsSet()),
+        tanks_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
+        dropping_(world.GetEntities().With<Harrowhawk>().WhenAdded<DropsItsBomb>().AsSet()) {}
+
+ private:
+  void OnUpdate() override {
+    if (tanks_.Count() != 1) return;
+    const Entity tank = tanks_.GetFirstEntity();
+    for (const Entity plane : planes_.Buffered().AsSpan()) {
+      if (plane.Get<HarrowhawkState>() == HarrowhawkState::Waiting) Wait(plane, tank);
+      if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) Follow(*plane.Get<Harrowhawk>(), tank);
+    }
+    ForEachBuffered(dropping_, [&](Entity plane) { Drop(plane, tank); });
+  }
+
+  void Wait(Entity entity, Entity tank) {
+    Harrowhawk& plane = *entity.Get<Harrowhawk>();
+    if (GetPosition(tank).Value.x < plane.TriggerNode->Position().x) return;
+    entity.Set(HarrowhawkState::Attacking);
+    plane.Owner().Find<ClipPlayer>()->Play("attack");
+    const Entity engine = EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__HARROWHAWK);
+    if (engine.IsAlive()) {
+      EntityUtility::SetChildParentRelationship(engine, entity);
+      SetParentTransform(engine, {plane.AudioNode});
+      SetPosition(engine, {{}});
+      SetAudioDistance(engine, {1, 180});
+    }
+    plane.WarningIcon->SetActive(!CoreEntityUtility::IsProtectedAgainstHarrowhawk(tank));
+  }
+
+  void Follow(Harrowhawk& plane, Entity tank) {
+    constexpr float StepsPerSecond = 60;
+    const float share =
+        std::clamp(1 - std::pow(1 - plane.FollowSpeed, StepsPerSecond * GetDeltaTime(world).Scaled), 0.0f, 1.0f);
+    const Vec3 from = plane.Owner().Position(), place = from + (GetPosition(tank).Value - from) * share;
+    plane.Owner().SetPosition(place);
+    if (const auto ground = GroundBelow({place.x, place.y + 2})) plane.WarningIcon->SetPosition({ground->point, -1});
+  }
+
+  void Drop(Entity entity, Entity tank) {
+    Harrowhawk& plane = *entity.Get<Harrowhawk>();
+    SetVisible(entity, true);
+    if (CoreEntityUtility::IsProtectedAgainstHarrowhawk(tank)) return plane.WarningIcon->SetActive(false);
+    entity.Set(HarrowhawkState::Attacked);
+    const auto [bomb, object] =
+        EntityUtility::Instantiate(world, GUIDConstants::HARROWHAWKBOMB, plane.AttackNode->Position());
+    plane.AttackNode->SetActive(false);
+    const Vec2 range = plane.UsePercentageDamage ? plane.PercentageDamage * GetMaxHP(tank).Value : plane.Damage;
+    SetDamage(bomb, {Engine::Current().Get<Random>().Range(range.x, range.y)});
+    if (object) object->Find<HarrowhawkBomb>()->Icon = plane.WarningIcon;
+  }
+
+  ecs::EntitySet planes_, tanks_, dropping_;
+};
+SYSTEM(HarrowhawkSystem)
+
+}  // namespace treadline
