@@ -30,9 +30,10 @@ struct Choice {
   float power = std::numeric_limits<float>::max();
 };
 
-/// The weakest tank that has the power the level asks for; one with the usual hit points if there is any.
+/// The weakest tank that has the power the level asks for; one with the usual hit points if there is any. The last
+/// levels ask for more than any tank has: there it is the strongest.
 Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
-  Choice best;
+  Choice best, strongest{.power = 0};
   const auto stars = KorvathUtility::TryGetStarThresholds(campaign, level);
   const auto needed = static_cast<float>(KorvathUtility::RequiredPowerForLevel(campaign, level));
   if (!stars) return best;
@@ -45,12 +46,14 @@ Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
       const bool isUsual = GetMaxHP(armour).Value == static_cast<float>(stars->ReferenceMaxHP);
       for (const Entity gun : *steps.GetEntityListByUpgradeType(UpgradeTypeEnum::ReloadTime)) {
         const float power = GetMaxHP(armour).Value * GetDamage(tank).Damage / GetReloadTime(gun).Value;
+        const Choice choice{tank, {armour, gun, steps.GetNextUpgrade(UpgradeTypeEnum::Speed, -1)}, isUsual, power};
+        if (power > strongest.power) strongest = choice;
         if (power < needed || isUsual < best.isUsual || (isUsual == best.isUsual && power >= best.power)) continue;
-        best = {tank, {armour, gun, steps.GetNextUpgrade(UpgradeTypeEnum::Speed, -1)}, isUsual, power};
+        best = choice;
       }
     }
   }
-  return best;
+  return best.tank == Entity::Dummy ? strongest : best;
 }
 
 /// What a player who buys what he can afford drives from this level of the first campaign on, counted from 0. Gun and
