@@ -82,6 +82,19 @@ Choice FindUsualTank(CampaignTypeEnum campaign, int level) {
        steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, other), steps.GetNextUpgrade(UpgradeTypeEnum::Speed, other)}};
 }
 
+/// Shells as a normal player has them.
+constexpr int Shells = 200, ArmourPiercing = 30;
+void FillStores(World& playerWorld) {
+  const Entity player = playerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  const auto fill = [&](BulletTypeEnum type, int amount, int64_t record) {
+    Entity shells;
+    PlayerRecordUtility::TryCreateBullet(player, type, amount, record, shells);
+    SetAmount(shells, {amount});
+  };
+  fill(BulletTypeEnum::Normal, Shells, GUIDConstants::BULLET___NORMAL);
+  fill(BulletTypeEnum::ArmorPiercer, ArmourPiercing, GUIDConstants::BULLET___ARMORPIERCER);
+}
+
 void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice) {
   if (choice.tank == Entity::Dummy) return;
   const PlayerWorldCache& records = playerWorld.Get<PlayerWorldCache>();
@@ -97,10 +110,12 @@ void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice)
 }  // namespace
 
 void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  FillStores(playerWorld);
   Choose(playerWorld, campaign, FindReferenceTank(campaign, level));
 }
 
 void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  FillStores(playerWorld);
   Choose(playerWorld, campaign, FindUsualTank(campaign, level));
 }
 

@@ -27,19 +27,7 @@ using namespace treadline;
 
 namespace {
 
-// What a normal player has left of his stores.
-constexpr int Kits = 30, Shells = 200, ArmourPiercing = 30;
-
-void FillStores(World& playerWorld) {
-  const Entity player = playerWorld.Get<PlayerWorldCache>().PlayerEntity;
-  const auto fill = [&](BulletTypeEnum type, int amount, int64_t record) {
-    Entity shells;
-    PlayerRecordUtility::TryCreateBullet(player, type, amount, record, shells);
-    SetAmount(shells, {amount});
-  };
-  fill(BulletTypeEnum::Normal, Shells, GUIDConstants::BULLET___NORMAL);
-  fill(BulletTypeEnum::ArmorPiercer, ArmourPiercing, GUIDConstants::BULLET___ARMORPIERCER);
-}
+constexpr int Kits = 30;  // what a normal player has left
 
 /// Notes what happens to the player's tank.
 class Diary {
@@ -92,7 +80,6 @@ RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
   RegisterStage();
   Universe& worlds = StartScene(KorvathUtility::LevelScene(level.campaign, level.index)).Worlds();
   (player == Player::Person ? ChooseUsualTank : ChooseReferenceTank)(worlds.PlayerWorld, level.campaign, level.index);
-  FillStores(worlds.PlayerWorld);
   const Entity kits = FindHolding(worlds.PlayerWorld, CurrencyTypeEnum::Repair);
   if (kits.IsAlive()) SetAmount(kits, {Kits});
 
