@@ -38,18 +38,22 @@ std::optional<RunResult> PlayLevel(CampaignTypeEnum campaign, int level, uint64_
 
 }  // namespace
 
-/// Five runs of each level, or one; nine of ten must be won.
+/// Five runs of each level there is, or one of every fourth level of the first campaign; nine of ten must be won.
 TEST(Levels, CanBeWonWithTheTankTheyAreMadeFor) {
-  const int seeds = std::getenv("TREADLINE_TESTS") ? 5 : 1;
+  const bool all = std::getenv("TREADLINE_TESTS") != nullptr;
+  const int seeds = all ? 5 : 1, step = all ? 1 : 4, campaigns = all ? KorvathUtility::CampaignCount : 1;
   int runs = 0, wins = 0;
-  for (int level = 0; level < KorvathUtility::LevelCountForCampaign(CampaignTypeEnum::Ardennek); ++level) {
-    for (int seed = 1; seed <= seeds; ++seed) {
-      const auto result = PlayLevel(CampaignTypeEnum::Ardennek, level, static_cast<uint64_t>(seed));
-      if (!result) continue;
-      std::printf("ardennek/%d seed %d: %s\n", level + 1, seed, result->ToString().c_str());
-      EXPECT_GT(result->shots, 0);
-      ++runs;
-      wins += result->isWon ? 1 : 0;
+  for (int index = 0; index < campaigns; ++index) {
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
+    for (int level = 0; level < KorvathUtility::LevelCountForCampaign(campaign); level += step) {
+      for (int seed = 1; seed <= seeds; ++seed) {
+        const auto result = PlayLevel(campaign, level, static_cast<uint64_t>(seed));
+        if (!result) continue;
+        std::printf("campaign %d, level %d, seed %d: %s\n", index + 1, level + 1, seed, result->ToString().c_str());
+        EXPECT_GT(result->shots, 0);
+        ++runs;
+        wins += result->isWon ? 1 : 0;
+      }
     }
   }
   EXPECT_GE(runs, 10 * seeds);

@@ -1,0 +1,134 @@
+#include "ui/menus/rate_app.h"
+
+#include <algorithm>
+#include <array>
+
+#include "components/audio.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/player/player_world.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "game/common/sound_fades.h"
+#include "messages/analytics.h"
+#include "services/links.h"
+
+namespace treadline {
+
+using namespace LocalizationKeys;
+
+void RateAppGUI::Build(Object& canvas) {
+  constexpr int Stars = 5;
+  auto [gui, panel] = AddPopupScreen<RateAppGUI>(canvas, {1060, 560}, rate);
+  AddText(panel, {Top, {0, -84}, {940, 120}}, TextStyleOf(42), rate_app);
+  Object& row = AddRow(panel, {Middle, {0, 0}, {0, 130}}, 22);
+  for (int i = 0; i < Stars; ++i) {
+    PlateButton& star = AddPlateButton(row, "star", {Middle, {}, {130, 130}}, Plate::Steel, "icon-star-empty", 96);
+    gui.StarFills.push_back(AddPicture(*star.Face, "fill", {Middle, {0, 3}, {96, 96}}, "icon-star").Owner());
+    star.clicked.Keep([&gui, i] { gui.OnAppButtonClick(i); });
+  }
+  const auto answer = [&](const char* name, float x, Plate plate, TextKey word) -> PlateButton& {
+    return AddPlateButton(panel, name, {Bottom, {x, 36}, {290, 116}}, plate, word);
+  };
+  answer("no", -320, Plate::Steel, no).clicked.Keep([&gui] { gui.OnNoButton(); });
+  answer("later", 0, Plate::Steel, later).clicked.Keep([&gui] { gui.OnCloseButton(); });
+  PlateButton& yesButton = answer("yes", 320, Plate::Action, yes);
+  yesButton.clicked.Keep([&gui] { gui.OnYesButton(); });
+  gui.First = yesButton;
+}
+
+void RateAppGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
+  asked_ =
+      universe.SimulationWorld.Subscribe<ShowRateApp>([this](const ShowRateApp& question) { OnShowRateApp(question); });
+}
+
+void RateAppGUI::OnShowRateApp(const ShowRateApp& question) {
+  constexpr int64_t Greeting = 419;
+  question_ = question;
+  FillStars(0);
+  Open();
+  audio_ = EntityUtility::PlayAudio(worlds.SimulationWorld, Greeting);
+}
+
+void RateAppGUI::FillStars(int count) {
+  for (int i = 0; i < static_cast<int>(StarFills.size()); ++i) StarFills[static_cast<size_t>(i)]->SetActive(i < count);
+}
+
+void RateAppGUI::OnAppButtonClick(int selectedButtonIndex) {
+  FillStars(selectedButtonIndex + 1);
+  worlds.AppWorld.Publish(RateAppAnalyticsEvent{selectedButtonIndex + 1, question_.CampaignType, question_.MapId});
+  selectedButtonIndex + 1 < static_cast<int>(StarFills.size()) ? OnNegativeRating() : OnPositiveRating();
+}
+
+void RateAppGUI::OnPositiveRating() {
+  Answer(Yes);
+  Engine::Current().Get<App>().OpenAddress(LinkTo("store"));
+}
+void RateAppGUI::OnNegativeRating() {
+  Answer(No);
+  if (const std::string page = LinkTo("contact"); !page.empty()) Engine::Current().Get<App>().OpenAddress(page);
+}
+
+void RateAppGUI::Answer(Answers answer) {
+  const DateTime now{Engine::Current().Get<WallClock>().Now().ticks};
+  if (question_.PlayerEntity.IsAlive())
+    SetRateApp(question_.PlayerEntity, {answer, now, question_.CampaignType, question_.MapId});
+  Close();
+  constexpr float Seconds = 0.5f;
+  FadeOut(audio_, Seconds);
+}
+
+/// Asks before a few levels of the first two campaigns, once the player has nothing else to read. Without a page in a
+/// store there is nothing to ask for.
+class RateAppSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit RateAppSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
+    Steps().Each(world.GetEntities().WhenAdded<LevelIndexComponent>().With<CampaignTypeComponent>(),
+                 &RateAppSystem::OnLevel);
+  }
+
+ private:
+  static bool Asks(CampaignTypeEnum campaign, int level) {
+    constexpr std::array<int, 6> First{11, 16, 21, 27, 33, 39};
+    constexpr std::array<int, 5> Second{10, 15, 22, 27, 36};
+    if (campaign == CampaignTypeEnum::Ardennek) return std::ranges::find(First, level) != First.end();
+    return campaign == CampaignTypeEnum::RussianWinter && std::ranges::find(Second, level) != Second.end();
+  }
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!isWaiting_ || !HasInGarage(world)) return;
+    for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
+      if (popup->IsOpen()) return;
+    isWaiting_ = false;
+    world.Publish(question_);
+  }
+
+  void OnLevel(Entity scene) {
+    const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
+    const int level = GetLevelIndex(scene).Value;
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    if (!Asks(campaign, level) || !player.IsAlive() || LinkTo("store").empty()) return;
+    if (HasRateApp(player)) {
+      const RateAppComponent& before = GetRateApp(player);
+      const bool isDecided = before.Flag == 0 || before.Flag == 1;
+      if (isDecided || (before.LastMapId == level && before.LastCampaignType == campaign)) return;
+    }
+    question_ = {player, campaign, level};
+    isWaiting_ = true;
+  }
+
+  World playerWorld_;
+  ShowRateApp question_{};
+  bool isWaiting_ = false;
+};
+SYSTEM(RateAppSystem)
+
+}  // namespace treadline

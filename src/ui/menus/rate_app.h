@@ -1,0 +1,33 @@
+#pragma once
+
+#include <vector>
+
+#include "messages/screens.h"
+#include "ui/kit/kit.h"
+
+namespace treadline {
+
+/// Asks what the player thinks of the game. Full marks lead to the store, fewer ones to a letter to us.
+class RateAppGUI final : public Popup<RateAppGUI> {
+ public:
+  std::vector<Ref<Object>> StarFills;
+  static void Build(Object& canvas);
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void OnAppButtonClick(int selectedButtonIndex);
+  void OnYesButton() { OnPositiveRating(); }
+  void OnNoButton() { Answer(No); }
+  void OnCloseButton() override { Answer(Later); }
+
+ private:
+  enum Answers { Later = -1, No, Yes };
+  void OnShowRateApp(const ShowRateApp& question);
+  void OnPositiveRating();
+  void OnNegativeRating();
+  void Answer(Answers answer);
+  void FillStars(int count);
+  ShowRateApp question_{};
+  Entity audio_;
+  ecs::Subscription asked_;
+};
+
+}  // namespace treadline
