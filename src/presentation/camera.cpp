@@ -131,10 +131,21 @@ class CameraSystem final : public ecs::ExecuteSystem {
     const Entity followed = activeBuddies_.IsEmpty() ? target : activeBuddies_.GetFirstEntity();
     if (!HasTransform(followed) || !GetTransform(followed).Value) return;
     Object& root = *GetTransform(camera).Value.Get();
-    Vec3 goal = GetTransform(followed).Value->Position() + camera.Get<FollowOffset>().Value;
+    Vec3 offset = camera.Get<FollowOffset>().Value;
+    // It leaves the workshop as fast as the view widens.
+    const float closeness = ClosenessOf(camera);
+    offset.x *= 1 - closeness;
+    offset.y = std::lerp(offset.y, GetCameraDistance(camera).GaragePosition.y, closeness);
+    Vec3 goal = GetTransform(followed).Value->Position() + offset;
     goal.y = std::min(goal.y, HighestView(goal));
     const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);
     root.SetPosition(root.Position() + (goal - root.Position()) * share);
+  }
+
+  static float ClosenessOf(Entity camera) {
+    const Ref<Camera> eye = HasCameraObject(camera) ? GetCameraObject(camera).Value : nullptr;
+    const auto* view = eye ? eye->Owner().Find<CameraAspectRatioFixer>() : nullptr;
+    return view ? view->Closeness() : 0;
   }
 
   /// Where the road falls, the view looks down after it: whoever waits there must not stand behind the buttons in the

@@ -43,6 +43,7 @@ constexpr std::array<Workshop, 5> Workshops{{{CampaignTypeEnum::Ardennek, "garag
 class Barn final : public WorldAuthoringBehaviour {
  public:
   Ref<SpriteDrawable> Picture;
+  Ref<WorldText> Board;
   Ref<GarageGUI> Screen;
 
   void OnCreate(World simulationWorld) override {
@@ -68,14 +69,15 @@ class Barn final : public WorldAuthoringBehaviour {
     closeness_ = closeness;
     const float eased = closeness * closeness * (3 - 2 * closeness);
     if (view_) view_->SetCloseness(eased);
-    Picture->color.a = eased;
+    constexpr float Gone = 0.8f;  // before the view is wider than the picture
+    Picture->color.a = Board->text.style.color.a = std::max(0.0f, (eased - Gone) / (1 - Gone));
   }
   Ref<CameraAspectRatioFixer> view_;
   float closeness_ = 1;
 };
 
 /// Painted on the wall over the workbench.
-void AddLevelBoard(Object& house, Vec2 place) {
+WorldText& AddLevelBoard(Object& house, Vec2 place) {
   Object& board = house.Home()->Create("board", &house);
   board.SetLocalPosition({place, 0});
   board.Add<GarageMapBehaviour>();
@@ -83,6 +85,7 @@ void AddLevelBoard(Object& house, Vec2 place) {
   text.text.style = TitleStyle(0.9f);
   text.text.style.color = {.95f, .87f, .68f, 1};
   text.order = -4;
+  return text;
 }
 
 void AddCounters(Object& row) {
@@ -108,7 +111,7 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   picture.sprite = AssetRef<Sprite>(workshop.drawing, workshop.drawing).Wait();
   picture.order = Order;
   barn.Picture = picture;
-  AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
+  barn.Board = AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
 
   Object& canvas = root.Home()->Create("screen", &root);
   canvas.SetLayer(5);

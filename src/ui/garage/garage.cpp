@@ -215,8 +215,8 @@ GaragePlayGUI& AddPlay(Object& screen) {
   pulsing.Amp = 0.02f;
   pulsing.Speed = 2;
   GaragePlayGUI& play = object.Add<GaragePlayGUI>();
-  AddText(*button.Face, {Middle, {0, 22}, {440, 110}}, TitleStyle(100, 9), LocalizationKeys::play);
-  play.DifficultyText = AddText(*button.Face, {Bottom, {0, 12}, {440, 46}}, TitleStyle(40, 7));
+  AddText(*button.Face, {Middle, {0, 24}, {440, 110}}, TitleStyle(92, 8), LocalizationKeys::play);
+  play.DifficultyText = AddText(*button.Face, {Bottom, {0, 10}, {440, 46}}, TitleStyle(42, 4));
   play.UnlockText =
       AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
   return play;
