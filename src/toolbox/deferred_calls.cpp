@@ -77,6 +77,12 @@ FrameWait DeferredCallHandler::WaitForSecondsOrClick(float seconds, bool ignoreT
 
 FrameWait DeferredCallHandler::WaitForClick(CancelToken token) { return Until(IsClicked, std::move(token)); }
 
+Task<> DeferredCallHandler::WaitForAction(std::function<bool()> isWaiting, std::function<void()> atEnd,
+                                          CancelToken token) {
+  const bool isOver = co_await Until([isWaiting = std::move(isWaiting)] { return !isWaiting(); }, std::move(token));
+  if (isOver && atEnd) atEnd();
+}
+
 bool DeferredCallHandler::IsClicked() {
   const Input& input = Engine::Current().Get<Input>();
   return input.PressedNow(SDL_SCANCODE_RETURN) ||

@@ -29,6 +29,8 @@ class DeferredCallHandler final : public ZarvSingleton<DeferredCallHandler> {
   static FrameWait WaitForSeconds(float seconds, bool ignoreTimeScale, CancelToken token = {});
   static FrameWait WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, CancelToken token = {});
   static FrameWait WaitForClick(CancelToken token = {});
+  /// Calls once, in the first frame in which the condition no longer holds.
+  static Task<> WaitForAction(std::function<bool()> isWaiting, std::function<void()> atEnd, CancelToken token = {});
   /// A finger, the left mouse button or Return went down in this frame.
   static bool IsClicked();
 

@@ -10,6 +10,8 @@
 
 namespace toolbox {
 
+int64_t DateHelper::GetCurrentUTCTimeTicks() { return Engine::Current().Get<WallClock>().Now().ticks; }
+
 std::string DateHelper::GetTimeStamp(UtcTime time) {
   std::string text = WallClock::Text(time);
   std::erase_if(text, [](char c) { return c < '0' || c > '9'; });

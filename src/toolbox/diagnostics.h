@@ -17,6 +17,7 @@ namespace toolbox {
 struct DateHelper {
   static constexpr int64_t TicksPerMillisecond = WallClock::TicksPerSecond / 1000;
 
+  static int64_t GetCurrentUTCTimeTicks();
   /// 20240131170509
   static std::string GetTimeStamp(UtcTime time);
   /// 2024_01_31_17_05_09, for names of files.

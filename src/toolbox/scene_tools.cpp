@@ -34,6 +34,12 @@ Object* SceneObjectExtension::GetFirstChildByNameRecursive(Object& object, std::
   return nullptr;
 }
 
+LayerMask LayerHelper::GetMask(std::initializer_list<int> layers) {
+  LayerMask mask = 0;
+  for (const int layer : layers) mask |= LayerBit(layer);
+  return mask;
+}
+
 void TransformExtension::DestroyAllChildren(Object& object, const std::function<bool(Object&)>& which) {
   for (size_t i = object.Children().size(); i-- > 0;) {
     if (!which || which(*object.Children()[i])) Destroy(*object.Children()[i]);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <map>
 #include <string>
 #include <string_view>
@@ -81,6 +82,12 @@ struct SceneObjectExtension {
 /// Idle objects by name, the last one first.
 struct RuntimePool final : Component {
   std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
+};
+
+/// Masks of several layers.
+struct LayerHelper {
+  static LayerMask GetMask(int layer) { return LayerBit(layer); }
+  static LayerMask GetMask(std::initializer_list<int> layers);
 };
 
 struct TransformExtension {

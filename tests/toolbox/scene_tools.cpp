@@ -158,6 +158,7 @@ TEST_F(Tools, ObjectsAreFoundUpAndDown) {
   EXPECT_EQ(&SceneObjectExtension::CastOrGetOrAddComponent<Mark>(c), c.Find<Mark>());
   EXPECT_EQ(&SceneObjectExtension::CastOrGetOrAddComponent<Mark>(b, d.Find<Mark>()), d.Find<Mark>());
   EXPECT_FALSE(SceneObjectExtension::TryDestroyComponent<Mark>(b));
+  EXPECT_EQ(LayerHelper::GetMask({0, 3}), 9u);
   EXPECT_EQ(TransformExtension::GetRelativePath(a, c), "B/C");
   EXPECT_EQ(TransformExtension::GetRelativePath(d, b), "R/EnemyTank/B");
   TransformExtension::DestroyAllChildren(r, [&](Object& object) { return &object != &d; });
@@ -191,4 +192,14 @@ TEST_F(Tools, ABodyLeapsAsHighAsItIsTold) {
   BodyForceExtension::AddExplosionForce(body, 100, object.Position() - Vec3(1, 0, 0), 2);
   engine.RunFrame(0.02);
   EXPECT_NEAR(body.Velocity().x, 1, 0.01f);
+}
+
+TEST_F(Tools, ATaskWaitsWhileAConditionHolds) {
+  bool isBusy = true;
+  const Task<> wait = DeferredCallHandler::WaitForAction([&] { return isBusy; }, Say('x'));
+  Run(3);
+  EXPECT_EQ(said, "");
+  isBusy = false;
+  Run(3);
+  EXPECT_EQ(said, "x");
 }

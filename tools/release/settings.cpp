@@ -34,6 +34,8 @@ FIELDS(StoreIdSetting, Value)
 FIELDS(StoreVersionSetting, MainVersion, SubVersion, PatchVersion, OverridePipelineNumber, PipelineNumber,
        UseLegacyVersionCode, AndroidVersionCodeBase)
 FIELDS(CompilerDirectiveSetting, AlwaysOn, Flags)
+FIELDS(ComponentSettings, AndroidStoreID, iOSStoreID, iOSBundleID, AppBuild, IsGameScriptsInPluginsFolder, AppVersion,
+       AppName)
 #undef FIELDS
 
 namespace {
@@ -47,14 +49,20 @@ std::shared_ptr<const IBuildConfig> ReadAs(const nlohmann::json& json) {
 const std::map<std::string, Reader, std::less<>>& Readers() {
 #define RECORD(Name) \
   { #Name, &ReadAs < Name> }
-  static const std::map<std::string, Reader, std::less<>> readers{
-      RECORD(AddPackageSetting),       RECORD(BuildPathSettings),
-      RECORD(DefineSetting),           RECORD(EnableDirectorySetting),
-      RECORD(EnableFileSetting),       RECORD(FileCopySetting),
-      RECORD(NativeCodeBuildSetting),  RECORD(PhysicsLayerGeneratorSettings),
-      RECORD(ReleaseTypeSetting),      RECORD(StoreApplicationIdentifierSetting),
-      RECORD(StoreIdSetting),          RECORD(StoreVersionSetting),
-      RECORD(CompilerDirectiveSetting)};
+  static const std::map<std::string, Reader, std::less<>> readers{RECORD(AddPackageSetting),
+                                                                  RECORD(BuildPathSettings),
+                                                                  RECORD(DefineSetting),
+                                                                  RECORD(EnableDirectorySetting),
+                                                                  RECORD(EnableFileSetting),
+                                                                  RECORD(FileCopySetting),
+                                                                  RECORD(NativeCodeBuildSetting),
+                                                                  RECORD(PhysicsLayerGeneratorSettings),
+                                                                  RECORD(ReleaseTypeSetting),
+                                                                  RECORD(StoreApplicationIdentifierSetting),
+                                                                  RECORD(StoreIdSetting),
+                                                                  RECORD(StoreVersionSetting),
+                                                                  RECORD(CompilerDirectiveSetting),
+                                                                  RECORD(ComponentSettings)};
 #undef RECORD
   return readers;
 }

@@ -114,6 +114,14 @@ struct CompilerDirectiveSetting : IBuildConfig {
   void OnSwitchConfig(bool on) const override;
 };
 
+/// The names of the application in its stores.
+struct ComponentSettings : IBuildConfig {
+  std::string AndroidStoreID, iOSStoreID, iOSBundleID;
+  int AppBuild = 0;
+  bool IsGameScriptsInPluginsFolder = false;
+  std::string AppVersion, AppName;
+};
+
 /// A release's records, in the order of their groups.
 struct Configuration {
   struct Record {
