@@ -7,13 +7,13 @@
 
 using namespace engine;
 
+#ifndef __SANITIZE_ADDRESS__  // it reports crashes by itself
 namespace {
 
 [[gnu::noinline]] void Crash() { raise(SIGSEGV); }
 
 }  // namespace
 
-#ifndef __SANITIZE_ADDRESS__
 TEST(CrashDeathTest, TellsWhereItHappened) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const auto crash = [] {
