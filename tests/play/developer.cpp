@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/app_controller.h"
+#include "app/start.h"
+#include "authoring/system_log.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "data/player/player_records.h"
+#include "engine/engine.h"
+#include "game/common/levels.h"
+#include "paths.h"
+#include "stage/stage.h"
+#include "ui/menus/system_log_page.h"
+
+using namespace treadline;
+
+namespace {
+
+/// A level in a game for those who make it.
+class Developer : public testing::Test {
+ protected:
+  void Run(float seconds) {
+    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
+  }
+  Entity Tank() {
+    for (const Entity tank :
+         controller.Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet())
+      return tank;
+    return Entity::Dummy;
+  }
+  void SetUp() override { Run(3); }
+
+  Engine engine{{.headless = true, .devBuild = true, .seed = 3, .shippedDir = DataDir()}};
+  AppController& controller = [this]() -> AppController& {
+    RegisterStage();
+    return StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
+  }();
+};
+
+}  // namespace
+
+TEST_F(Developer, ATankThatShouldDieGoesOnWithOnePointOnlyWhenThatIsWanted) {
+  PlayerRecordUtility::InfiniteHP.Set(true);
+  for (int hit = 0; hit < 60; ++hit) {
+    SetHP(Tank(), {-50});
+    Run(0.05f);
+    ASSERT_FALSE(HasDead(Tank()));
+    ASSERT_EQ(GetHP(Tank()).Value, 1);
+    ASSERT_FALSE(HasReviveOffer(controller.Worlds().SimulationWorld));
+  }
+  PlayerRecordUtility::InfiniteHP.Set(false);
+  SetHP(Tank(), {-50});
+  Run(0.2f);
+  EXPECT_TRUE(Tank() == Entity::Dummy || HasDead(Tank()) || HasReviveOffer(controller.Worlds().SimulationWorld));
+}
+
+TEST_F(Developer, TheSystemLogIsFilteredByWords) {
+  Object& canvas = engine.Get<Scenes>().Active()->Create("canvas");
+  canvas.Add<Canvas>();
+  LogContentGUI& page =
+      LogContentGUI::Build(canvas, {"AmmoSystem", "LowOnAmmoSystem", "CameraSystem", "LowLifeSystem"});
+  page.Open();
+  Run(0.1f);
+  const auto shown = [&](std::string_view words) {
+    page.OnFilterChanged(words);
+    return std::ranges::count_if(canvas.FindAllBelow<LogContentEntryGUI>(),
+                                 [](const LogContentEntryGUI* row) { return row->Owner().ActiveSelf(); });
+  };
+  EXPECT_EQ(shown(""), 4);
+  EXPECT_EQ(shown("ammo low"), 1);
+  EXPECT_EQ(shown("low"), 2);
+  EXPECT_EQ(shown("tank"), 0);
+}
