@@ -3,10 +3,12 @@
 #include "components/driving.h"
 #include "components/level.h"
 #include "components/unit.h"
+#include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
+#include "game/common/fuel.h"
 #include "messages/level.h"
 
 // A player who knows nothing finds what nobody thought of. It presses buttons, drives to the right in every level, and
@@ -53,38 +55,53 @@ class MonkeyTestSystem final : public ecs::ExecuteSystem {
   explicit MonkeyTestSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         tanks_(world.GetEntities().With<PlayerComponent>().AsSet()),
-        randomPlayers_(universe.AppWorld.GetEntities().With<MonkeyTestController>().AsSet()) {
+        randomPlayers_(universe.AppWorld.GetEntities().With<MonkeyTestController>().AsSet()),
+        universe_(universe) {
     Steps()
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &MonkeyTestSystem::OnInGame)
         .When(world.GetTrigger<InPauseComponent>().WhenAdded(), &MonkeyTestSystem::OnPause)
+        .When(world.GetTrigger<InGarageComponent>().WhenAdded(), &MonkeyTestSystem::OnGarage)
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &MonkeyTestSystem::OnScene);
   }
 
  private:
-  static constexpr double PauseSeconds = .45;
-  static constexpr float LeavesPauseOpen = .2f;
+  static constexpr double PauseSeconds = .45, GarageSeconds = 10;
+  static constexpr float LeavesPauseOpen = .2f, ShareOfMortalRuns = .25f;
 
   void OnUpdate() override {
     if (randomPlayers_.IsEmpty()) return;
     RunSteps();
-    if (endOfPause_ == 0 || Engine::Current().Now().unscaledTime < endOfPause_) return;
-    endOfPause_ = 0;
-    world.Publish(ResumeCommand{});
+    const double now = Engine::Current().Now().unscaledTime;
+    if (endOfPause_ > 0 && now >= endOfPause_) {
+      endOfPause_ = 0;
+      world.Publish(ResumeCommand{});
+    }
+    if (leavesGarage_ > 0 && now >= leavesGarage_) {
+      leavesGarage_ = 0;
+      const auto fuel = FuelRunUtility::TryGetRunFuelCost(universe_);
+      if (HasInGarage(world) && (!fuel || FuelUtility::HasEnoughFuel(universe_.PlayerWorld, *fuel)))
+        world.Publish(PlayCommand{});
+    }
   }
 
   void OnInGame() {
+    // It can't fight, and is to see more than the first level. Outside of trials the developer's choice stands.
+    if (Engine::Current().Config().isTrial)
+      PlayerRecordUtility::InfiniteHP.Set(Engine::Current().Get<Random>().Unit() >= ShareOfMortalRuns);
     if (tanks_.Count() == 1) SetConstantMoveInput(tanks_.GetFirstEntity(), {{1, 0}});
   }
   void OnPause() {
     if (Engine::Current().Get<Random>().Unit() >= LeavesPauseOpen)
       endOfPause_ = Engine::Current().Now().unscaledTime + PauseSeconds;
   }
+  void OnGarage() { leavesGarage_ = Engine::Current().Now().unscaledTime + GarageSeconds; }
   void OnScene(Entity) {
     if (const auto player = randomPlayers_.GetFirstEntity().Get<MonkeyTestController>()) player->SwitchToClickMode();
   }
 
   ecs::EntitySet tanks_, randomPlayers_;
-  double endOfPause_ = 0;  // when the pause is ended; 0: it is left alone
+  Universe universe_;
+  double endOfPause_ = 0, leavesGarage_ = 0;  // when the player does so; 0: what is tapped decides
 };
 SYSTEM(MonkeyTestSystem)
 

@@ -64,10 +64,13 @@ class LevelStatsDebugGUI final : public Component, public IGUI {
 };
 
 void AddLevelStats(Object& screen) {
-  Object& plate = AddPicture(screen, "figures", {Left, {16, 0}, {480, 500}}, "ui-pill").Owner();
-  plate.Find<Image>()->color = {0, 0, 0, .7f};
-  Label& text = AddText(plate, {Middle, {}, {446, 470}}, TextStyleOf(26, 0, Align::Left));
-  plate.Add<LevelStatsDebugGUI>().Text = text;
+  Object& plate = AddBox(screen, "figures", {Left, {16, 0}, {492, 500}});
+  Image& dark = plate.Add<Image>();
+  dark.color = {0, 0, 0, .85f};
+  dark.takesPointer = false;
+  TextStyle style = TextStyleOf(26, 0, Align::Left);
+  style.wrap = false;
+  plate.Add<LevelStatsDebugGUI>().Text = AddText(plate, {Middle, {}, {460, 470}}, style);
 }
 
 }  // namespace treadline
