@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "components/enums.h"
+#include "core/enum_names.h"
 #include "core/vec.h"
 #include "engine/localized_text.h"
 
@@ -35,6 +36,10 @@ enum class TutorialEntryType : int32_t {
   Garage_StartButton,
   ControlOverview
 };
+ENUM_NAMES(TutorialEntryType, Message, Move, Aim, Shoot, SelectBullet, Repair, Intro, NiceShot, ArmorPiercerShell,
+           SmokeShell, UnderAttack, Garage_Message, Garage_UpgradeGUI, Garage_CurrencyGUI, Garage_BulletPurchaseGUI,
+           Garage_EndMessage, Garage_TankSelector, Garage_CurrencyConversion, Garage_Camouflage, Garage_PlayButton,
+           Garage_RunCost, Garage_StartButton, ControlOverview)
 
 /// A step of a lesson. On an entity: its message is shown and its voice is heard.
 struct TutorialEntry {

@@ -15,6 +15,7 @@
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/tanks.h"
+#include "components/tutorial.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
@@ -73,6 +74,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().WhenAdded<StationaryComponent>(), &AudioSystem::StartIdling)
         .Each(world.GetEntities().WhenAdded<WorldDisposingComponent>(), &AudioSystem::OnLeaving)
         .Each(world.GetEntities().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
+        .Any(world.GetEntities().WhenRemoved<TutorialEntry>().AsSet(), &AudioSystem::EndLessonVoice)
+        .Each(world.GetEntities().WhenAdded<TutorialEntry>().WhenChanged<TutorialEntry>(), &AudioSystem::OnLessonLine)
         .Signal<MapEndReachedCommand>(&AudioSystem::FadeLevelMusic)
         .Signal<LevelCompletedMessage>(&AudioSystem::OnWon)
         .Signal<OnPlayerDiedMessage>(&AudioSystem::OnDefeated);
@@ -88,7 +91,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   ~AudioSystem() override { *isOver_ = true; }
 
  private:
-  static constexpr float FadeSeconds = 1;
+  static constexpr float FadeSeconds = 1, VoiceFadeSeconds = 0.2f;
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
@@ -189,6 +192,16 @@ class AudioSystem final : public ecs::ExecuteSystem {
     if (volume != GetAudioVolume(sound).Value) SetAudioVolume(sound, {volume});
   }
 
+  void EndLessonVoice() {
+    FadeOut(lessonVoice_, VoiceFadeSeconds);
+    lessonVoice_ = Entity::Dummy;
+  }
+  void OnLessonLine(Entity lesson) {
+    EndLessonVoice();
+    const int voice = lesson.Get<TutorialEntry>().AudioEntityId;
+    if (voice) FadeIn(lessonVoice_ = EntityUtility::PlayAudio(world, voice), VoiceFadeSeconds);
+  }
+
   void OnPurchase(Entity request) {
     if (GetPurchaseState(request).IsSuccess) EntityUtility::PlayAudio(world, AUDIO__CHA_CHING);
   }
@@ -274,7 +287,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
 
   AudioVolumeRule volume_;
   ecs::EntitySet music_;
-  Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_;
+  Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_, lessonVoice_;
   WorldDisposingComponent disposing_;
   bool finishing_ = false, isDecided_ = false;
   float fightVolume_ = 1;

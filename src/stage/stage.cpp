@@ -2,6 +2,7 @@
 
 #include "components/layers.h"
 #include "data/database/database_world.h"
+#include "data/database/lessons.h"
 #include "data/database/medals.h"
 #include "data/database/reference_resolver.h"
 #include "data/database/stories.h"
@@ -34,6 +35,7 @@ void RegisterStage() {
   DatabaseWorld::Initialize();
   ArrangeLayers(Engine::Current().Get<Physics>());
   RegisterStories();
+  RegisterLessons();
   RegisterMedals();
   RegisterTankPaints();
   RegisterShell();

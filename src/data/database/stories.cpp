@@ -15,13 +15,6 @@ namespace treadline {
 
 namespace {
 
-/// The recording of a line is called as the line is.
-int VoiceOf(std::string key) {
-  for (char& letter : key) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-  const int64_t guid = GuidOfRecord("AUDIO__" + key);
-  return guid > 0 ? static_cast<int>(guid) : -1;
-}
-
 bool ReadStory(std::istringstream words, Story& story) {
   std::string campaign, moment;
   if (!(words >> campaign >> story.Level >> moment) || story.Level < 1) return false;
@@ -40,6 +33,12 @@ bool ReadStory(std::istringstream words, Story& story) {
 }
 
 }  // namespace
+
+int VoiceOf(std::string key) {
+  for (char& letter : key) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+  const int64_t guid = GuidOfRecord("AUDIO__" + key);
+  return guid > 0 ? static_cast<int>(guid) : -1;
+}
 
 const StoryCharacter* StoryCharacters::Find(CampaignTypeEnum campaign) const {
   const auto found = std::ranges::find(Characters, campaign, &StoryCharacter::CampaignType);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "components/stories.h"
@@ -25,6 +26,9 @@ struct StoryCharacters {
   /// None for a campaign without a commander.
   const StoryCharacter* Find(CampaignTypeEnum campaign) const;
 };
+
+/// The recording of a line, which is called as the line is in content/strings; below 0 for none.
+int VoiceOf(std::string key);
 
 /// Lines that make no sense are told in the log and left out.
 StorySettings ReadStories(std::string_view text);

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "components/prelude.h"
+#include "components/tutorial.h"
+#include "data/database/stories.h"
+#include "engine/text.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// What the commander says in a lesson, while the game goes on. A press of its button marks its entity as clicked.
+class TutorialMessageGUI final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<Image> HeadImage;
+  Ref<Label> Text, NameText;
+  Ref<HerpElement> Herp;
+  Ref<Button> CloseButton;
+  static void Build(Object& canvas);
+
+  void Created() override;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void SetSpeaker(const StoryCharacter& character);
+  /// Both count from the next `Show`.
+  void Draw(const TutorialEntry& entry);
+  void Draw(const std::string& text);
+  /// A press from an earlier line is forgotten.
+  void Show();
+  void Hide() { Herp->Hide(); }
+  void SetCloseButtonState(bool isActive);
+  void OnCloseButton();
+  bool IsClicked() const;
+
+ private:
+  Entity entity_;
+  Vec2 defaultPosition_{};
+};
+
+/// A hand that shows what to touch, and how. Places are in the space of its parent, from the middle.
+class PointerGUI final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<Image> Picture;
+  static void Build(Object& canvas);
+
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void OnFrame() override;
+  void Show() { fade_ = 1; }
+  /// It fades where it is.
+  void Hide();
+  void Move(Vec2 position);
+  void Rotate(float degrees) { Picture->Owner().SetAngle(degrees); }
+  /// To and fro until `Stop`: a way takes 1 / speed seconds, and the first one begins at `current`, from 0 to 1.
+  void Lerp(Vec2 from, Vec2 to, float current, float speed) { Sweep({from, to, current, speed, false}); }
+  /// The same, but it starts slowly and arrives quickly.
+  void EaseIn(Vec2 from, Vec2 to, float current, float speed) { Sweep({from, to, current, speed, true}); }
+  void Stop() { way_.speed = 0; }
+
+ private:
+  struct Way {
+    Vec2 from{}, to{};
+    float current = 0, speed = 0;
+    bool arrivesQuickly = false, returns = false;
+  };
+  void Sweep(const Way& way);
+  void Swing(float seconds);
+  Way way_;
+  float percentage_ = 0, fade_ = -1;
+};
+
+}  // namespace treadline
