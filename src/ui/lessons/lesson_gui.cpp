@@ -26,7 +26,7 @@ void TutorialMessageGUI::Build(Object& canvas) {
 void TutorialMessageGUI::Created() { Owner().SetActive(false); }
 
 void TutorialMessageGUI::OnUniverseInitializationCompleted(Universe& universe) {
-  defaultPosition_ = Owner().Find<UiRect>()->position;
+  defaultPosition_ = Herp->VisiblePosition;
   entity_ = universe.SimulationWorld.CreateEntity();
   entity_.Set<TutorialMessageGUI>(Ref<TutorialMessageGUI>(this));
 }
