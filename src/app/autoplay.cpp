@@ -252,8 +252,15 @@ static float Normal(core::Random& dice) {
   return sum;
 }
 
+/// A mine that can't be hit for so long goes off under the tank.
+bool Autoplay::IsLeftToArmour() {
+  constexpr float Patience = 8;
+  return isLeft_ |= !HasEnemy(target_) && stuckSeconds_ > Patience;
+}
+
 void Autoplay::Meet(Entity enemy) {
   target_ = enemy;
+  isLeft_ = false;
   spread_ = FirstSpread;
   const bool isPerson = player_ == Player::Person;
   misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
@@ -274,7 +281,7 @@ Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (distance > FightDistance)
     hands.drive = 1;
   else if (!wantedAngle_)
-    hands.drive = distance > TooClose || !HasEnemy(enemy) ? 0.7f : -0.7f;  // a mine out of reach is left to the armour
+    hands.drive = distance > TooClose || IsLeftToArmour() ? 0.7f : -0.7f;
   if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 

@@ -48,6 +48,7 @@ class Autoplay {
   void TapLaunchers(Hands& hands);
   void HelpBuddy(Entity tank, bool hasEnemy, Hands& hands);
   void Meet(Entity enemy);
+  bool IsLeftToArmour();
   bool LetsGo(Entity tank, Entity enemy);
   void SayNo();
   void Move(Hands hands);
@@ -66,7 +67,7 @@ class Autoplay {
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
   float untilSeen_ = 0, markSeconds_ = 0;
   int frames_ = 0;
-  bool saysNo_ = false;
+  bool saysNo_ = false, isLeft_ = false;
 };
 
 }  // namespace treadline
