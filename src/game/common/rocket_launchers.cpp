@@ -104,10 +104,11 @@ void RocketLauncherEnemyBehaviour::OnLinkEntity(Entity entity) {
     SetVisibilityOffsetPosition(entity, {Group->ActivationX() - Owner().Position().x});
 }
 
-void RocketLauncherEnemyBehaviour::OnUniverseInitializationCompleted(Universe&) {
+void RocketLauncherEnemyBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
   if (!IsActive || !entity_.IsAlive() || GUITemplate.empty()) return;
   const Object& place = PositionUI ? *PositionUI.Get() : Owner();
   Object& sign = Engine::Current().Get<Templates>().Make(GUITemplate, place.Position());
+  for (auto* part : sign.FindAllBelow<UniverseAuthoringBehaviour>()) part->OnCreate(universe);  // its key
   GUI = sign.Find<IRocketLauncherGUI>();
   if (auto* listener = sign.Find<IEntityListener>()) listener->OnLinkEntity(entity_);
   if (GUI && Group) GUI->SetHidden();

@@ -60,7 +60,7 @@ bool RocketLauncherEnemyGUI::IsShown() const {
 }
 
 void RocketLauncherEnemyGUI::Place() {
-  constexpr float Front = 0.5f, AboveButtons = 0.42f;  // towards the camera; of the screen's height
+  constexpr float Front = 0.5f, AboveButtons = 0.33f;  // towards the camera; of the screen's height
   const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
   if (!camera) return;
   const Vec3 eye = camera->Owner().Position(), way = CenterPosition - eye;
@@ -131,7 +131,8 @@ void RegisterTapTargets() {
     root.Add<Canvas>().mode = CanvasMode::World;
     root.SetLocalScale({UnitsPerPixel, UnitsPerPixel, 1});
     auto& mark = root.Add<RocketLauncherEnemyGUI>();
-    Image& face = AddPicture(root, "face", {Middle, {}, Size}, "ui-target");
+    constexpr Vec2 OverHisHead{0, 112};
+    Image& face = AddPicture(root, "face", {Middle, OverHisHead, Size}, "ui-target");
     face.takesPointer = true;
     mark.FrontSprite = AddPicture(face.Owner(), "ring", {Middle, {}, Size}, "ui-target-ring");
     mark.FrontSprite->fill = Fill::Radial;
