@@ -14,6 +14,7 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/player/player_records.h"
+#include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -111,6 +112,7 @@ class DeveloperPageGUI final : public PopupGUI {
   }
   void PlayAtRandom(bool isWanted) {
     RandomPlayer->SetEnabled(isWanted);
+    Engine::Current().Get<App>().mayOpenAddresses = !isWanted;
     if (!isWanted) return;
     RandomPlayer->OnUniverseInitializationCompleted(worlds);
     RandomPlayer->SwitchToClickMode();

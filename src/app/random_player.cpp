@@ -31,6 +31,11 @@ void MonkeyTestController::OnUniverseInitializationCompleted(Universe& universe)
   entity_.Set<MonkeyTestController>(Ref<MonkeyTestController>(this));
 }
 
+void MonkeyTestController::SwitchToClickMode() {
+  isClicking_ = true;
+  Engine::Current().Get<App>().mayOpenAddresses = false;  // it would fill the desktop with pages
+}
+
 void MonkeyTestController::OnFrame() {
   const double now = Engine::Current().Now().unscaledTime;
   if (!isClicking_ || now < nextClick_) return;

@@ -24,7 +24,7 @@ class MonkeyTestController final : public Component, public IUniverseInitializat
   int DelayBetweenClicks = 500;  // milliseconds; at least a frame
   Ref<UiRect> ClickPoint;        // a mark where it tapped last
   void OnUniverseInitializationCompleted(Universe& universe) override;
-  void SwitchToClickMode() { isClicking_ = true; }
+  void SwitchToClickMode();
   void OnFrame() override;
 
  private:

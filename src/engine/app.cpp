@@ -134,7 +134,7 @@ void App::EndInterruption() {
 // ---- the desktop
 
 bool App::OpenAddress(std::string_view address) {
-  if (!MayOpen(address) || Engine::Current().Config().HasOwnClock()) return false;
+  if (!mayOpenAddresses || !MayOpen(address) || Engine::Current().Config().HasOwnClock()) return false;
   return StartProgram({"xdg-open", std::string(address)});
 }
 

@@ -43,6 +43,7 @@ class App : public Room {
   bool IsInterrupted() const { return overlay_ != nullptr; }
   /// Shows a web or store page outside the game; false when nobody can.
   bool OpenAddress(std::string_view);
+  bool mayOpenAddresses = true;
   /// Runs a program of the system's beside the game: its name and arguments. False when it can't be started.
   bool StartProgram(std::vector<std::string> command);
   void KeepAwake(bool);
