@@ -111,6 +111,7 @@ void BuildBanner(Object& root) {
   Image& picture = AddPicture(panel, "picture", {Left, {28, 2}, {144, 144}}, "");
   Label& text = AddText(panel, {Left, {196, 2}, {430, 150}}, TextStyleOf(40, 0, Align::Left));
   PlateButton& close = AddPlateButton(panel, "close", {Right, {-28, 2}, {96, 96}}, Plate::Steel, "glyph-close", 52);
+  close.byKeys = false;  // keys belong to the fight
 
   AchievementEarnedGUI& banner = root.Add<AchievementEarnedGUI>();
   banner.AchievementImage = picture;
