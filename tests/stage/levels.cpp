@@ -56,6 +56,7 @@ TEST(Levels, SayWhereTheyAreWrongAndWhatWasMeant) {
       {std::string(Head) + "@40 tank PKW_2 angry", R"(l:3:16: there is no manner "angry"; did you mean "elite"?)"},
       {std::string(Head) + "@40 drop REPAIR_BOX up=5", "l:3:21: up is from -1 to 1, not 5"},
       {std::string(Head) + "@40 drop REPAIR_BOX up=nan", "l:3:21: up is from -1 to 1, not nan"},
+      {std::string(Head) + "@50 rockets right=13\n@60 rockets", "l:3:1: its walls enclose the rockets of line 4"},
       {std::string(Head) + "@40 mines 3 lanes=2", R"(l:3:13: there is no setting "lanes")"},
       {std::string(Head) + "@hill+4 tank PKW_2", R"(l:3:1: the road has no "hill")"},
       {std::string(Head) + "@20 tank PKW_2", "l:3:1: at 20: the first 30 units belong to the player"},

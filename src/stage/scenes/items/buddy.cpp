@@ -15,6 +15,7 @@
 #include "data/database/records.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/common/buddies.h"
 #include "game/common/levels.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/items/records.h"
@@ -88,6 +89,7 @@ void CheckBuddy(ItemCheck& check) {
 
   constexpr float RoadBehind = 30, BetweenBuddies = 60, ToEnemies = 17.5f;
   if (item.X < RoadBehind) check.Say(0, "a buddy needs 30 units of road behind him");
+  check.CheckWalls(item.X - BuddySettings::ObstacleDistance, item.X + BuddySettings::ObstacleDistance);
   for (const LevelItem& other : check.Plan.Items) {
     const float distance = std::abs(other.X - item.X);
     if (&other != &item && other.Kind.Text == item.Kind.Text && distance < BetweenBuddies)

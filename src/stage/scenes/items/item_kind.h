@@ -65,6 +65,8 @@ class ItemCheck {
   void Say(int column, std::string_view what) { problems_.emplace_back(file_, Item.Line, column ? column : 1, what); }
   /// The first word says which one; false, with a complaint, when it is none of these.
   bool IsOneOf(std::span<const std::string_view> known);
+  /// Walls that rise at these places may enclose no other encounter and neither pole.
+  void CheckWalls(float left, float right);
 
  private:
   std::string_view file_;
