@@ -18,12 +18,18 @@ struct Fight {
   int gap = 0, slope = 0;
 };
 
+/// Whether the player has to do something about it, fight or not.
+bool Shapes(const treadline::LevelItem& item) {
+  constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "fog", "mines", "rockets"};
+  return treadline::IsAgainstPlayer(item) || std::ranges::find(Encounters, item.Kind.Text) != std::end(Encounters);
+}
+
 std::vector<Fight> FightsOf(const treadline::LevelPlan& plan) {
   constexpr float Paired = 14, Near = 30, Uphill = 3;
   std::vector<Fight> fights;
   float last = 0;
   for (const treadline::LevelItem& item : plan.Items) {
-    if (!treadline::IsAgainstPlayer(item)) continue;
+    if (!Shapes(item)) continue;
     const float gap = item.X - last, slope = plan.SlopeAt(item.X);
     last = item.X;
     fights.push_back({item.Kind.Text,
