@@ -49,6 +49,8 @@ void Replace(std::vector<LandscapeLayer>& layers, LandscapeLayer own) {
     layers.push_back(std::move(own));
   } else {
     own.color = own.color * usual->color;
+    own.airHead = std::max(own.airHead, usual->airHead);
+    own.airFoot = std::max(own.airFoot, usual->airFoot);
     *usual = std::move(own);
   }
 }
