@@ -5,14 +5,22 @@
 #include "app/app_controller.h"
 #include "app/start.h"
 #include "authoring/system_log.h"
+#include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/purchases.h"
 #include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "engine/engine.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
+#include "messages/combat.h"
 #include "paths.h"
+#include "services/advertising.h"
 #include "stage/stage.h"
+#include "ui/menus/house_ads.h"
 #include "ui/menus/system_log_page.h"
 
 using namespace treadline;
@@ -36,6 +44,7 @@ class Developer : public testing::Test {
   Engine engine{{.headless = true, .devBuild = true, .seed = 3, .shippedDir = DataDir()}};
   AppController& controller = [this]() -> AppController& {
     RegisterStage();
+    ProvideHouseAds();
     return StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
   }();
 };
@@ -55,6 +64,44 @@ TEST_F(Developer, ATankThatShouldDieGoesOnWithOnePointOnlyWhenThatIsWanted) {
   SetHP(Tank(), {-50});
   Run(0.2f);
   EXPECT_TRUE(Tank() == Entity::Dummy || HasDead(Tank()) || HasReviveOffer(controller.Worlds().SimulationWorld));
+}
+
+TEST_F(Developer, ATankIsRevivedMoreThanOnceInARun) {
+  World level = controller.Worlds().SimulationWorld;
+  SetCanBePurchased(DatabaseWorld::GetEntityByGUID(GUIDConstants::REVIVE), true);
+  const Entity gold = FindHolding(controller.Worlds().PlayerWorld, CurrencyTypeEnum::Premium);
+  SetAmount(gold, {9});
+  for (const bool again : {true, true, false}) {
+    PlayerRecordUtility::InfiniteRevive.Set(again);
+    SetHP(Tank(), {0});
+    Run(0.2f);
+    ASSERT_EQ(HasReviveOffer(level), again);
+    if (!again) break;
+    level.Publish(ReviveForPremium{});
+    Run(3);
+    ASSERT_GT(GetHP(Tank()).Value, 0);
+  }
+  EXPECT_EQ(GetAmount(gold).Value, 3);
+}
+
+TEST_F(Developer, AVideoIsSkippedOnlyWhenThatIsWanted) {
+  const World app = controller.Worlds().AppWorld;
+  int rewards = 0;
+  const auto watch = [&] {
+    IAdController* ads = AdControllerLookup::Get(app);
+    ASSERT_TRUE(ads && ads->HasRewardedVideo("reward_video"));
+    ads->ShowRewardedVideo("reward_video", [&] { ++rewards; }, [] {});
+  };
+  PlayerRecordUtility::SkipAds.Set(true);
+  watch();
+  EXPECT_EQ(rewards, 1);
+  PlayerRecordUtility::SkipAds.Set(false);
+  Run(5);  // the house's cards get ready
+  watch();
+  Run(1);
+  EXPECT_EQ(rewards, 1);
+  Run(60);
+  EXPECT_EQ(rewards, 2);
 }
 
 TEST_F(Developer, TheSystemLogIsFilteredByWords) {
