@@ -14,6 +14,7 @@
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "engine/input.h"
+#include "engine/services.h"
 #include "game.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/holdings.h"
@@ -25,6 +26,8 @@
 #include "ui/hud/refill_offers.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/hud/world_notification.h"
+#include "ui/menus/achievements_page.h"
+#include "ui/menus/answer_screen.h"
 
 using namespace treadline;
 
@@ -201,4 +204,21 @@ TEST(Screens, NumbersOverOneTankMakeRoomForEachOther) {
   EXPECT_NEAR(numbers[1]->Text->text.style.size / numbers[0]->Text->text.style.size, 1.444f, 0.001f);
   game.Run(2);
   EXPECT_TRUE(game.engine.Get<Scenes>().FindActive<WorldNotificationGUI>().empty());
+}
+
+TEST(Screens, ThePageOfAchievementsOpensAgainAndAgain) {
+  Game game("blocks flat\n");
+  ProvideLocalGameService();
+  GameService& service = game.engine.Get<Services>().Get<GameService>();
+  for (int place = 0; place < 12; ++place) service.Achieve("an achievement with a long name " + std::to_string(place), 100);
+  for (int time = 0; time < 3; ++time) {
+    service.ShowAchievements();
+    game.Run(1);
+    ASSERT_NE(OnScreen<AnswerScreen>(game), nullptr);
+    const auto buttons = OnScreen<AnswerScreen>(game)->Owner().FindAllBelow<PlateButton>();
+    ASSERT_FALSE(buttons.empty());
+    buttons.front()->clicked();
+    game.Run(1);
+    ASSERT_EQ(OnScreen<AnswerScreen>(game), nullptr);
+  }
 }

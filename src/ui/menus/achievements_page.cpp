@@ -57,9 +57,11 @@ class LocalGameService final : public GameService {
     AssetRef<SpriteAtlas> pictures("achievements");
     pictures.Load();
     co_await pictures.Loaded();
-    co_await AnswerScreen::Ask("achievements", [earned = earned_](Object& canvas, AnswerScreen& screen) {
-      BuildPage(canvas, screen, earned);
-    });
+    // Outside the waiting line: some compilers end what a lambda holds there twice.
+    Task<std::optional<int>> page = AnswerScreen::Ask(
+        "achievements",
+        [earned = earned_](Object& canvas, AnswerScreen& screen) { BuildPage(canvas, screen, earned); });
+    co_await std::move(page);
     isOpen_ = false;
   }
   Earned earned_;
