@@ -97,7 +97,9 @@ class AudioSystem final : public ecs::ExecuteSystem {
     ExecuteSystem::OnUpdate();
     QuietenFight();
     volume_.Apply();
-    if (finishing_ && music_.IsEmpty()) {  // the scene may go
+    if (!finishing_) return;
+    leavingFor_ += Engine::Current().Now().unscaledDelta;
+    if (music_.IsEmpty() || leavingFor_ > 2 * FadeSeconds) {  // the scene may go; late music doesn't hold it
       finishing_ = false;
       disposing_.Value.Remove(this);
     }
@@ -290,7 +292,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_, lessonVoice_;
   WorldDisposingComponent disposing_;
   bool finishing_ = false, isDecided_ = false;
-  float fightVolume_ = 1;
+  float fightVolume_ = 1, leavingFor_ = 0;
   std::shared_ptr<bool> isOver_;
 };
 SYSTEM(AudioSystem)
