@@ -40,7 +40,7 @@ Task<> UntilNobodyHas(World world) {
   co_await Until([&] { return holders.IsEmpty(); });
 }
 
-/// Shorter for whoever presses anything.
+/// Any press makes it shorter.
 Task<> Rest(milliseconds time) {
   const double end = Engine::Current().Now().gameTime + std::chrono::duration<double>(time).count();
   co_await Until(

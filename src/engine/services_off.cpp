@@ -8,7 +8,7 @@ namespace {
 
 const MaybeText NotAvailable = "not available";
 
-/// Answers in a later frame, unless whoever would answer is gone by then.
+/// Answers in a later frame, unless the service is gone by then.
 template <class Answer>
 void AnswerLater(CancelToken token, Answer answer) {
   const auto wait = [](CancelToken alive, Answer say) -> Task<> {

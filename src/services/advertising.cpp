@@ -83,7 +83,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  /// Looks more often while somebody looks at the offer.
+  /// Looks more often while the offer is on the screen.
   void OnPresented(Entity offer) { secondsBetween_ = GetPresenter(offer).Value.IsEmpty() ? 5 : 1; }
 
   void OnInterstitial() {

@@ -44,7 +44,7 @@ class Journal {
     lines_.clear();
   }
 
-  /// Whoever wants no statistics has none, nor those of before.
+  /// A player without statistics has no file, nor the one of before.
   void Refuse(bool isRefused) {
     Engine::Current().Get<Preferences>().Set(RefusedKey, isRefused ? 1 : 0);
     Engine::Current().Get<Preferences>().Flush();

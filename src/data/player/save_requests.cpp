@@ -8,7 +8,7 @@
 #include "engine/engine.h"
 #include "messages/saving.h"
 
-// Whoever changes the player's records asks for a save. It is written when something is new.
+// Each change of the player's records asks for a save. It is written when something is new.
 
 namespace treadline {
 

@@ -88,7 +88,7 @@ bool SaveFileDeserializer::TryDeserialize(World world, std::span<const uint8_t> 
   try {
     for (const Entity record : read) EntityUtility::CopyRecord(record, made.emplace_back(world.CreateEntity()));
     return true;
-  } catch (const std::exception& refusal) {  // somebody in that world can't bear what the save says
+  } catch (const std::exception& refusal) {  // a listener in that world can't bear what the save says
     ecs::Log("DeserializeSaveFileSystem", refusal.what(), ecs::LogKind::AlwaysError);
     for (const Entity record : made) record.Dispose();
     return false;

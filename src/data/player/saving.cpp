@@ -11,7 +11,7 @@
 #include "engine/engine.h"
 #include "messages/saving.h"
 
-// From the file to the records at the start, and back whenever somebody asks.
+// From the file to the records at the start, and back with each request.
 
 namespace treadline {
 

@@ -53,7 +53,7 @@ struct UpgradeSteps {
   std::array<int, Kinds.size()> bought{}, existing{};
 };
 
-/// What hurt the player: shells and explosions count for whoever sent them.
+/// What hurt the player: shells and explosions count for their sender.
 std::optional<EnemyTypeEnum> KindOf(Entity source) {
   constexpr int LongestChain = 4;  // explosion, shell, gun, unit
   for (int step = 0; step < LongestChain && source.IsAlive(); ++step) {

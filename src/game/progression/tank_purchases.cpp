@@ -66,7 +66,7 @@ class PurchaseTankSystem final : public ecs::ExecuteSystem {
     if (!HasDatabaseEntity(tank) || HasPurchaseDate(tank)) return;
     const Entity model = GetDatabaseEntity(tank).Value;
     if (!TankUnlockUtility::IsUnlocked(tank, model, playerWorld_)) return;
-    SetDatabaseEntity(request, {model});  // whoever celebrates the purchase names it
+    SetDatabaseEntity(request, {model});  // the celebration of the purchase names it
 
     const CurrencyTypeEnum currency = GetCurrencyType(model).Value;
     const int price = GetAmount(model).Value;

@@ -35,7 +35,7 @@ std::optional<float> RightEdgeOfView(const World& world) {
   return world.GetSingleton<CameraRightEdgeComponent>().Value;
 }
 
-/// Tanks and cannons fire back at whoever hits them before they were seen.
+/// Tanks and cannons fire back at a tank that hits them before they were seen.
 bool IsReturnFireType(Entity enemy) {
   if (!HasEnemyType(enemy)) return false;
   const EnemyTypeEnum type = GetEnemyType(enemy).Value;

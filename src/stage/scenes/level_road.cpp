@@ -25,7 +25,7 @@ std::vector<Vec2> ReadOutline(const LevelReader& reader) {
   return outline;
 }
 
-/// As it looks to whoever comes from the other side.
+/// As it looks from the other side.
 std::vector<Vec2> Turned(const std::vector<Vec2>& outline) {
   const Vec2 end = outline.back();
   std::vector<Vec2> turned;

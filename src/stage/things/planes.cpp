@@ -62,7 +62,7 @@ std::shared_ptr<AnimationClip> Sway() {
   return clip;
 }
 
-/// In from behind, over the tank and away. The plane itself stays over whoever it hunts.
+/// In from behind, over the tank and away. The plane itself stays over its target.
 std::shared_ptr<AnimationClip> Attack() {
   static const auto clip = [] {
     constexpr float Height = 10.5f, Depth = 10, Drop = 3, Gone = 5.6f;

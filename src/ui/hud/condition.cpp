@@ -20,7 +20,7 @@ void ConditionGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   players_ = universe.SimulationWorld.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet();
   holdings_ = universe.PlayerWorld.GetEntities().With<CurrencyTypeComponent>().With<AmountComponent>().AsSet();
-  FuelRow->SetActive(false);  // until somebody knows how much there is
+  FuelRow->SetActive(false);  // until it is known how much there is
 }
 
 void ConditionGUI::OnFrame() {

@@ -73,7 +73,7 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     const auto lesson = std::ranges::find_if(lessons_, [&](const TutorialSequence& one) {
       return one.LevelId == scene.Index && one.Campaign == scene.Campaign;
     });
-    // Whoever was sent here by a command wants to drive.
+    // A level opened by a command begins with the drive.
     if (lesson == lessons_.end() || !HasPreviousScene(world) || GetPreviousScene(world).Value.View().empty()) return;
     if (IsSameSceneReloaded() && !HasInMissionEntry(*lesson)) return;
     QueueStory(world, TutorialComponent{static_cast<int>(lesson - lessons_.begin()), 0}, 0);

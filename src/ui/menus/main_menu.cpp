@@ -148,7 +148,7 @@ void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
   SelectButton();
 }
 
-/// Whoever has keys or a stick begins at the way forward.
+/// Keys and sticks begin at the way forward.
 void MainMenuWorldCanvas::SelectButton() {
   const CampaignTitleGUI& title = *Titles[static_cast<size_t>(Controller->CurrentMap)].Get();
   const Ref<Button>& ready = title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton;
