@@ -58,7 +58,7 @@ EngineConfig Config(bool drawn) {
   return config;
 }
 
-/// A forest level whose fight never ends: who falls out of it is replaced.
+/// A forest level whose fight never ends: a fallen enemy is replaced.
 class Fight {
  public:
   Fight(bool drawn, size_t shells, size_t explosions)
@@ -93,7 +93,7 @@ class Fight {
     engine.Get<Graphics>().Finish();
   }
 
-  /// Nobody dies, and the air is full.
+  /// All units live on, and the air is full.
   void KeepFighting() {
     for (const Entity unit : world_.GetEntities().With<HPComponent>().AsSet()) SetHP(unit, {1e6f});
     for (size_t flying = Count(shellsFlying_); flying < shells_; ++flying) Fire();

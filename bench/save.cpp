@@ -1,4 +1,4 @@
-// Budgets on the main thread, for somebody who has reached everything: 1 ms when nothing changed, 5 ms for a save. The
+// Budgets on the main thread, for a player who has reached everything: 1 ms when nothing changed, 5 ms for a save. The
 // device takes its own time meanwhile.
 #include <benchmark/benchmark.h>
 
@@ -50,7 +50,7 @@ void FrameWithoutRequest(benchmark::State& state) {
 }
 BENCHMARK(FrameWithoutRequest)->Unit(benchmark::kMicrosecond);
 
-/// Somebody asks for a save and nothing has changed: no frame has run since the last one, so not even the time.
+/// A save is asked for and nothing has changed: no frame has run since the last one, so not even the time.
 void NothingChanged(benchmark::State& state) {
   PlayerRun progress;
   WinEverything(progress);

@@ -26,7 +26,7 @@ struct Hit {
   Entity Who;
 };
 
-/// Waits for two kinds of messages, a state of the game and whoever was hurt.
+/// Waits for two kinds of messages, a state of the game and units that were hurt.
 class IdleSystem final : public ExecuteSystem {
  public:
   explicit IdleSystem(World& owner) : ExecuteSystem(owner) {
@@ -102,7 +102,7 @@ int main() {
   SequentialSystem list(std::move(systems));
   const Entity tank = world.CreateEntity();
   tank.Set(HPComponent{80});
-  for (int i = 0; i < 3; ++i) {  // everybody has had something to do once
+  for (int i = 0; i < 3; ++i) {  // each system has had something to do once
     tank.Set(HPComponent{70});
     world.Publish(Hit{tank});
     list.Update();

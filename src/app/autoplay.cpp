@@ -104,7 +104,7 @@ bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
          GetAmount(shells).Value > 0;
 }
 
-/// The next thing to shoot at: who stands there, or a mine that lies before.
+/// The next thing to shoot at: an enemy, or a mine that lies before.
 Entity FindTarget(const World& level, float x) {
   Entity nearest = Autoplay::FindEnemy(level, x);
   float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);

@@ -23,14 +23,14 @@ struct RunResult {
 enum class Player : uint8_t { Gunner, Person, Masher };
 
 /// Plays a level with a gamepad in its hands: drives on, stops when an enemy is in reach, aims at the nearest, and
-/// repairs while nobody shoots.
+/// repairs while no enemy shoots.
 class Autoplay {
  public:
   explicit Autoplay(Universe& worlds, Player player = Player::Gunner);
   /// After every frame, until there is a result.
   void Play();
   const std::optional<RunResult>& Result() const { return result_; }
-  /// Whoever stands nearest on the way and can be hurt.
+  /// The nearest enemy on the way that can be hurt.
   static Entity FindEnemy(const World& level, float x);
 
  private:

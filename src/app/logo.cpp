@@ -33,7 +33,7 @@ namespace {
 using std::chrono::milliseconds;
 constexpr std::chrono::seconds SignInPatience{10};
 
-/// Waits until nobody in the world carries the component any more.
+/// Waits until no entity of the world carries the component any more.
 template <class C>
 Task<> UntilNobodyHas(World world) {
   const ecs::EntitySet holders = world.GetEntities().With<C>().AsSet();

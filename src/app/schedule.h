@@ -18,7 +18,7 @@ struct Scheduled {
 
 // The lists stand in schedules/*.list, in running order.
 std::span<const Scheduled> SimulationSchedule();
-/// The same with the keys and aids of those who build levels.
+/// The same with the keys and aids for building levels.
 std::span<const Scheduled> DeveloperSchedule();
 std::span<const Scheduled> PhysicsSchedule();
 std::span<const Scheduled> PlayerSchedule();

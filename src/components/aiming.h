@@ -74,7 +74,7 @@ COMPONENT(TargetPosition, Value)
 /// A new point to aim at is wanted.
 FLAG(UpdateTargetPosition)
 
-/// The target's speed to the right, smoothed, for those who aim at tracks.
+/// The target's speed to the right, smoothed, for enemies that aim at tracks.
 struct SmoothedTargetVelocityXComponent {
   float Value;
 };

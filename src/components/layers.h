@@ -9,7 +9,7 @@ class Physics;
 
 namespace treadline {
 
-/// The layers of scene objects: who may touch whom, and what a camera sees.
+/// The layers of scene objects: they decide which objects touch each other, and what a camera sees.
 struct Layers {
   enum Number : int {
     Interface = 5,     // no camera sees it; it is drawn by itself

@@ -6,7 +6,7 @@
 
 namespace treadline {
 
-/// Who takes part in something. Copies of a record share the list; members are told apart and never used.
+/// The entities that take part in something. Copies of a record share the list; members are told apart and never used.
 class Participants {
  public:
   void Add(const void* who) {

@@ -55,7 +55,7 @@ struct NationalityComponent {
 COMPONENT(Nationality, Value)
 SAVED(Nationality)
 
-/// Who made this entity.
+/// The entity that made this one.
 struct OwnerComponent {
   Entity Value;
 };

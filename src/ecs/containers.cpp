@@ -13,7 +13,7 @@ void Filter::Want(BitPlace place, uint64_t expected) {
   if (condition == conditions_.end()) {
     conditions_.push_back({place.bit, expected, place.word});
   } else if (condition->mask & place.bit && (condition->expected & place.bit) != expected) {
-    conditions_.push_back({0, 1, 0});  // wanted and unwanted: nobody will do
+    conditions_.push_back({0, 1, 0});  // wanted and unwanted: no entity matches
   } else {
     condition->mask |= place.bit;
     condition->expected |= expected;
@@ -39,7 +39,7 @@ EntityContainer::EntityContainer(Plan plan)
 
 EntityContainer::~EntityContainer() {
   while (!subscriptions_.empty()) subscriptions_.pop_back();
-  // Who came last mostly goes first.
+  // The member that came last mostly goes first.
   world_->containers.erase(std::find(world_->containers.rbegin(), world_->containers.rend(), this).base() - 1);
   for (HandlerList* list : {added_, removed_})
     if (list) {

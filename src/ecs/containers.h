@@ -45,7 +45,7 @@ class Filter {
 
 using IdPredicate = std::function<bool(int32_t entityId)>;
 
-/// What sets and maps have in common: who may be in, and how they hear of it.
+/// What sets and maps have in common: their conditions, and how they hear of changes.
 class EntityContainer {
  public:
   struct Follow {
@@ -160,7 +160,7 @@ class EntitySetMembers final : public EntityContainer {
 
   int32_t Count() const { return count_; }
   int32_t Room() const { return room_; }
-  /// Also behind the last one: who walks the set while it shrinks reads old names at worst.
+  /// Also behind the last one: a walk over the shrinking set reads old names at worst.
   Entity At(int32_t index) const { return EntityOf(members_[static_cast<size_t>(index)]); }
   /// Throws when there never was one.
   Entity First() const { return EntityOf(members_.at(0)); }
@@ -179,7 +179,7 @@ class EntitySetMembers final : public EntityContainer {
   std::vector<int32_t> place_;     // by id: where among the members, or -1
 };
 
-/// The members of a set as they are while you look. Safe to walk while the set changes; to see everybody exactly once
+/// The members of a set as they are while you look. Safe to walk while the set changes; to see each exactly once
 /// then, walk a `Buffered` copy.
 class EntityView {
  public:

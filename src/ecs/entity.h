@@ -9,7 +9,7 @@ namespace ecs {
 class World;
 class ComponentReader;
 
-/// How a component type is kept: a record as itself. Scene objects are kept as references to them; whoever knows
+/// How a component type is kept: a record as itself. Scene objects are kept as references to them; the room that knows
 /// engine and worlds says so by specialising this.
 template <class T>
 struct StoredAs {
@@ -19,7 +19,7 @@ struct StoredAs {
 template <class T>
 using Stored = typename StoredAs<T>::Type;
 
-/// Names one entity of one world. Copy it freely: once the entity is gone it is dead to everybody who asks.
+/// Names one entity of one world. Copy it freely: once the entity is gone every copy of the name is dead.
 struct Entity {
   int16_t Version = 0;
   int16_t WorldId = 0;

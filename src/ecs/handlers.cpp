@@ -50,7 +50,7 @@ uint32_t HandlerList::Add(Handler handler) {
 void HandlerList::End(uint32_t token) {
   const auto found = std::ranges::lower_bound(handlers_, token, {}, &Handler::token);
   if (found == handlers_.end() || found->token != token) return;
-  // A set or a map goes now, a listener when nobody can be calling it.
+  // A set or a map goes now, a listener when no telling can be inside it.
   *found = {.call = &Silence,
             .receiver = found->reaction == Reaction::Call ? found->receiver : nullptr,
             .token = found->token};
@@ -96,9 +96,9 @@ void HandlerList::PublishRest(size_t next, size_t count, const void* message) {
   for (; next < count; ++next) others.Try([&] { Call(next, message); });
 }
 
-// What a set may believe. Between two changes every set holds exactly those who match: it is in step with the rows.
-// One bit of a row has just changed when a telling begins, so as long as no function has run, a look at the row is
-// enough: an entity that fails a set's other conditions is no member and needs no further look, one that passes them
+// What a set may believe. Between two changes every set holds exactly the matching entities: it is in step with the
+// rows. One bit of a row has just changed when a telling begins, so as long as no function has run, a look at the row
+// is enough: an entity that fails a set's other conditions is no member and needs no further look, one that passes them
 // joins or leaves without a question. A function may change anything, this change's undoing included, and what it
 // changes is told at once, inside this telling. From then on the news is old, here and in every telling inside a
 // function's call: a set asks whether the entity matches now, whatever the news says.

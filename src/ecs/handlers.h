@@ -44,7 +44,7 @@ struct EntityNotice {
   bool IsTimely() const;
 };
 
-/// What a handler does: call somebody, or keep a set or a map up to date.
+/// What a handler does: call a function, or keep a set or a map up to date.
 enum class Reaction : uint8_t { Call, CheckedAdd, Remove, CheckedRemove, AddOrRemove, Rekey };
 
 /// One entry of a list. For a set or a map it holds a first test of the entity's row, so that most sets that have
@@ -63,7 +63,7 @@ struct Handler {
   bool isExact = false;  // a set for which the first test says it all
 };
 
-/// Somebody's function, kept by the list that calls it.
+/// A listener's function, kept by the list that calls it.
 class Listener {
  public:
   virtual ~Listener() = default;
@@ -81,16 +81,16 @@ class ListenerFor final : public Listener {
   F function_;
 };
 
-/// Everybody who hears one kind of message in one world, in the order in which they came.
+/// The listeners of one kind of message in one world, in the order of their subscriptions.
 class HandlerList {
  public:
   uint32_t Add(Handler handler);
   void End(uint32_t token);
 
-  /// The world is gone: whoever is being told now still is, nobody after that.
+  /// The world is gone: a telling that runs goes to its end, later ones reach no listener.
   void Close();
 
-  /// Tells a message to everybody who was there when the telling began. One that fails keeps no other from hearing; the
+  /// Tells a message to all that had subscribed when the telling began. One that fails keeps no other from hearing; the
   /// publisher gets the first failure at the end.
   void Publish(const void* message) {
     if (handlers_.empty()) return;

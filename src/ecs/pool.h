@@ -81,7 +81,7 @@ struct ValueKind {
   void (*Destroy)(void* value) = nullptr;
 };
 
-/// What the program knows of a component type while it runs: for whoever reads, copies, saves or prints any component.
+/// What the program knows of a component type while it runs, to read, copy, save or print any component.
 struct ComponentInfo {
   ComponentInfo(std::string_view name, const ValueKind& values, bool isSaved, PoolBase& (*poolIn)(WorldState& world));
   ComponentInfo(const ComponentInfo&) = delete;
@@ -101,7 +101,7 @@ struct ComponentInfo {
 
   void Set(Entity entity, const void* value) const;
   void NotifyChanged(Entity entity) const;
-  /// Makes a value as it is before anybody has written to it, hands it to `use` and forgets it.
+  /// Makes a value as it is before the first write, hands it to `use` and forgets it.
   void WithNew(void* context, void (*use)(void* context, void* value)) const;
 
   /// "HPComponent" is "HP" in names of accessors and in texts.
@@ -180,7 +180,7 @@ class Cells {
 /// types.
 class PoolBase {
  public:
-  /// One way over the values, from the last to the first. Whoever was seen and then fills the place of one further on
+  /// One way over the values, from the last to the first. An entity that was seen and then fills a place further on
   /// is not seen again.
   class Round {
    public:
@@ -190,7 +190,7 @@ class PoolBase {
     ~Round() { pool_.round_ = outer_; }
 
     bool IsUndisturbed() const { return moved_.empty(); }
-    /// Who holds the values from `start` on and is still to be seen; gives their number.
+    /// The holders of the values from `start` on that are still to be seen; gives their number.
     int32_t Next(int32_t start, int32_t count, int32_t* ids);
 
    private:
@@ -241,7 +241,7 @@ class PoolBase {
   int Count() const { return isFlag_ ? (holders_ > 0) : static_cast<int>(order_.size()); }
   /// Whether any value belongs to several entities.
   bool IsShared() const { return isShared_; }
-  /// Nobody holds it disabled, and the world has none of its own.
+  /// No disabled entity holds it, and the world has none of its own.
   bool IsPlain() const { return disabled_.empty() && !isShared_ && !IsEnabled(0); }
   /// Whether all values of the first pool have their partners here, at the same places. Asked in every frame, so the
   /// answer holds until a value of either comes or goes.
@@ -266,7 +266,7 @@ class PoolBase {
   int32_t MaxCapacity() const { return maxCapacity_; }
   bool SetMaxCapacity(int32_t capacity);
 
-  /// Who keeps the value that the entity sees: itself unless it shares another's.
+  /// The keeper of the value that the entity sees: itself unless it shares another's.
   int32_t Owner(int32_t id) const { return isShared_ ? order_[static_cast<size_t>(Place(id))] : id; }
 
   void* Value(int32_t id) const;
@@ -344,7 +344,7 @@ class PoolBase {
 template <class T>
 ComponentInfo& InfoOf();
 
-/// The pool of a component type, by which everybody who knows the type gets at the values.
+/// The pool of a component type, by which code that knows the type gets at the values.
 template <class T>
 class Pool final : public PoolBase {
  public:

@@ -14,7 +14,7 @@ struct KeyEqual;
 template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
 class EntityMap;
 
-/// A query as a plain test of an entity, or as a list of whoever passes it while you walk.
+/// A query as a plain test of an entity, or as a list of the entities that pass it while you walk.
 class EntityPredicate {
  public:
   explicit EntityPredicate(EntityContainer::Plan plan) : plan_(std::move(plan)) {}
@@ -46,7 +46,7 @@ class EntityPredicate {
   EntityContainer::Plan plan_;
 };
 
-/// Says which entities of a world somebody wants, step by step, and ends in a set, a map or a test.
+/// Says which entities of a world are wanted, step by step, and ends in a set, a map or a test.
 class EntityQueryBuilder {
  public:
   EntityQueryBuilder(WorldState& world, bool enabled);
@@ -91,7 +91,7 @@ class EntityQueryBuilder {
   EitherBuilder WhenRemovedEither();
 
   EntitySet AsSet() const;
-  /// For whoever includes "ecs/map.h". With room for so many; keys may be compared in a way of their own.
+  /// Needs "ecs/map.h". With room for so many; keys may be compared in a way of their own.
   template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
   EntityMap<Key, Hash, Equal> AsMap(size_t capacity = 0);
   EntityPredicate AsPredicate() const { return EntityPredicate(MakePlan()); }

@@ -56,7 +56,7 @@ class RequiresSingleton {
         added->IsTriggered = true;
     }
     ISystem& system;
-    std::vector<Holder> holders{Holder()};  // begins with nobody
+    std::vector<Holder> holders{Holder()};  // begins empty
     std::shared_ptr<ExecutionTrigger> added;
   };
   std::unique_ptr<State> state_;

@@ -33,7 +33,7 @@ WorldState::WorldState(int32_t capacity) : maxCapacity(capacity) {
 WorldState::WorldState() : disposed(true), references(1), maxCapacity(0) { GrowRows(0); }
 
 WorldState& WorldState::None() {
-  static WorldState& none = *new WorldState;  // whoever goes last may still hold it
+  static WorldState& none = *new WorldState;  // handles that end last may still hold it
   return none;
 }
 
@@ -63,7 +63,7 @@ void WorldState::GrowRows(int32_t id) {
 }
 
 void WorldState::TrimRows() {
-  if (deliveries.depth > 0) return;  // somebody may be about to look at the row of one that has just gone
+  if (deliveries.depth > 0) return;  // a listener may be about to look at the row of one that has just gone
   for (; rowCount > 1 && !(*Row(rowCount - 1) & bits::Alive); --rowCount)
     firstVersion = std::max(firstVersion, *Row(rowCount - 1) & bits::VersionMask);
   rows.resize(static_cast<size_t>(rowCount) << shift);

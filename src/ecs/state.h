@@ -83,7 +83,7 @@ struct WorldState {
   uint8_t shift = 0;
   bool disposed = false, hasFamilies = false;
   int16_t index = 0, version = 0;
-  int handles = 0, references = 0;  // who keeps it alive, and who its memory
+  int handles = 0, references = 0;  // handles keep it alive, references its memory
   int32_t maxCapacity, lastId = 0;
   uint64_t losses = 0;   // how often anything was removed or disabled: walks look again when it moves
   int32_t inactive = 0;  // how many entities are disabled
@@ -101,7 +101,7 @@ struct WorldState {
     Retain();
   }
   void LetGo();
-  /// For those who only look.
+  /// For reading only.
   void Retain() { ++references; }
   void Release() {
     if (--references == 0) delete this;
@@ -113,7 +113,7 @@ struct WorldState {
   void UpdatePools();
   /// Drops the components of an entity that a word of its row names. The word's lowest bit belongs to `firstFlag`.
   void ForgetAll(int32_t id, uint64_t held, int firstFlag);
-  /// Frees what the world held, once nobody can be looking at it.
+  /// Frees what the world held, once no walk or telling can be looking at it.
   void Clear();
 };
 

@@ -89,7 +89,7 @@ class LoggedSystem : public ISystem {
     }
 
     /// The handler gets each member that is still one when its turn comes, also after one for whom it failed. A
-    /// reactive set is empty afterwards, so whoever enters it meanwhile is forgotten.
+    /// reactive set is empty afterwards, so an entity that enters it meanwhile is forgotten.
     template <class S, class E>
     StepList& Each(EntitySet set, void (S::*handler)(E)) {
       return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
@@ -101,7 +101,7 @@ class LoggedSystem : public ISystem {
       return Each(query.AsSet(), handler);
     }
 
-    /// The set is emptied first: the handler gets everybody who was in it and still lives, and whoever enters it
+    /// The set is emptied first: the handler gets each that was in it and still lives; one that enters it
     /// meanwhile waits for the next update.
     template <class S, class E>
     StepList& EachBuffered(EntitySet set, void (S::*handler)(E)) {
@@ -114,7 +114,7 @@ class LoggedSystem : public ISystem {
       return EachBuffered(query.AsSet(), handler);
     }
 
-    /// The handler runs once when the set has somebody; a reactive set is emptied first.
+    /// The handler runs once when the set has a member; a reactive set is emptied first.
     template <class S>
     StepList& Any(EntitySet set, void (S::*handler)()) {
       return Add<Entity>([set = std::move(set), system = Own<S>(), handler]() mutable {
@@ -253,7 +253,7 @@ class EntityReactiveSystem : public LoggedSystem {
   EntitySet set_;
 };
 
-/// The same over a copy: whoever enters the set meanwhile is handled next time.
+/// The same over a copy: an entity that enters the set meanwhile is handled next time.
 class BufferedEntityReactiveSystem : public LoggedSystem {
  public:
   explicit BufferedEntityReactiveSystem(EntitySet set) : LoggedSystem(set.GetWorld()), set_(std::move(set)) {}

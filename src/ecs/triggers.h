@@ -51,7 +51,7 @@ class MessageQueue {
   Subscription subscription_;
 };
 
-/// Remembers that somebody asked for something.
+/// Remembers that something was asked for.
 class ExecutionTrigger {
  public:
   bool IsTriggered = false;

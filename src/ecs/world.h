@@ -17,7 +17,7 @@
 //   SetHP(tank, {80});                                       // or tank.Set(HPComponent{80})
 //   EntitySet hurt = world.GetEntities().WhenChanged<HPComponent>().Without<DeadComponent>().AsSet();
 //   Subscription heard = world.Subscribe<DamageEvent>([](const DamageEvent& hit) { GetHP(hit.Receiver); });
-//   world.Publish(DamageEvent{tank, 20});                    // everybody has heard it when this returns
+//   world.Publish(DamageEvent{tank, 20});                    // all listeners have heard it when this returns
 //   for (Entity entity : hurt) ...;  hurt.Complete();
 //
 // Systems stand in "ecs/system.h".
@@ -28,7 +28,7 @@ class SequentialSystem;
 template <class T>
 class WorldComponentTrigger;
 
-/// Who hears messages of one type, by world.
+/// The listeners of one type of message, by world.
 template <class Message>
 struct Channel {
   static inline std::array<HandlerList*, MaxWorlds> of{};
@@ -90,14 +90,14 @@ class World {
   static std::vector<World> GetWorlds();
   std::string ToString() const;
 
-  /// Gives back the memory that is not needed at the moment. Not while somebody walks a set.
+  /// Gives back the memory that is not needed at the moment. Not during a walk over a set.
   void TrimExcess() const;
   /// The same for the values of T alone.
   template <class T>
   void TrimExcess() const {
     if (auto* pool = PoolOrNone<T>()) pool->TrimExcess();
   }
-  /// Puts values and members of sets in the order of the entities' ids, for whoever reads many of them in turn.
+  /// Puts values and members of sets in the order of the entities' ids, for reading many of them in turn.
   void Optimize() const;
   /// Calls reader(const ComponentInfo& type, int32_t maxCapacity) for each type, in the order of their first use.
   template <class F>
@@ -105,7 +105,7 @@ class World {
     for (const PoolBase* pool : state_->used) reader(pool->Info(), pool->MaxCapacity());
   }
 
-  /// Tells everybody who listens, now and in the order in which they came.
+  /// Tells all listeners, now and in the order of their subscriptions.
   template <class Message>
   void Publish(const Message& message) const {
     if (HandlerList* list = Channel<Message>::of[static_cast<size_t>(state_->index)]) list->Publish(&message);
@@ -123,10 +123,10 @@ class World {
   EntityQueryBuilder GetEntities() const { return {*state_, true}; }
   EntityQueryBuilder GetDisabledEntities() const { return {*state_, false}; }
 
-  /// The fast way through everybody who is enabled and has all these components, in no particular order:
+  /// The fast way through all enabled entities with all these components, in no particular order:
   /// `world.Each<PositionComponent, VelocityComponent>([](PositionComponent& position, VelocityComponent& velocity)
-  /// ...)`. The function may take the entity before them, and may change anything. Who joins meanwhile may be seen or
-  /// not; everybody else is met once.
+  /// ...)`. The function may take the entity before them, and may change anything. One that joins meanwhile may be seen
+  /// or not; every other is met once.
   template <class... T, class F>
   void Each(F function) const;
 
@@ -188,7 +188,7 @@ class World {
     pool->NotifyChanged(0);
   }
 
-  /// Whether anybody holds a T, the world itself included; and the value that came first.
+  /// Whether any entity holds a T, the world itself included; and the value that came first.
   template <class T>
   bool HasSingleton() const {
     return GetComponentPool<T>().Count() > 0;
@@ -203,7 +203,7 @@ class World {
     pool.Use();
     return pool;
   }
-  /// For whoever reads many in turn while the world lives: `auto& hp = world.GetComponents<HPComponent>()`, then
+  /// To read many in turn while the world lives: `auto& hp = world.GetComponents<HPComponent>()`, then
   /// `hp[tank].Value`.
   template <class T>
   const Pool<Stored<T>>& GetComponents() const {
@@ -367,7 +367,7 @@ class World {
   WorldState* state_ = nullptr;
 };
 
-/// The four worlds of the game. The simulation's is another one in each scene, and a copy does not hear of it: who
+/// The four worlds of the game. The simulation's is another one in each scene, and a copy does not hear of it: what
 /// outlives a scene keeps a reference.
 struct Universe {
   World PlayerWorld, SimulationWorld, DatabaseWorld, AppWorld;
@@ -399,7 +399,7 @@ void World::Each(F function) const {
     const uint64_t lossesBefore = world.losses;
     const bool isAlike = (others->LiesLike(*first) && ... && true);
     constexpr int32_t size = 64;
-    // From the back, so that nobody is missed: whoever fills the place of one that goes was seen already.
+    // From the back, so that none is missed: an entity that fills the place of one that goes was seen already.
     for (int32_t start = (first->Count() - 1) / size * size; start >= 0 && world.index; start -= size) {
       if (start >= first->Count()) continue;
       int32_t ids[size];

@@ -41,7 +41,7 @@ class App : public Room {
   /// Stops the game and everything in it until the overlay is done.
   Task<> Interrupt(std::unique_ptr<Overlay>);
   bool IsInterrupted() const { return overlay_ != nullptr; }
-  /// Shows a web or store page outside the game; false when nobody can.
+  /// Shows a web or store page outside the game; false when no program can.
   bool OpenAddress(std::string_view);
   bool mayOpenAddresses = true;
   /// Runs a program of the system's beside the game: its name and arguments. False when it can't be started.
@@ -53,7 +53,7 @@ class App : public Room {
   Vec2 ScreenSize() const { return screenSize_; }
   Rect SafeArea() const;
 
-  // For whoever hears it from the system, while events are read, and for tests.
+  // Called with the system's news, while events are read, and by tests.
   void ReportFocus(bool);
   void ReportPause(bool);
   void ReportScreenSize(Vec2 size) { screenSize_ = size; }

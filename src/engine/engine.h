@@ -38,7 +38,7 @@ struct EngineConfig {
   bool headless = false;   // no window, no graphics driver, no sound card
   bool offscreen = false;  // draws without a display
   bool devBuild = false;
-  bool isTrial = false;  // leaves the saves of whoever plays here alone
+  bool isTrial = false;  // leaves this computer's saves alone
   uint64_t seed = 0;     // 0 with a window: by the clock
   int width = 1280, height = 720;
   std::string productName = "treadline";

@@ -41,7 +41,7 @@ class Graphics : public Room {
   Pixels CapturePixels();
   /// What a target shows.
   Pixels Read(const DrawTarget&);
-  /// While nobody watches, only the pictures that are asked for are drawn.
+  /// While the window is hidden, only the pictures that are asked for are drawn.
   void SetWatched(bool watched) { isWatched_ = watched; }
   /// Waits until the driver has drawn everything: for measuring.
   void Finish();

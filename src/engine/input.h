@@ -97,7 +97,7 @@ class Input : public Room {
   bool PressedNow(Key key) const { return IsKey(key) && pressedNow_[static_cast<size_t>(key)]; }
   /// A key, a button, a finger or the mouse went down.
   bool AnythingPressedNow() const { return anythingPressed_; }
-  /// Escape, the platform's back key, or the action `Ui/Back`. The first who asks has it, so that one press closes one
+  /// Escape, the platform's back key, or the action `Ui/Back`. The first caller has it, so that one press closes one
   /// thing.
   bool TakeBack();
   /// The keys alone: while a tank drives, the buttons of a gamepad belong to it.

@@ -16,7 +16,7 @@ struct LayerRow {
   LayerMask meets;
 };
 
-/// Who may touch whom. Until the game says otherwise, everything meets everything.
+/// Which layers touch each other. Until the game says otherwise, everything meets everything.
 class LayerTable {
  public:
   LayerTable() { meets_.fill(~0u); }

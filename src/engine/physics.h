@@ -198,7 +198,7 @@ class Physics : public Room {
   Vec2 gravity{0, -9.81f};
   /// Brings poses and scales written to objects into the world now; each step does so by itself.
   void SyncTransforms();
-  /// Replaces the whole table of who may touch whom.
+  /// Replaces the whole table of layers that touch each other.
   void SetLayers(std::span<const LayerRow>);
   void SetMeets(int layerA, int layerB, bool);
   LayerMask MeetsMask(int layer) const;

@@ -68,7 +68,7 @@ struct Analytics : Service {
   virtual void OptOut(bool) = 0;
   virtual void SetUserId(std::string_view) = 0;
   virtual std::string DeviceId() const = 0;
-  /// Whoever plays from now on is a stranger.
+  /// From now on the player is a stranger.
   virtual void RenewDeviceId() = 0;
   virtual int64_t RunId() const = 0;
 };
@@ -132,7 +132,7 @@ class Services {
     if (!held) held = MakeOff<S>();
     return static_cast<S&>(*held);
   }
-  /// Puts a service in place, before anybody has asked for it.
+  /// Puts a service in place, before its first use.
   template <class S>
   void Provide(std::unique_ptr<S> service, std::string_view name = {}) {
     Find(&TypeTag<S>, name) = std::move(service);

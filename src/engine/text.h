@@ -52,7 +52,7 @@ class TextBlock {
     Rect where, uv;
     std::shared_ptr<Texture> texture;
     bool isLetter;
-    Color color;  // without the fading of whoever shows it
+    Color color;  // without the fading of the object that shows it
   };
   /// Laid out in lines of this width, around the middle; a width of 0 breaks only where the text does.
   std::span<const Piece> Pieces(float width) const;
@@ -82,7 +82,7 @@ class TextBlock {
   float LineHeight() const;
 
   std::string text_;
-  // What follows is made from text and style when somebody asks.
+  // What follows is made from text and style at the first question.
   mutable std::vector<Atom> atoms_;
   mutable std::vector<Line> lines_;
   mutable std::vector<Piece> pieces_;

@@ -192,7 +192,7 @@ struct PointerEvent {
   bool useDragThreshold = true, used = false;
   bool cancelled = false;  // the finger was not lifted: what it held went away, or the whole window did
 };
-/// Whoever hears of pointers. An event goes to the nearest object upwards that handles its kind.
+/// A component that hears of pointers. An event goes to the nearest object upwards that handles its kind.
 struct PointerTarget {
   virtual ~PointerTarget() = default;
   virtual uint16_t Handles() const = 0;  // sum of UiEvent values
@@ -341,7 +341,7 @@ struct LayoutSize : Component {
   Vec2 minimum{}, preferred{-1, -1};
 };
 
-/// The interface as a whole: who is touched, who is selected, what lies where.
+/// The interface as a whole: what is touched, what is selected, what lies where.
 class Ui : public Room {
  public:
   Ui();
@@ -352,7 +352,7 @@ class Ui : public Room {
   bool PointerOverUi() const;
   /// From the top down.
   std::vector<Ref<Object>> HitsAt(Vec2 pixel) const;
-  /// Delivers a single event to whoever handles it at its pixel.
+  /// Delivers a single event to its handler at its pixel.
   void Send(PointerEvent);
   void Select(Object*);
   Object* Selected() const;
@@ -363,7 +363,7 @@ class Ui : public Room {
   /// What a rectangle would like to measure; below 0 when it doesn't care.
   static float Preferred(const UiRect&, int axis);
 
-  /// For whoever draws: active canvases in the order of drawing, and what one of them shows now.
+  /// For drawing: active canvases in the order of drawing, and what one of them shows now.
   std::span<Canvas* const> Canvases() const;
   void Paint(const Canvas&, UiPicture&) const;
 

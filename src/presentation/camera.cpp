@@ -148,8 +148,8 @@ class CameraSystem final : public ecs::ExecuteSystem {
     return view ? view->Closeness() : 0;
   }
 
-  /// Where the road falls, the view looks down after it: whoever waits there must not stand behind the buttons in the
-  /// lower corner. The tank keeps its place in the middle of the height.
+  /// Where the road falls, the view looks down after it: an enemy that waits there must not stand behind the buttons in
+  /// the lower corner. The tank keeps its place in the middle of the height.
   static float HighestView(Vec3 goal) {
     constexpr float Corner[] = {7, 11, 15};       // from the middle of the view to its right edge
     constexpr float OverRoad = 3.4f, Lowest = 4;  // how far the middle lies above the road there, and may sink

@@ -56,7 +56,7 @@ class HerpElement : public ShownPose {
   void Show(bool startFromZero = false) { Detach(ShowAsync(startFromZero), "show"); }
   void Show(std::function<void()> onFinish) { Detach(ShowAsync(false, std::move(onFinish)), "show"); }
   void Hide(std::function<void()> onFinish = {}) { Detach(HideAsync(std::move(onFinish)), "hide"); }
-  /// These end when the motion ended, or another one took its place. Whoever asks again for what is already on its way
+  /// These end when the motion ended, or another one took its place. A call for what is already on its way
   /// waits with the others, and only the first one's callback is called.
   Task<> ShowAsync(bool startFromZero = false, std::function<void()> onFinish = {});
   Task<> HideAsync(std::function<void()> onFinish = {});

@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// Who drives into fog or smoke loses sight of everybody but himself.
+/// A tank in fog or smoke loses sight of all others.
 class TankInFogSystem final : public ecs::ExecuteSystem {
  public:
   explicit TankInFogSystem(World& owner) : ExecuteSystem(owner) {

@@ -34,7 +34,7 @@ struct LevelPlaySettings {
   };
 };
 
-/// The way to whoever provides advertisements. Starts it, again and again if need be, and keeps one advertisement ready
+/// The way to the provider of advertisements. Starts it, again and again if need be, and keeps one advertisement ready
 /// for each of our places.
 class LevelPlayMediationService final : public Referable, public IAdController {
  public:
@@ -49,7 +49,7 @@ class LevelPlayMediationService final : public Referable, public IAdController {
   bool HasInterstitial(std::string_view placement) const override { return HasAd(AdFormat::Interstitial, placement); }
   void ShowInterstitial(std::string_view placement) override;
 
-  // Nobody in the game asks for these yet.
+  // The game has no use for these yet.
   Task<RewardedAdOutcome> ShowRewardedVideo(std::string placement);
   void EnsureRewardedVideoLoaded(std::string_view placement);
   RewardedAdEcpm GetRewardedVideoEcpm(std::string_view placement) const;

@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Whoever shows advertisements for the game. Exactly one of the two callbacks comes for each video.
+/// What shows advertisements for the game. Exactly one of the two callbacks comes for each video.
 struct IAdController {
   virtual ~IAdController() = default;
   virtual bool IsInitialized() const = 0;

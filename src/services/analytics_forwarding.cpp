@@ -7,7 +7,7 @@
 #include "services/product_analytics.h"
 
 // Hands on what the game tells of itself, to one service that knows all and to one that knows the essentials. Both work
-// inside the call of whoever tells.
+// inside the call that tells it.
 
 namespace treadline {
 

@@ -80,7 +80,7 @@ class RewardedVideoInterstitialCooldownSystem final : public ecs::ProcessCommand
 };
 SYSTEM(RewardedVideoInterstitialCooldownSystem)
 
-/// Looks at each scene once, in the first moment in which nobody is disturbed.
+/// Looks at each scene once, in the first moment in which it disturbs no lesson, story or fight.
 class InterstitialSystem final : public ecs::ExecuteSystem {
  public:
   explicit InterstitialSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), universe_(universe) {

@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-/// Stands before the game while it is too old to go on. Whoever declines the update sees it.
+/// Stands before the game while it is too old to go on. It shows once the update was declined.
 class IUpdateRequiredScreen {
  public:
   virtual ~IUpdateRequiredScreen() = default;

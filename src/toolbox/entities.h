@@ -12,7 +12,7 @@ namespace toolbox {
 
 /// Walks through sets and queues for code that is no system.
 struct EntityIterator {
-  /// Over the members themselves: the function must not change who is one.
+  /// Over the members themselves: the function must not change the membership.
   template <class F>
   static void Iterate(ecs::EntitySet& set, F handle) {
     for (const ecs::Entity entity : set) handle(entity);

@@ -25,7 +25,7 @@ template <class T>
 class PreloadedDataAsset : public IAsyncPreload {
  public:
   static bool IsInitialized() { return instance_ != nullptr; }
-  /// None, and a line in the log, when nobody has loaded them.
+  /// None, and a line in the log, when they were not loaded.
   static T* Instance() {
     if (!instance_)
       Engine::Current().Get<Log>().Write(LogLevel::Error, std::string(TypeName<T>()) + " must be preloaded");

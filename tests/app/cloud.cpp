@@ -18,7 +18,7 @@ namespace {
 using enum CloudLoadStatusEnum;
 using enum SaveLoadSourceEnum;
 
-/// The save of somebody who has won so many levels.
+/// The save of a player who has won so many levels.
 std::string SaveWith(int levels, int silver) {
   PlayerRun progress;
   progress.player.InitializeLogic();

@@ -83,7 +83,7 @@ struct GoodAnalytics : Analytics {
   int64_t RunId() const override { return 1; }
 };
 
-/// Wants a version that nobody has.
+/// Wants a version that doesn't exist.
 struct StrictConfig final : BadConfig {
   StrictConfig() : BadConfig(Mood::Off) {}
   Task<MaybeText> Fetch(std::chrono::seconds) override {

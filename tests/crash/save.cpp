@@ -285,7 +285,7 @@ TEST(Crash, ADeviceThatTakesNothingLeavesWhatIsThere) {
     EXPECT_TRUE(ReadAll(dir.Main) == main && ReadAll(dir.Backup) == backup);
     EXPECT_FALSE(fs::exists(dir.Path / "playerdata.txt.tmp"));
 
-    // There is room again: nobody asks, and yet it is written.
+    // There is room again: without a request it is written.
     for (int frame = 0; frame < 200; ++frame) progress.Frame();
     EXPECT_TRUE(ReadAll(dir.Backup) == main);
     EXPECT_NE(ReadAll(dir.Main).find("\"Value\":1001"), std::string::npos);

@@ -158,7 +158,7 @@ TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
   EXPECT_FLOAT_EQ(engine.Now().delta, 1.0f / 60);  // the time away does not count
   EXPECT_EQ(engine.Get<Scenes>().Count(), 1);
 
-  // Who minimises the window meanwhile finds the game waiting until it is back.
+  // A game whose window is minimised meanwhile waits until it is back.
   heard.clear();
   ticks = 0;
   shown = app.Interrupt(std::make_unique<Card>(ticks));

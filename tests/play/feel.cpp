@@ -18,7 +18,7 @@
 #include "game.h"
 #include "messages/combat.h"
 
-// How the game feels in the hands, in numbers. Whoever changes one of them should mean it.
+// How the game feels in the hands, in numbers. A change of one of them should be meant.
 
 using namespace treadline;
 

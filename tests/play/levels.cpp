@@ -19,7 +19,7 @@ using namespace treadline;
 
 namespace {
 
-/// Nothing when nobody has written the level yet.
+/// Nothing when the level has no file.
 std::optional<RunResult> PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed) {
   Engine engine{{.headless = true, .seed = seed, .shippedDir = DataDir()}};
   RegisterStage();

@@ -23,7 +23,7 @@ constexpr int Version = 6;              // raise it when the same drawing comes 
 constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
 constexpr double SceneryUnits = 52;     // drawing units to a world unit: one pixel at 1080 lines
 constexpr double CamouflageScale = .625;
-constexpr const char* WinterGround = "#dfe7ec";  // whoever drives on it can be snowed in
+constexpr const char* WinterGround = "#dfe7ec";  // tanks on it can be snowed in
 
 /// A sprite that waits to be drawn.
 struct Order {

@@ -23,7 +23,7 @@ std::string HashName(std::string_view text);
 class Cache {
  public:
   explicit Cache(Path folder);
-  /// Makes the result only if nobody has made it before.
+  /// Makes the result only if it doesn't exist yet.
   std::string Get(std::string_view source, const std::function<std::string()>& make) const;
 
  private:

@@ -11,7 +11,7 @@ void* ShareMemory(size_t bytes);
 void ReturnMemory(void* memory, size_t bytes);
 
 /// Does pieces of work 0 to count - 1 in so many processes at once: there is one engine in each. What breaks one
-/// leaves the others alone. Whoever calls has no other threads.
+/// leaves the others alone. The caller has no other threads.
 void DoInProcesses(size_t count, int jobs, const std::function<void(size_t)>& work);
 
 /// A row of records that processes fill in.

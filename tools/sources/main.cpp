@@ -8,7 +8,7 @@
 
 // Writes a TEXT_KEY line for every text that code can name:
 //   build/tools/sources KEYS ENGLISH SOURCES OUTPUT
-// Those that no source mentions are there only for who defines NO_STRIP.
+// Those that no source mentions are there only with NO_STRIP defined.
 
 namespace {
 

@@ -21,7 +21,7 @@ struct UnusedCodeStripperContext {
   std::string NameSpace, TypeName;
   std::string AbsolutePath;  // its own words are no use of them
   std::vector<UnusedCodeHelper> Codes;
-  bool EmitEditorOnlyFields = true;  // keeps what is unused, for those who define NO_STRIP
+  bool EmitEditorOnlyFields = true;  // keeps what is unused, for builds with NO_STRIP
   std::string SourceFileFilter;      // only files with this text are searched
 };
 

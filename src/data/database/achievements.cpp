@@ -12,7 +12,7 @@ using namespace LocalizationKeys;
 using enum CampaignTypeEnum;
 using Enemy = EnemyTypeEnum;
 
-// New ones go to the end. What falls from the sky counts as a bomb, whoever dropped it; pilots only see it more often.
+// New ones go to the end. What falls from the sky counts as a bomb, from either side; pilots only see it more often.
 const AchievementDatabaseEntry entries[] = {
     {1, "achievement-start", achievement_start, AchievementLevelStart{Ardennek, 0}},
     {2, "achievement-finish", achievement_finish, AchievementLevelEnd{Ardennek, 0}},

@@ -21,7 +21,7 @@ struct AchievementLevelEnd {
   CampaignTypeEnum CampaignType;
   int LevelId;
 };
-/// Such an enemy has come into view. Whoever has won the level has met one.
+/// Such an enemy has come into view. A player who has won the level has met one.
 struct AchievementSeen {
   EnemyTypeEnum EnemyType;
   CampaignTypeEnum FirstMapCampaignType;

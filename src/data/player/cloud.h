@@ -24,7 +24,7 @@ class ICloud {
  public:
   static constexpr std::string_view CloudSaveGameName = "cloudData";
 
-  /// Signs in, once in a run; everybody who asks gets the same answer.
+  /// Signs in, once in a run; all callers get the same answer.
   static Task<bool> Init(World appWorld);
   /// An answer that comes after the limit counts for nothing.
   static Task<CloudLoadResult> LoadProgressFromCloud(World appWorld, std::string name, std::chrono::milliseconds limit);

@@ -17,7 +17,7 @@ struct DeveloperToggle {
   void Set(bool isOn) const;
 };
 
-/// Makes and counts what the player owns and has done. Whoever changes something here asks for a save afterwards.
+/// Makes and counts what the player owns and has done. After a change here the caller asks for a save.
 ///
 /// Most records belong to the player's own one, `player`. The "Try" forms give the record that is there, or make it:
 /// then they answer true.

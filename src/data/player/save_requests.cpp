@@ -44,7 +44,7 @@ class AssignHashToEntitesSystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(AssignHashToEntitesSystem)
 
-/// Waits until nobody has asked for two seconds. After a failure it tries again, less and less often.
+/// Waits until two seconds have passed without a request. After a failure it tries again, less and less often.
 class DelayedSaveRequestSystem final : public ecs::ExecuteSystem {
  public:
   explicit DelayedSaveRequestSystem(World& owner) : ExecuteSystem(owner) {

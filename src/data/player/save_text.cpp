@@ -20,7 +20,7 @@ namespace treadline {
 namespace {
 
 bool ReadRecords(World& world, std::span<const uint8_t> bytes) {
-  if (bytes.empty()) return false;  // nobody has played yet
+  if (bytes.empty()) return false;  // a new player
   JsonReader json({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   do {
     Deserialize(world.CreateEntity(), json);

@@ -33,7 +33,7 @@ class PhysicsWorld final : private b2ContactListener, private b2ContactFilter, p
   void Remove(WheelJoint& joint) { std::erase(joints_, &joint); }
   /// Colliders on or below the object look for their body anew.
   void AttachBelow(const Object&);
-  /// Looks again at who may touch whom.
+  /// Takes the table of layers that touch each other anew.
   void Refilter();
   /// Its colliders look for another body before the next step.
   void Orphan(const Body&);

@@ -254,7 +254,7 @@ float TextBlock::ShareThatFits(Vec2 box) const {
     BreakLines(box.x / share);
     float widest = 0;
     for (const Line& line : lines_) widest = std::max(widest, line.width * style.size * share);
-    // The room above and below a single line is nobody's concern.
+    // The room above and below a single line doesn't count.
     const bool isHigh = lines_.size() > 1 && static_cast<float>(lines_.size()) * LineHeight() * share > box.y + 1;
     return widest <= box.x + 1 && !isHigh;
   };
@@ -336,7 +336,7 @@ Rect TextBlock::InkBounds() const {
 
 float TextBlock::OutlineShare() const { return std::min(style.outline / (style.size * FieldShare), 0.5f); }
 
-// ---- whoever shows text
+// ---- what shows text
 
 namespace {
 

@@ -57,7 +57,7 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
     if (const Entity loaded = RecordOf(slots[0]); loaded.IsAlive()) SetBulletEntity(tank, {loaded});
   }
 
-  /// Nobody stands in the first level of all with an empty magazine.
+  /// The very first level never begins with an empty magazine.
   void GrantFirstShells() {
     const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
     const bool isFirstLevel = HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&

@@ -15,7 +15,7 @@
 #include "game/common/outward_velocity.h"
 
 // How a push of the stick moves a tank: the input is restricted, pushes the wheels while they stand on the ground, and
-// what comes of it is written down for everybody else.
+// what comes of it is written down for the other systems.
 
 namespace treadline {
 
@@ -182,7 +182,7 @@ class TankMovingStateSystem final : public ExecuteSystem {
 };
 SYSTEM(TankMovingStateSystem)
 
-/// Decides whether the player drives or stands; who stands may repair.
+/// Decides whether the player drives or stands; a standing tank may repair.
 class PlayerDrivingSystem final : public ExecuteSystem {
  public:
   explicit PlayerDrivingSystem(World& owner) : ExecuteSystem(owner) {
@@ -226,7 +226,7 @@ class ConstantVelocitySystem final : public EntityReactiveSystem {
 };
 SYSTEM(ConstantVelocitySystem)
 
-/// In every fixed step: the velocity of bodies, for those who have no time to ask.
+/// In every fixed step: the velocity of bodies, for systems that read it often.
 class VelocityUpdaterSystem final : public EntityReactiveSystem {
  public:
   explicit VelocityUpdaterSystem(World& owner)

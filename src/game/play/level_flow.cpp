@@ -50,7 +50,7 @@ class ProcessPlayCommandSystem final : public ExecuteSystem {
 };
 SYSTEM(ProcessPlayCommandSystem)
 
-/// The player pauses the fight, or turns to something else: nobody is shot while he doesn't look.
+/// The player pauses the fight, or turns to something else: no tank is shot while its player looks away.
 class ProcessPauseCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {

@@ -98,7 +98,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     raised.push_back(EntityUtility::Instantiate(world, GUIDConstants::ANTI_TANK_OBSTACLE, place).first);
   }
 
-  /// It stops nobody from now on, and is gone once it has sunk.
+  /// It stops no tank from now on, and is gone once it has sunk.
   void Lower(std::vector<Entity>& raised) {
     for (const Entity obstacle : std::exchange(raised, {})) {
       if (!obstacle.IsAlive()) continue;

@@ -6,7 +6,7 @@
 
 namespace treadline {
 
-/// An enemy who holds a wall across the road. It rises when he comes into view, and sinks when he falls.
+/// An enemy that holds a wall across the road. It rises when the enemy comes into view, and sinks when he falls.
 class WallGuardBehaviour final : public Component, public IEntityListener {
  public:
   static constexpr float Before = 6;

@@ -43,7 +43,7 @@ class HarrowhawkBomb final : public Component, public IEntityListener {
   float startPosition_ = 0, passed_ = 0, untilWhistle_ = -1;
 };
 
-/// Comes and goes, so that nobody overlooks it.
+/// Comes and goes, so that it catches the eye.
 class HarrowhawkWarning final : public Component {
  public:
   float LerpSpeed = 4;

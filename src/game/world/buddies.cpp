@@ -68,7 +68,7 @@ void BuddyTankBehaviour::AddToSpawnQueue(int index) {
   SpawnQueue.emplace_back(index, delay > 0 ? delay : SpawnInterval);
 }
 
-/// Mended friends drive off past the player; those who came for them fight on as usual.
+/// Mended friends drive off past the player; their enemies fight on as usual.
 class BuddyRepairedSystem final : public ExecuteSystem {
  public:
   explicit BuddyRepairedSystem(World& owner)
@@ -132,7 +132,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
            BuddySettings::EnemySlotSpacing * static_cast<float>(index);
   }
 
-  /// Those who live move up. Returns how many there are.
+  /// The living ones move up. Returns how many there are.
   size_t AssignSlots(Entity buddy) {
     holders_.clear();
     for (const Entity enemy : slotHolders_)

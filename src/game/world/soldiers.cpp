@@ -21,7 +21,7 @@
 #include "game/common/asset_preload.h"
 #include "game/common/levels.h"
 
-// Infantry that fights behind the road. Chance decides who falls; the same seed gives the same battle.
+// Infantry that fights behind the road. Chance decides which soldier falls; the same seed gives the same battle.
 
 namespace treadline {
 

@@ -112,7 +112,7 @@ class VisibilitySystem final : public ExecuteSystem {
 };
 SYSTEM(VisibilitySystem)
 
-/// Lets enemies be hurt once they show, and wakes those that were hit before they saw anybody.
+/// Lets enemies be hurt once they show, and wakes those that were hit before they saw an enemy.
 class UnseenSystem final : public ExecuteSystem {
  public:
   explicit UnseenSystem(World& owner) : ExecuteSystem(owner) {
@@ -172,7 +172,7 @@ class FiringVisibilitySystem final : public ExecuteSystem {
  private:
   void OnEnemy(Entity enemy) { SetFiringVisible(enemy, HasVisible(enemy) || FiresFromTheEdge(enemy)); }
 
-  /// Who was woken by a hit fires while only a part of it shows.
+  /// An enemy that a hit has woken fires while only a part of it shows.
   bool FiresFromTheEdge(Entity enemy) const {
     const std::optional<float> edge = RightEdgeOfView(world);
     return edge && HasActive(enemy) && HasAutoAttack(enemy) && IsReturnFireType(enemy) &&

@@ -88,7 +88,7 @@ class Check {
     }
   }
 
-  /// Levels that nobody has written yet cannot be opened, and the gallery shows only what is checked here anyway.
+  /// Levels without a file cannot be opened, and the gallery shows only what is checked here anyway.
   void Open(const std::string& key) {
     if (key.starts_with("gallery")) return;
     bool isOver = false;

@@ -62,7 +62,7 @@ void Performance::Enter(Actor& actor) {
   const Vec3 place(x, HeightAt(x) + .1f, 0);
   actor.entity = EntityUtility::Instantiate(universe.SimulationWorld, actor.guid, place, Quat(1, 0, 0, 0)).first;
   const Entity unit = actor.entity;
-  SetSkipVisibilityCheck(unit, true);  // nobody has to find it first
+  SetSkipVisibilityCheck(unit, true);  // it needs no finding first
   SetHP(unit, {10000});
   if (!HasShootForce(unit)) SetShootForce(unit, {6});
   if (!HasAttackObject(unit)) SetAttackObject(unit, {GUIDConstants::CANNON_BULLET});

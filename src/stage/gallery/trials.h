@@ -34,7 +34,7 @@ class SoldierDebugBehaviour final : public Component, public IEntityListener {
   void Generate();
 };
 
-/// How well a player plays whom nobody steers.
+/// How well a player plays that no hand steers.
 struct BotProfile {
   enum class BotTargetOrderEnum { HighestDpsFirst, InOrder, Random };
   float HitRate = 0.75f, BestZoneShare = 0.4f;

@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Why nobody could play this level, each with its place in the text. A good level has nothing to say.
+/// Why this level can't be played, each with its place in the text. A good level has nothing to say.
 std::vector<LevelError> CheckLevel(std::string_view file, const LevelPlan& plan);
 
 }  // namespace treadline

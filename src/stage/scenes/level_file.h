@@ -44,7 +44,7 @@
 //   crate repair                              comes down on a parachute
 //   mines 3                                   2 to 9 in a row
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
-//   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and who comes for him
+//   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
 // "$tank:PKW_2" is a word that a level may change; without a change it is PKW_2.

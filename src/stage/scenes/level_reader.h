@@ -9,7 +9,7 @@
 
 namespace treadline {
 
-/// What to say about a word that nobody knows: it names the nearest one that is known.
+/// What to say about an unknown word: it names the nearest one that is known.
 std::string NoSuchWord(std::string_view what, std::string_view word, std::span<const std::string_view> known);
 
 std::optional<float> ToNumber(std::string_view text);

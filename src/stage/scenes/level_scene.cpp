@@ -165,7 +165,7 @@ void RegisterLevels() {
   for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
     for (int level = 0; level < KorvathUtility::LevelCountForCampaign(campaign); ++level) {
-      if (!Engine::Current().Get<Assets>().Has(TextOf(campaign, level))) continue;  // nobody has written it yet
+      if (!Engine::Current().Get<Assets>().Has(TextOf(campaign, level))) continue;  // it has no file yet
       scenes.Register(
           KorvathUtility::LevelScene(campaign, level), [=] { return NeedsOfLevel(LoadPlan(campaign, level)); },
           [=](Scene& scene) { BuildLevel(scene, LoadPlan(campaign, level)); });

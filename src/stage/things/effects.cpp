@@ -542,7 +542,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
 
 namespace {
 
-/// A wide field of flakes; whoever makes it tells how wide. It hangs lying down, so the flakes stand it up again.
+/// A wide field of flakes; the caller tells how wide. It hangs lying down, so the flakes stand it up again.
 void BuildSnowfall(Object& root) {
   Object& flakes = root.Home()->Create("flakes", &root);
   flakes.SetLocalRotation(glm::angleAxis(glm::radians(-90.0f), Vec3(1, 0, 0)));

@@ -92,7 +92,7 @@ class GarageDropdownGUI final : public Component,
   bool ShouldDisplayWarning() const;
 
  private:
-  static constexpr int FramesBeforeCheck = 5;  // by then all who have something to say have said it
+  static constexpr int FramesBeforeCheck = 5;  // by then all notices have asked for their turn
   float SizeOf(size_t buttons) const;
   Entity entity_;
   bool isOpen_ = false;

@@ -140,7 +140,7 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     Update(GetPosition(players_.GetSingleton()).Value.x);
   }
 
-  /// Who stands in the level when it begins is marked; later ones are not.
+  /// Units that stand in the level when it begins are marked; later ones are not.
   void Build() {
     isBuilt_ = true;
     for (const Entity threat : threats_) {

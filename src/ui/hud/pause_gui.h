@@ -8,7 +8,7 @@ namespace treadline {
 /// Stands over the level for as long as it is paused. It never pauses or resumes by itself.
 class PauseGUI final : public ScreenGUI, public IEntityInitializationCompletedListener {
  public:
-  /// Names the scene, for those who build it.
+  /// Names the scene, for developers.
   Ref<Label> LevelDisplayText;
   void Created() override;
   void OnCreate(Universe& worlds) override;

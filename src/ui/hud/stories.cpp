@@ -31,7 +31,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   static constexpr int FirstOrder = -1000;
 
   void OnLevel(Entity) {
-    // Who begins again has heard it, and who was sent here by a command wants to drive.
+    // After a restart it was heard already, and a level opened by a command is there to be driven.
     const SharedText before = HasPreviousScene(world) ? GetPreviousScene(world).Value : SharedText();
     const bool isRestart = HasCurrentScene(world) && before == GetCurrentScene(world).Value;
     if (!isRestart && !before.View().empty()) QueueStories(StoryLocationType::BeforeLevel);

@@ -16,7 +16,7 @@ void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character) {
-  // Whoever is interrupted has said his part: what waits for him must not wait for ever.
+  // An interrupted speech counts as finished: what waits for its end must not wait for ever.
   if (storyEntity_.IsAlive() && storyEntity_ != storyEntity) SetDestroy(storyEntity_, true);
   storyEntity_ = storyEntity;
   pages_ = std::move(pages);

@@ -19,7 +19,7 @@
 #include "messages/level.h"
 #include "ui/hud/story_queue.h"
 
-// The commander praises after victories that deserve it, advises whoever loses again and again, and tells of campaigns
+// The commander praises after victories that deserve it, advises after repeated defeats, and tells of campaigns
 // that have opened.
 
 namespace treadline {

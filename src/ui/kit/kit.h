@@ -6,7 +6,7 @@
 //   class TankOfferGUI final : public Popup<TankOfferGUI> {   // found as `RequiresSingleton<TankOfferGUI>`
 //    public:
 //     Amount Price;
-//     static void Build(Object& canvas) {                     // called by whoever builds the canvas
+//     static void Build(Object& canvas) {                     // called where the canvas is built
 //       auto [gui, panel] = AddPopupScreen<TankOfferGUI>(canvas, {760, 480}, LocalizationKeys::buy_tank);
 //       PlateButton& buy = AddPriceButton(panel, {Bottom, {0, 44}, {380, 128}}, "icon-wolf", gui.Price);
 //       buy.clicked.Keep([&gui] { gui.Buy(); });

@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-/// A notice over everything, whatever scene is open. There is one, made when somebody first has something to say.
+/// A notice over everything, whatever scene is open. There is one, made for the first notice.
 class NotificationGUI final : public ZarvSingleton<NotificationGUI> {
  public:
   static constexpr ZarvSingletonAttribute Attribute{.KeepAcrossSceneLoads = true, .LoadFromTemplate = true};

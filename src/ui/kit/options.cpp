@@ -138,7 +138,7 @@ void OptionsButton::Created() {
   });
 }
 
-/// Whoever changes a setting, the labels tell it.
+/// The labels follow every change of a setting, wherever it was made.
 class OptionsGUISystem final : public ecs::ExecuteSystem {
  public:
   explicit OptionsGUISystem(Universe& universe)

@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-/// The options, hidden until somebody presses an `OptionsButton`.
+/// The options, hidden until an `OptionsButton` is pressed.
 void BuildOptions(engine::Object& canvas);
 
 }  // namespace treadline

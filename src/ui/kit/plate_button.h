@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-/// A plate of painted steel. It sinks when it is pressed, and an amber frame shows who comes with keys where he is.
+/// A plate of painted steel. It sinks when it is pressed, and an amber frame shows where the keys are.
 class PlateButton final : public Button {
  public:
   std::shared_ptr<Sprite> Up, Down, Off;

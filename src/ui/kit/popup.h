@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// A panel that comes when somebody asks for it, over a darkened screen. Of several, the one opened last lies on top,
+/// A panel that comes when it is asked for, over a darkened screen. Of several, the one opened last lies on top,
 /// has the back key and alone darkens the rest.
 class PopupGUI : public Component, public IUniverseInitializationCompletedListener {
  public:

@@ -47,7 +47,7 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
 /// Stays in the player's language.
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
 
-/// Shows who comes with keys where he is.
+/// Shows where the keys are.
 Object& AddChosenFrame(Object& control);
 
 /// Steel for the usual, one amber one on a screen for the way forward, green to pay, red for harm. Grey says that it
@@ -107,7 +107,7 @@ Object& AddBadge(Object& control, Vec2 corner = TopRight);
 DarknessGUI& AddDarkness(Object& screen, float depth = .72f);
 /// A plate of dark steel that comes up with its screen.
 Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction);
-/// One that comes when somebody asks for it.
+/// One that comes when it is asked for.
 Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction = ShowDirection::Scale);
 /// The name of a panel, on a plate at its upper edge.
 void AddTitle(Object& panel, TextKey text);

@@ -88,7 +88,7 @@ void ShopGUI::OnShow(CurrencyTypeEnum currency) {
   JumpTo(currency);
 }
 
-/// At the first opening: who never buys anything has no pictures of it in memory.
+/// At the first opening: until then its pictures take no memory.
 void ShopGUI::Fill() {
   for (const Entity item : ItemsForSale()) {
     Object& plate = AddPicture(*Strip, "item", {Middle, {}, CardSize}, "ui-button").Owner();

@@ -38,7 +38,8 @@ void AchievementEarnedGUI::Forget() {
   picture_.Release();
 }
 
-/// Celebrates what was earned, one after the other. What nobody has seen to its end comes again at the next start.
+/// Celebrates what was earned, one after the other. A banner that was not seen to its end comes again at the next
+/// start.
 class AchievementDisplaySystem final : public ecs::ExecuteSystem {
  public:
   explicit AchievementDisplaySystem(Universe& universe) : ExecuteSystem(universe.AppWorld) {

@@ -8,8 +8,8 @@ namespace treadline {
 
 class AnswerScreen;
 
-/// Without a platform's game service the game keeps its own: everybody is signed in, and all achievements stand on one
-/// page.
+/// Without a platform's game service the game keeps its own: the player counts as signed in, and all achievements stand
+/// on one page.
 void ProvideLocalGameService();
 
 }  // namespace treadline

@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// Whoever moves along when the menu goes from one campaign to another.
+/// A part of the menu that moves along from one campaign to another.
 struct IMainMenuScrollListener {
   virtual ~IMainMenuScrollListener() = default;
   virtual void OnControllerLoaded() {}

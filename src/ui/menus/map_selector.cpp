@@ -118,7 +118,7 @@ void MapSelectorController::Step(int direction) {
   wantedX_ = Places[static_cast<size_t>(next)].x;
 }
 
-/// A tank that nobody sees is set down just outside of the view of its goal.
+/// A tank out of sight is set down just outside of the view of its goal.
 void MapSelectorController::MovePlayerToMap(int targetMap) {
   CurrentMapIndex = targetMap;
   pathEndDelta_ = buttonDeltas_[static_cast<size_t>(targetMap)];

@@ -2,8 +2,8 @@
 
 namespace treadline {
 
-/// Nothing leaves this computer, so nobody is asked when the game starts. Who opens "Privacy" decides whether the game
-/// may keep statistics here.
+/// Nothing leaves this computer, so the game starts without a question. "Privacy" in the options decides whether the
+/// game may keep statistics here.
 void ProvideLocalConsent();
 
 }  // namespace treadline

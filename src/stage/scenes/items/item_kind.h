@@ -48,7 +48,7 @@ struct LevelItemKind {
 #undef KIND
 
 std::span<const LevelItemKind* const> LevelItemKinds();
-/// The row of an item; null for a kind that nobody knows.
+/// The row of an item; null for an unknown kind.
 const LevelItemKind* KindOf(const LevelItem& item);
 /// Whether the player has to fight here, so that no tree may stand in the way.
 bool IsAgainstPlayer(const LevelItem& item);
