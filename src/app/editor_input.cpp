@@ -41,7 +41,7 @@ class EditorInputSystem final : public ecs::ExecuteSystem {
 
   /// The win follows in the next frame.
   void KillEnemies() {
-    for (const Entity enemy : enemies_.Buffered().AsSpan()) SetDead(enemy, true);
+    for (const Entity enemy : enemies_.Buffered()) SetDead(enemy, true);
     wins_ = true;
   }
 

@@ -255,7 +255,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   void OnLeaving(Entity scene) {
     disposing_ = GetWorldDisposing(scene);
     finishing_ = !music_.IsEmpty();
-    for (const Entity music : music_.Buffered().AsSpan()) SetFadeAudio(music, {1, 0, FadeSeconds, 0});
+    for (const Entity music : music_.Buffered()) SetFadeAudio(music, {1, 0, FadeSeconds, 0});
     if (!finishing_) return;
     disposing_.Value.Add(this);
     *isOver_ = true;

@@ -26,7 +26,7 @@ float AudioVolumeRule::SettingFor(Entity sound) const {
 }
 
 void AudioVolumeRule::Apply() {
-  for (const Entity sound : changedSounds_.Buffered().AsSpan())
+  for (const Entity sound : changedSounds_.Buffered())
     if (HasAudioVolume(sound)) SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
   changedSounds_.Complete();
   OnSettingChanged(changedMusicSetting_, music_);
@@ -36,7 +36,7 @@ void AudioVolumeRule::Apply() {
 void AudioVolumeRule::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
   if (changed.IsEmpty()) return;
   changed.Complete();
-  for (const Entity sound : sounds.Buffered().AsSpan())
+  for (const Entity sound : sounds.Buffered())
     SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
 }
 

@@ -32,7 +32,7 @@ class AssignHashToEntitesSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (new_.IsEmpty()) return;
     std::string lines;
-    for (const Entity record : new_.Buffered().AsSpan()) {
+    for (const Entity record : new_.Buffered()) {
       SetHash(record, {ContentOf(record, reader_)});
       fmt::format_to(std::back_inserter(lines), "Assign hash to entity: {}, {}\n", GetHash(record).Value,
                      record.EntityId);
@@ -98,7 +98,7 @@ class CheckIfSaveRequiredSystem final : public ecs::ExecuteSystem {
 
   /// Whether a record came, went or changed since the last time, or is still unsaved.
   bool HasChanged() {
-    for (const Entity record : unread_.Buffered().AsSpan()) SetHash(record, {0});
+    for (const Entity record : unread_.Buffered()) SetHash(record, {0});
     bool hasChanged = isUnsaved_ || !new_.IsEmpty() || known_.Count() != count_;
     new_.Complete();
     count_ = known_.Count();

@@ -254,9 +254,9 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   void EndTheFight() {
     const Entity player = players_.GetFirstEntity();
     if (HasConstantMoveInput(player)) SetConstantMoveInput(player, {{0, 0}});
-    for (const Entity unit : units_.Buffered().AsSpan())
+    for (const Entity unit : units_.Buffered())
       if (CoreEntityUtility::TryGetTeam(unit) == TeamEnum::Player) SetInvincible(unit, true);
-    for (const Entity attacker : attackers_.Buffered().AsSpan()) SetAutoAttack(attacker, false);
+    for (const Entity attacker : attackers_.Buffered()) SetAutoAttack(attacker, false);
   }
 
   World playerWorld_;

@@ -66,7 +66,7 @@ class LoginRewardSystem final : public ecs::ExecuteSystem {
     LoginRewardData data;
     data.CanClaimDailyReward = now >= due_;
     if (isRowFull && data.CanClaimDailyReward)
-      for (const Entity claim : claims_.Buffered().AsSpan()) claim.Dispose();
+      for (const Entity claim : claims_.Buffered()) claim.Dispose();
     for (const Entity claim : claims_)
       data.ClaimedRewards.push_back({claim, GetLoginReward(claim).Day, GetRewardClaimedDate(claim).Value});
     std::ranges::sort(data.ClaimedRewards, {}, &LoginRewardData::Claim::Day);

@@ -107,7 +107,7 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (tanks_.Count() != 1) return;
     const Entity tank = tanks_.GetFirstEntity();
-    for (const Entity plane : planes_.Buffered().AsSpan()) {
+    for (const Entity plane : planes_.Buffered()) {
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Waiting) Wait(plane, tank);
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) Follow(*plane.Get<Harrowhawk>(), tank);
     }

@@ -88,7 +88,7 @@ class BuddyRepairedSystem final : public ExecuteSystem {
     if (HasDead(buddy) || HasDestroy(buddy)) return;  // he was taken away, not helped
     SetInvincible(buddy, true);
     SetConstantMoveInput(buddy, {{-1, 0}});
-    for (const Entity enemy : slotHolders_.Buffered().AsSpan()) {
+    for (const Entity enemy : slotHolders_.Buffered()) {
       if (!(GetBuddySlot(enemy).Buddy == buddy)) continue;
       RemoveBuddySlot(enemy);
       SetEnemyBehaviourType(enemy, {EnemyBehaviourTypeEnum::Normal});
@@ -213,7 +213,7 @@ class BuddyEnemyCombatAreaSystem final : public ExecuteSystem {
 
  private:
   void OnBuddy(Entity buddy) {
-    for (const Entity enemy : enemies_.Buffered().AsSpan()) Clamp(enemy, buddy);
+    for (const Entity enemy : enemies_.Buffered()) Clamp(enemy, buddy);
   }
   void OnEnemy(Entity enemy) {
     for (const Entity buddy : buddies_) Clamp(enemy, buddy);

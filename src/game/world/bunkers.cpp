@@ -83,10 +83,10 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     if (players_.Count() == 1) SetTargetEntity(bunker, {players_.GetSingleton()});
   }
   void OnPlayer(Entity player) {
-    for (const Entity bunker : bunkers_.Buffered().AsSpan()) SetTargetEntity(bunker, {player});
+    for (const Entity bunker : bunkers_.Buffered()) SetTargetEntity(bunker, {player});
   }
   void OnPlayerDied() {
-    for (const Entity bunker : bunkers_.Buffered().AsSpan()) {
+    for (const Entity bunker : bunkers_.Buffered()) {
       if (HasTargetPosition(bunker)) RemoveTargetPosition(bunker);
       if (HasTargetEntity(bunker)) RemoveTargetEntity(bunker);
       Rest(bunker);

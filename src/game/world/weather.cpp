@@ -159,7 +159,7 @@ class SnowHitEffectSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     if (!burst_.IsThere()) return;
-    for (const Entity tank : bare_.Buffered().AsSpan()) Equip(tank);
+    for (const Entity tank : bare_.Buffered()) Equip(tank);
     for (const Entity tank : hit_)
       if (tank.IsAlive() && tank.Has<SnowHitEffect>() && tank.Get<SnowHitEffect>().PS)
         tank.Get<SnowHitEffect>().PS->Emit(FlakesOfAHit);

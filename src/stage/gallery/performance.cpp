@@ -86,7 +86,7 @@ void Performance::Die(Actor& actor) {
 }
 void Performance::Leave(Actor&) {
   const ecs::EntitySet wrecks = universe.SimulationWorld.GetEntities().With<WreckComponent>().AsSet();
-  for (const Entity wreck : wrecks.Buffered().AsSpan()) SetDestroy(wreck, true);
+  for (const Entity wreck : wrecks.Buffered()) SetDestroy(wreck, true);
 }
 
 /// The barrel goes up and down between its limits while the tank stands.

@@ -53,7 +53,7 @@ class BulletDisplaySystem final : public ecs::ExecuteSystem {
     const Entity shells = FindShells(playerWorld_, counter.Type);
     const Entity silver = FindHolding(playerWorld_, CurrencyTypeEnum::Soft);
     if (!HasDatabaseEntity(shells) || !silver.IsAlive()) return;
-    for (const Entity before : requests_.Buffered().AsSpan()) before.Dispose();
+    for (const Entity before : requests_.Buffered()) before.Dispose();
     const Entity request = world.CreateEntity();
     SetPurchaseBullet(request, {shells, GetDatabaseEntity(shells).Value, silver});
     if (HasPendingFreeBulletPurchase(world) && GetPendingFreeBulletPurchase(world).BulletType == counter.Type)

@@ -222,7 +222,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     const RemainingUpgrades left =
         HasPurchaseDate(tank) && model.IsAlive() ? FindRemainingUpgrades(tank, model) : RemainingUpgrades{};
     if (left.steps.empty()) {
-      for (const Entity offer : offers_.Buffered().AsSpan()) SetDestroy(offer, true);
+      for (const Entity offer : offers_.Buffered()) SetDestroy(offer, true);
       return button.Hide();
     }
     const Entity offer = offers_.IsEmpty() ? world.CreateEntity() : offers_.GetFirstEntity();

@@ -72,7 +72,7 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
     const Entity shown = gui.Get<ErrorPopupGUI>()->CurrentErrorEntity;
     if (!HasShowError(shown)) return;
     const SharedText content = GetShowError(shown).Content;
-    for (const Entity request : requests_.Buffered().AsSpan())
+    for (const Entity request : requests_.Buffered())
       if (GetShowError(request).Content == content) SetDestroy(request, true);
   }
   void ShowNext() {

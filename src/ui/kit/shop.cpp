@@ -179,14 +179,14 @@ class ShopDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void OnShown() {
-    for (const Entity item : videos_.Buffered().AsSpan()) {
+    for (const Entity item : videos_.Buffered()) {
       if (!HasPresenter(item)) SetPresenter(item, {});
       GetPresenter(item).Value.Add(this);
       item.NotifyChanged<PresenterComponent>();
     }
   }
   void OnHidden() {
-    for (const Entity item : videos_.Buffered().AsSpan()) {
+    for (const Entity item : videos_.Buffered()) {
       if (!HasPresenter(item)) continue;
       GetPresenter(item).Value.Remove(this);
       item.NotifyChanged<PresenterComponent>();
