@@ -115,7 +115,7 @@ int Play(const Options& options) {
   std::optional<Autoplay> autoplay;
   std::optional<SwitchSoak> soak;
   if (level) {
-    const FirstRun run = options.garage ? FirstRun::Waits : FirstRun::Begins;
+    const FirstRun run = options.lessons ? FirstRun::IsTaught : options.garage ? FirstRun::Waits : FirstRun::Begins;
     Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
     if (options.autoplay) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);

@@ -16,6 +16,7 @@ const char* const HelpText =
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
   --garage                waits in the workshop before that level, as it does for players
+  --lessons               has the commander speak and teach in that level, as for players who come from the menu
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
   --switch-soak N         goes N times from the menu to a level or back, and tells what that costs and leaves behind
@@ -93,6 +94,8 @@ Options ReadOptions(std::span<const char* const> arguments) {
       options.autoplay = options.engine.isTrial = true;
     } else if (name == "--garage") {
       options.garage = true;
+    } else if (name == "--lessons") {
+      options.lessons = true;
     } else if (name == "--developer") {
       options.engine.devBuild = true;
     } else if (name == "--headless") {
@@ -113,6 +116,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
   if (options.autoplay && options.level.empty()) options.problem = "--autoplay needs a --level";
   if (options.garage && (options.autoplay || options.level.empty()))
     options.problem = "--garage needs a --level, and somebody who plays it";
+  if (options.lessons && options.level.empty()) options.problem = "--lessons needs a --level";
   if (options.engine.headless && !options.screenshots.empty())
     options.problem = "--headless draws no pictures; use --offscreen";
   return options;

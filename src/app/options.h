@@ -17,7 +17,8 @@ struct Options {
     std::filesystem::path file;
   };
   engine::EngineConfig engine;
-  bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false, garage = false;
+  bool help = false, dumpDatabase = false, dumpSchedule = false, checkAssets = false, autoplay = false, garage = false,
+       lessons = false;
   int64_t frames = -1;  // endless
   int switchSoak = 0;
   int randomPlay = -1;  // milliseconds between two taps; never

@@ -75,6 +75,7 @@ AppController& StartScene(std::string scene, FirstRun run) {
   controller.Initialize(true);
   controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
   if (run == FirstRun::Begins) controller.Owner().Add<DrivesOff>(scene);
+  if (run == FirstRun::IsTaught) SetCurrentScene(controller.Worlds().SimulationWorld, {"start"});
   ScheduleSceneLoad(controller.Worlds(), scene);
   return controller;
 }

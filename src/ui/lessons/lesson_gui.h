@@ -36,7 +36,7 @@ class TutorialMessageGUI final : public Component, public IUniverseInitializatio
   Vec2 defaultPosition_{};
 };
 
-/// A hand that shows what to touch, and how. Places are in the space of its parent, from the middle.
+/// A hand that shows what to touch, and how.
 class PointerGUI final : public Component, public IUniverseInitializationCompletedListener {
  public:
   Ref<Image> Picture;
@@ -44,10 +44,15 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
 
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnFrame() override;
-  void Show() { fade_ = 1; }
+  void Show();
+  /// Keys and gamepads have hints of their own instead.
+  void ShowToFingers();
   /// It fades where it is.
   void Hide();
-  void Move(Vec2 position);
+  /// Places count from this point of a widget, wherever it goes: {0, 0} is its lower left corner, {1, 1} its upper
+  /// right one. Without a widget they count from the middle of the screen.
+  void StandAt(const Ref<UiRect>& widget, Vec2 point = {.5f, .5f});
+  void Move(Vec2 place);
   void Rotate(float degrees) { Picture->Owner().SetAngle(degrees); }
   /// To and fro until `Stop`: a way takes 1 / speed seconds, and the first one begins at `current`, from 0 to 1.
   void Lerp(Vec2 from, Vec2 to, float current, float speed) { Sweep({from, to, current, speed, false}); }
@@ -63,8 +68,12 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
   };
   void Sweep(const Way& way);
   void Swing(float seconds);
+  Vec2 PlaceOfWidget() const;
   Way way_;
-  float percentage_ = 0, fade_ = -1;
+  Ref<UiRect> widget_;
+  Vec2 point_{}, place_{};
+  float percentage_ = 0;
+  bool isShown_ = false, isForFingers_ = false;
 };
 
 }  // namespace treadline

@@ -7,61 +7,56 @@
 #include "components/unit.h"
 #include "core/enum_names.h"
 #include "data/database/lessons.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "messages/combat.h"
+#include "messages/level.h"
 #include "ui/hud/story_queue.h"
-#include "ui/lessons/lesson_gui.h"
-#include "ui/lessons/lesson_step.h"
+#include "ui/lessons/steps.h"
 
 // A lesson waits in the level's loop like a story. Its steps run one after another, each until the player has done it.
 
 namespace treadline {
 namespace {
 
-void AdvanceStep(Entity lesson) {
-  const TutorialComponent at = GetTutorial(lesson);
-  SetTutorial(lesson, {at.Id, at.Step + 1});
-}
+using enum TutorialEntryType;
 
-/// Shows the line on the panel, and has it said.
-void Say(Entity lesson, const TutorialEntry& entry, TutorialMessageGUI& panel, bool canClose) {
-  panel.Draw(entry);
-  panel.Show();
-  panel.SetCloseButtonState(canClose);
-  lesson.Set(entry);
-}
+struct StepKind {
+  TutorialEntryType type;
+  LessonStep (*make)(Lesson);
+};
+constexpr StepKind StepKinds[] = {
+    {Message, MessageTutorialSequence},
+};
 
-/// Each loop is one frame; the frame in which the wait begins counts.
-bool IsWaiting(float& waited, float seconds) {
-  if (waited >= seconds) return false;
-  waited += Engine::Current().Now().unscaledDelta;
-  return true;
-}
-
-LessonStep MessageTutorialSequence(Entity lesson, TutorialEntry entry, Ref<TutorialMessageGUI> panel) {
-  constexpr float ReadingSeconds = 0.4f;
-  Say(lesson, entry, *panel, true);
-  for (float waited = 0; IsWaiting(waited, ReadingSeconds);) co_await NextFrame();
-  while (panel && !panel->IsClicked()) co_await NextFrame();
-  lesson.Remove<TutorialEntry>();
-  AdvanceStep(lesson);
-}
-
-LessonStep SkipStepSequence(Entity lesson) {
-  AdvanceStep(lesson);
-  co_return;
+/// Those of the garage are not repeated when a level begins again.
+bool HasInMissionEntry(const TutorialSequence& lesson) {
+  return std::ranges::any_of(lesson.Entries, [](const TutorialEntry& entry) {
+    return entry.Type <= NiceShot || entry.Type == UnderAttack || entry.Type == ControlOverview;
+  });
 }
 
 }  // namespace
+
+LessonStep SkipStepSequence(Lesson lesson) {
+  lesson.AdvanceStep();
+  co_return;
+}
 
 class TutorialSystem final : public ecs::ExecuteSystem {
  public:
   explicit TutorialSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        universe_(universe),
         scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        running_(world.GetEntities().With<TutorialComponent>().AsSet()),
         lessons_(Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials) {
     Steps()
         .EachBuffered(world.GetEntities().WhenAdded<LevelIndexComponent>(), &TutorialSystem::OnLevelInfoAdded)
+        .Signal<OnPlayerDiedMessage>(&TutorialSystem::OnRunOver)
+        .Signal<MapEndReachedCommand>(&TutorialSystem::OnRunOver)
         .EachBuffered(world.GetEntities().WhenAdded<TutorialComponent>().WhenChanged<TutorialComponent>(),
                       &TutorialSystem::OnTutorialAdded)
         .Each(world.GetEntities().With<TutorialSequenceComponent>(), &TutorialSystem::IterateTutorialSequence);
@@ -75,52 +70,67 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     });
     // A level opened by a command begins with the drive.
     if (lesson == lessons_.end() || !HasPreviousScene(world) || GetPreviousScene(world).Value.View().empty()) return;
-    if (IsSameSceneReloaded() && !HasInMissionEntry(*lesson)) return;
-    QueueStory(world, TutorialComponent{static_cast<int>(lesson - lessons_.begin()), 0}, 0);
+    const int id = static_cast<int>(lesson - lessons_.begin());
+    if (HasInMissionEntry(*lesson) ? IsKnown(id) : IsSameSceneReloaded()) return;
+    QueueStory(world, TutorialComponent{id, 0}, 0);
+  }
+
+  /// Driving and shooting are taught until they are learned, or the level is won without.
+  bool IsKnown(int id) const {
+    const TutorialSequence& lesson = lessons_[static_cast<size_t>(id)];
+    return universe_.PlayerWorld.Get<PlayerWorldCache>().IsTutorialCompleted(id) ||
+           PlayerLevelUtility::IsCompleted(
+               PlayerLevelUtility::FindLevel(universe_.PlayerWorld, lesson.Campaign, lesson.LevelId));
   }
 
   bool IsSameSceneReloaded() const {
-    return HasPreviousScene(world) && HasCurrentScene(world) &&
-           GetPreviousScene(world).Value == GetCurrentScene(world).Value;
-  }
-
-  /// Those of the garage are not repeated when a level begins again.
-  static bool HasInMissionEntry(const TutorialSequence& lesson) {
-    using enum TutorialEntryType;
-    return std::ranges::any_of(lesson.Entries, [](const TutorialEntry& entry) {
-      return entry.Type <= NiceShot || entry.Type == UnderAttack || entry.Type == ControlOverview;
-    });
+    return HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
   }
 
   void OnTutorialAdded(Entity lesson) {
-    if (!lesson.IsEnabled()) return;
+    if (!lesson.IsEnabled() || HasDestroy(lesson)) return;
     const TutorialComponent at = GetTutorial(lesson);
     const std::vector<TutorialEntry>& steps = lessons_[static_cast<size_t>(at.Id)].Entries;
-    const Ref<TutorialMessageGUI> panel =
-        world.HasSingleton<TutorialMessageGUI>() ? world.GetSingleton<TutorialMessageGUI>() : nullptr;
-    if (!panel || static_cast<size_t>(at.Step) >= steps.size()) {
-      if (panel) panel->Hide();
-      return SetDestroy(lesson, true);
-    }
+    if (static_cast<size_t>(at.Step) >= steps.size()) return End(lesson);
+    if (!world.HasSingleton<TutorialMessageGUI>() || !world.HasSingleton<PointerGUI>()) return SetDestroy(lesson, true);
+    if (at.Step == 0 && universe_.PlayerWorld.Get<PlayerWorldCache>().IsTutorialCompleted(at.Id))
+      SetTutorialRepeat(lesson, true);
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
-    if (const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign)) panel->SetSpeaker(*speaker);
-    SetTutorialSequence(lesson, {std::make_shared<LessonStep>(MakeStep(lesson, steps[at.Step], panel))});
+    if (const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign))
+      world.GetSingleton<TutorialMessageGUI>()->SetSpeaker(*speaker);
+    SetTutorialSequence(lesson, {std::make_shared<LessonStep>(MakeStep({universe_, lesson, steps[at.Step]}))});
   }
 
   /// What can't be taught must not hold up the level.
-  LessonStep MakeStep(Entity lesson, const TutorialEntry& entry, const Ref<TutorialMessageGUI>& panel) const {
-    if (entry.Type == TutorialEntryType::Message) return MessageTutorialSequence(lesson, entry, panel);
-    const std::string name(NamesOf(entry.Type).NameOf(static_cast<int32_t>(entry.Type)));
+  LessonStep MakeStep(const Lesson& lesson) const {
+    const auto kind = std::ranges::find(StepKinds, lesson.Entry.Type, &StepKind::type);
+    if (kind != std::end(StepKinds)) return kind->make(lesson);
+    const std::string name(NamesOf(lesson.Entry.Type).NameOf(static_cast<int32_t>(lesson.Entry.Type)));
     LogError("no lesson has a step of this kind: " + name);
     return SkipStepSequence(lesson);
   }
 
   void IterateTutorialSequence(Entity lesson) {
-    const std::shared_ptr<TutorialRoutine> step = GetTutorialSequence(lesson).Value;
-    if (!step->Advance() && lesson.IsAlive()) RemoveTutorialSequence(lesson);
+    const int step = GetTutorial(lesson).Step;
+    const std::shared_ptr<TutorialRoutine> routine = GetTutorialSequence(lesson).Value;
+    if (routine->Advance()) return;
+    RemoveTutorialSequence(lesson);
+    if (GetTutorial(lesson).Step == step) End(lesson);
   }
 
-  ecs::EntitySet scenes_;
+  /// Nobody is taught after the last shot, or beyond the flag.
+  void OnRunOver() {
+    for (const Entity lesson : running_.Buffered()) End(lesson);
+  }
+
+  void End(Entity lesson) {
+    if (HasTutorialSequence(lesson)) RemoveTutorialSequence(lesson);
+    if (world.HasSingleton<TutorialMessageGUI>()) Lesson{universe_, lesson, {}}.Clear();
+    SetDestroy(lesson, true);
+  }
+
+  Universe universe_;
+  ecs::EntitySet scenes_, running_;
   const std::vector<TutorialSequence>& lessons_;
 };
 SYSTEM(TutorialSystem)

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ui/lessons/lesson_gui.h"
+#include "ui/lessons/lesson_step.h"
+
+namespace treadline {
+
+/// A lesson as its steps know it. Each step keeps a copy.
+struct Lesson {
+  Universe Worlds;
+  ecs::Entity Entity;   // carries the lesson and its place in it
+  TutorialEntry Entry;  // of this step
+
+  TutorialMessageGUI& Panel() const;
+  PointerGUI& Hand() const;
+  /// Shows the line of this step on the panel, and has it said.
+  void Say(bool canClose) const { Say(Entry, canClose); }
+  void Say(const TutorialEntry& line, bool canClose) const;
+  /// The voice ends. The panel stays for the next line.
+  void EndLine() const;
+  bool IsClicked() const { return Panel().IsClicked(); }
+  /// The next step begins a frame later. A step that ends without it ends the lesson.
+  void AdvanceStep() const;
+  /// Nothing is left of what a step has shown or forbidden.
+  void Clear() const;
+};
+
+/// Seconds of the real clock: `for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();`
+class Wait {
+ public:
+  explicit Wait(float seconds) : left_(seconds) {}
+  /// Asked once a frame. The frame in which the wait begins counts.
+  bool GoesOn();
+
+ private:
+  float left_;
+};
+
+}  // namespace treadline
