@@ -59,6 +59,31 @@ Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_
   return image;
 }
 
+namespace {
+
+class LatePicture final : public Component {
+ public:
+  explicit LatePicture(AssetRef<Sprite> picture) : picture_(std::move(picture)) {}
+  void Enabled() override { Owner().Find<Image>()->sprite = picture_.Wait(); }
+  void Disabled() override {
+    Owner().Find<Image>()->sprite = nullptr;
+    picture_.Release();
+  }
+
+ private:
+  AssetRef<Sprite> picture_;
+};
+
+}  // namespace
+
+Image& AddLatePicture(Object& parent, const Spot& spot, std::string_view sheet, std::string_view sprite) {
+  Image& image = AddBox(parent, sprite, spot).Add<Image>();
+  image.takesPointer = false;
+  image.keepsShape = true;
+  image.Owner().Add<LatePicture>(AssetRef<Sprite>(std::string(sheet), std::string(sprite)));
+  return image;
+}
+
 TextStyle TitleStyle(float size, float outline, Align align) { return StyleOf("Bebas Neue", size, outline, align); }
 TextStyle TextStyleOf(float size, float outline, Align align) {
   return StyleOf("Roboto Condensed", size, outline, align);

@@ -37,6 +37,8 @@ Object& AddCover(Object& parent, std::string_view name, float margin = 0);
 /// A sprite of the interface. Without a size it is as large as it was drawn.
 Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_view sprite);
 std::shared_ptr<Sprite> InterfaceSprite(std::string_view name);
+/// One from any sheet, which is in memory only while the picture is seen.
+Image& AddLatePicture(Object& parent, const Spot& spot, std::string_view sheet, std::string_view sprite);
 
 /// Letters for titles, numbers and buttons; over the scene they want an outline.
 TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center);

@@ -1,0 +1,90 @@
+#include "ui/hud/control_overview.h"
+
+#include <cmath>
+
+#include "components/text_keys.h"
+#include "game/common/aim_mode.h"
+#include "game/common/hit_zones.h"
+#include "messages/screens.h"
+#include "ui/kit/kit.h"
+
+namespace treadline {
+
+using namespace LocalizationKeys;
+
+namespace {
+
+constexpr const char* Sheet = "controls";
+
+/// Answers with what shows that its card is the chosen one.
+Object& AddCard(ControlOverviewGUI& gui, Object& row, PlayerAimModeEnum mode, const char* picture, TextKey name,
+                TextKey fires) {
+  PlateButton& card = AddPlateButton(row, picture, {Middle, {}, {524, 400}}, Plate::Steel);
+  Image& chosen = AddCover(*card.Face, "chosen").Add<Image>();
+  chosen.sprite = InterfaceSprite("ui-button-chosen");
+  chosen.takesPointer = false;
+  AddLatePicture(*card.Face, {Top, {0, -20}, {480, 270}}, Sheet, picture);
+  AddText(*card.Face, {Bottom, {0, 58}, {480, 52}}, TitleStyle(48), name);
+  AddText(*card.Face, {Bottom, {0, 20}, {480, 40}}, TextStyleOf(32), fires).color = Faded;
+  card.clicked.Keep([&gui, mode] { gui.SelectMode(mode); });
+  return chosen.Owner();
+}
+
+}  // namespace
+
+void ControlOverviewGUI::Build(Object& canvas) {
+  auto [gui, panel] = AddPopupScreen<ControlOverviewGUI>(canvas, {1660, 900}, control_overview);
+  Object& cards = AddRow(panel, {Top, {0, -64}, {0, 400}}, 22);
+  using enum PlayerAimModeEnum;
+  gui.InstantHighlight = AddCard(gui, cards, Instant, "fire-way-instant", fire_mode_instant, fire_on_press);
+  gui.AimAndReleaseHighlight =
+      AddCard(gui, cards, AimAndRelease, "fire-way-aim-and-release", fire_mode_aim_and_release, fire_on_release);
+  gui.ButtonAimHighlight = AddCard(gui, cards, ButtonAim, "fire-way-button-aim", fire_mode_button_aim, fire_on_release);
+
+  AddText(panel, {BottomLeft, {50, 272}, {440, 80}}, TitleStyle(60, 0, Align::Left), weak_zones);
+  AddText(panel, {BottomLeft, {50, 96}, {440, 170}}, TextStyleOf(34, 0, Align::Left), weak_zones_damage);
+  Object& tank = AddLatePicture(panel, {BottomRight, {-230, 26}, {900, 400}}, Sheet, "ui-hit-zones").Owner();
+  const auto number = [&](float fromTop) -> Label& {
+    return AddText(tank, {TopRight, {14, -fromTop}, {180, 80}, {0, .5f}}, TitleStyle(68, 7, Align::Left));
+  };
+  gui.TowerDamageText = number(60);
+  gui.NeckDamageText = number(150);
+  gui.BodyDamageText = number(240);
+  gui.CaterpillarDamageText = number(330);
+}
+
+void ControlOverviewGUI::Show() {
+  SetDamageTexts();
+  SetHighlight(PlayerAimModeUtility::GetPersistentMode(worlds.PlayerWorld));
+  for (const Ref<Object>& chosen : {InstantHighlight, AimAndReleaseHighlight, ButtonAimHighlight})
+    if (chosen->ActiveSelf()) First = *chosen->FindAbove<Selectable>();
+  Open();
+}
+
+void ControlOverviewGUI::SelectMode(PlayerAimModeEnum mode) {
+  worlds.SimulationWorld.Publish(ChangePlayerAimModeCommand{mode});
+  SetHighlight(mode);
+}
+
+void ControlOverviewGUI::SetHighlight(PlayerAimModeEnum mode) {
+  InstantHighlight->SetActive(mode == PlayerAimModeEnum::Instant);
+  AimAndReleaseHighlight->SetActive(mode == PlayerAimModeEnum::AimAndRelease);
+  ButtonAimHighlight->SetActive(mode == PlayerAimModeEnum::ButtonAim);
+}
+
+void ControlOverviewGUI::SetDamageTexts() {
+  const auto show = [](const Ref<Label>& text, HitZoneEnum zone) {
+    text->text.Set(FormatDamagePercent(zone));
+    text->text.style.color = StyleOf(zone).TextColor;
+  };
+  show(NeckDamageText, HitZoneEnum::Neck);
+  show(TowerDamageText, HitZoneEnum::Tower);
+  show(CaterpillarDamageText, HitZoneEnum::Caterpillar);
+  show(BodyDamageText, HitZoneEnum::Body);
+}
+
+std::string ControlOverviewGUI::FormatDamagePercent(HitZoneEnum zone) {
+  return std::to_string(std::lround(StyleOf(zone).Multiplier * 100)) + " %";
+}
+
+}  // namespace treadline
