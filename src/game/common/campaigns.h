@@ -2,8 +2,12 @@
 
 #include "components/enums.h"
 #include "data/player/player_world.h"
+#include "engine/localization.h"
 
 namespace treadline {
+
+/// What the player calls it.
+TextKey CampaignName(CampaignTypeEnum campaign);
 
 /// Campaigns are opened by stars from all campaigns together.
 class CampaignUnlock {

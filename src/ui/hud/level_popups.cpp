@@ -14,30 +14,6 @@
 
 namespace treadline {
 
-PlayerXpBarGUI& AddXpBar(Object& panel, float fromBottom) {
-  Object& object = AddBox(panel, "experience", {Bottom, {0, fromBottom}, {700, 96}, Middle});
-  PlayerXpBarGUI& bar = object.Add<PlayerXpBarGUI>();
-  Object& track = AddPicture(object, "track", {Left, {60, -8}, {560, 40}}, "ui-bar").Owner();
-  Object& fill = AddCover(AddCover(track, "inside", 5), "fill");
-  Image& filling = fill.Add<Image>();
-  filling.sprite = InterfaceSprite("ui-bar-blue");
-  filling.takesPointer = false;
-  bar.Fill = fill.Find<UiRect>();
-  bar.ValueText = AddText(track, {Middle, {0, 1}, {500, 40}}, TitleStyle(32, 3));
-  Object& level = AddPicture(object, "level", {Left, {46, 0}, {104, 113}, Middle}, "ui-level").Owner();
-  bar.Star = level.Find<UiRect>();
-  bar.LevelText = AddText(level, {Middle, {0, 4}, {90, 70}}, TitleStyle(56, 3));
-  Object& reward = AddBox(object, "reward", {Right, {-150, 44}, {160, 50}, Middle});
-  bar.RewardText = AddText(reward, {Middle, {-22, 0}, {110, 50}}, TitleStyle(40, 5, Align::Right));
-  AddPicture(reward, "gold", {Right, {-20, 0}, {48, 48}, Middle}, "icon-eagle");
-  bar.RewardRoot = reward;
-  reward.SetActive(false);
-  PlateButton& info =
-      AddPlateButton(object, "info", {Right, {-36, -8}, {72, 72}, Middle}, Plate::Steel, "glyph-info", 48);
-  bar.InfoButton = info;
-  return bar;
-}
-
 namespace {
 
 void BuildRevive(Object& canvas) {
@@ -76,23 +52,6 @@ void BuildLevelUp(Object& canvas) {
   PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
   AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
   popup.CloseButton = claim;
-}
-
-void BuildXpInfo(Object& canvas) {
-  Object& screen = AddCover(canvas, "experience");
-  AddDarkness(screen);
-  Object& panel = AddPopup(screen, {Middle, {}, {900, 620}});
-  AddTitle(panel, LocalizationKeys::xp_info_title);
-  PlayerXpInfoGUI& popup = screen.Add<PlayerXpInfoGUI>();
-  AddText(panel, {Top, {0, -90}, {780, 200}}, TextStyleOf(34), LocalizationKeys::xp_info_description);
-  popup.Bar = AddXpBar(panel, 250);
-  popup.Bar->InfoButton->Owner().SetActive(false);
-  AddText(panel, {Bottom, {-60, 96}, {460, 80}}, TextStyleOf(36), LocalizationKeys::xp_next_reward);
-  popup.NextRewardText = AddText(panel, {Bottom, {180, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
-  AddPicture(panel, "gold", {Bottom, {272, 94}, {84, 84}}, "icon-eagle");
-  PlateButton& close =
-      AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
-  popup.CloseButton = close;
 }
 
 void BuildMedal(Object& canvas) {
@@ -175,7 +134,7 @@ void BuildLevelPopups(Object& canvas) {
   BuildRefillOffers(canvas);
   BuildStory(canvas);
   BuildLevelUp(canvas);
-  BuildXpInfo(canvas);
+  PlayerXpInfoGUI::Build(canvas);
   BuildMedal(canvas);
 }
 

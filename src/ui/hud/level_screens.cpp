@@ -138,7 +138,7 @@ void BuildVictory(Object& canvas) {
   const BillRow first = AddBillRow(panel, 352, "icon-finish", LocalizationKeys::level_completed, "icon-eagle");
   victory.PremiumRewardText = first.reward;
   victory.LevelCompletedObjects.emplace_back(first.object);
-  victory.XpBar = AddXpBar(panel, 88);
+  victory.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
   victory.XpMultiplierText =
       AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
@@ -166,7 +166,7 @@ void BuildDefeat(Object& canvas) {
   const BillRow kills = AddBillRow(panel, 90, "icon-skull", LocalizationKeys::stat_enemies_killed, "icon-wolf");
   defeat.EnemiesKilledValueText = kills.count;
   defeat.EnemiesKilledRewardText = kills.reward;
-  defeat.XpBar = AddXpBar(panel, 88);
+  defeat.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
   AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
   PlateButton& again = AddLevelButton<RestartButton>(panel, "restart", {Bottom, {70, -90}, {612, 132}, Middle},
                                                      Plate::Action, "glyph-restart");

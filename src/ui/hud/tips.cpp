@@ -14,6 +14,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/task.h"
+#include "game/common/campaigns.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
 #include "messages/level.h"
@@ -136,8 +137,6 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
   static constexpr int CAMPAIGN_UNLOCK_DECORATOR_ORDER = -400, Grandfathered = 0;
 
   void OnVictory() {
-    constexpr std::array Names{texts::main_menu_campaign_1, texts::main_menu_campaign_2, texts::main_menu_campaign_3,
-                               texts::main_menu_campaign_4, texts::main_menu_campaign_5};
     const LevelOfScene scene(scenes_);
     const PlayerWorldCache& player = playerWorld_.Get<PlayerWorldCache>();
     if (world.HasSingleton<DevLevelComponent>() || scene.Campaign == CampaignTypeEnum::None) return;
@@ -148,7 +147,7 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
       SingleStory notice;
       notice.Campaign = scene.Campaign;
       notice.AudioDialogue = -1;
-      const std::string name = LocalizedText(Names[static_cast<size_t>(i)]).Text();
+      const std::string name = LocalizedText(CampaignName(KorvathUtility::CampaignAt(i))).Text();
       notice.Text = LocalizedText(texts::notification_campaign_unlocked).With("0", name).Text();
       QueueStory(world, notice, CAMPAIGN_UNLOCK_DECORATOR_ORDER + i);
     }

@@ -17,6 +17,8 @@ class PlayerXpBarGUI final : public Component {
   Ref<UiRect> Fill;  // as wide as the share of the level that is reached
   Ref<Object> RewardRoot;
   Ref<Button> InfoButton;
+  /// Held in the middle of its height, at the side of the corner.
+  static PlayerXpBarGUI& Build(Object& parent, Vec2 corner, Vec2 position, float width = 700);
 
   void SetState(PlayerXpUtility::State state);
   /// The button asks this world for what experience is good for.

@@ -10,6 +10,7 @@ class PlayerXpInfoGUI final : public PopupGUI {
  public:
   Ref<PlayerXpBarGUI> Bar;
   Ref<Label> NextRewardText;
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
 
  private:

@@ -175,4 +175,10 @@ void MainMenuWorldCanvas::FollowSwipe() {
   if (x - mouseStart_ > Threshold) Controller->Transition(-1);
 }
 
+void MainMenuPlayerXpGUI::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  Bar->SetState(PlayerXpUtility::Read(FindPlayer(worlds.PlayerWorld)));
+  Bar->BindInfo(worlds.SimulationWorld);
+}
+
 }  // namespace treadline

@@ -6,6 +6,7 @@
 #include "components/enums.h"
 #include "engine/localization.h"
 #include "engine/text.h"
+#include "ui/kit/player_xp_bar.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -80,6 +81,13 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;
   bool isMousePressed_ = false;
   float mouseStart_ = 0;
+};
+
+/// The player's experience. The button beside it tells what that is good for.
+class MainMenuPlayerXpGUI final : public UniverseAuthoringBehaviour {
+ public:
+  Ref<PlayerXpBarGUI> Bar;
+  void OnCreate(Universe& worlds) override;
 };
 
 }  // namespace treadline

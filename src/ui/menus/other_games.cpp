@@ -1,0 +1,134 @@
+#include "ui/menus/other_games.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <sstream>
+
+#include "components/economy.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "engine/app.h"
+#include "engine/files.h"
+#include "game/common/holdings.h"
+#include "messages/analytics.h"
+#include "messages/saving.h"
+#include "messages/screens.h"
+
+namespace treadline {
+
+namespace {
+
+/// As a value in an address.
+std::string Escaped(std::string_view text) {
+  constexpr std::string_view AsTheyAre = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+  std::string escaped;
+  for (const char letter : text)
+    escaped += AsTheyAre.find(letter) != std::string_view::npos
+                   ? std::string(1, letter)
+                   : fmt::format("%{:02X}", static_cast<unsigned char>(letter));
+  return escaped;
+}
+
+}  // namespace
+
+std::string PravikGames::GetStoreURL(const PravikGame& selectedGame) const {
+  const std::string& page = selectedGame.URL;
+  if (page.empty() || CurrentGame.empty()) return page;
+  return page + (page.find('?') != std::string::npos ? "&" : "?") +
+         "referrer=" + Escaped("utm_source=pravik_crosspromo&utm_medium=crosspromo&utm_campaign=" + CurrentGame);
+}
+
+PravikGames PravikGames::Read(std::string_view text) {
+  PravikGames all;
+  std::istringstream lines{std::string(text)};
+  for (std::string line; std::getline(lines, line);) {
+    if (line.find_first_not_of(" \r") == std::string::npos || line.starts_with("//")) continue;
+    std::istringstream words(line);
+    PravikGame game;
+    if (line.starts_with("this ")) {
+      words >> all.CurrentGame >> all.CurrentGame;
+    } else if (words >> game.Id >> game.TrackingName >> game.Background >> game.URL) {
+      all.Games.push_back(game);
+    } else {
+      Engine::Current().Get<Log>().Write(LogLevel::Error, "no game can be shown from: " + line);
+    }
+  }
+  return all;
+}
+
+void RegisterPravikGames() {
+  Engine::Current().Get<Assets>().RegisterSettings<PravikGames>([] {
+    const auto file = AssetRef<TextFile>("links/games").Wait();
+    return PravikGames::Read(file ? file->text : std::string());
+  });
+}
+
+void PravikGamesElementGUI::Setup(const PravikGame& item, const Universe& worlds) {
+  currentItem_ = item;
+  playerWorld_ = worlds.PlayerWorld;
+  appWorld_ = worlds.AppWorld;
+  ChangeCompletedState(playerWorld_.Get<PlayerWorldCache>().IsPravikGameSeen(item.Id));
+}
+
+void PravikGamesElementGUI::ChangeCompletedState(bool isCompleted) {
+  isCompleted_ = isCompleted;
+  TickSprite->SetActive(isCompleted);
+  RewardPart->SetActive(!isCompleted);
+}
+
+void PravikGamesElementGUI::OnClick() {
+  if (!isCompleted_) {
+    const bool isPaid = TryToPay();
+    appWorld_.Publish(CrossPromotionAnalyticsEvent{currentItem_.Id, Reward, isPaid});
+    ChangeCompletedState(isPaid);
+  }
+  const std::string page = Engine::Current().Get<Assets>().Settings<PravikGames>().GetStoreURL(currentItem_);
+  if (!page.empty()) Engine::Current().Get<App>().OpenAddress(page);
+}
+
+bool PravikGamesElementGUI::TryToPay() {
+  const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
+  const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+  if (!HasAmount(gold) || !player.IsAlive()) return false;
+  SetAmount(gold, {GetAmount(gold).Value + Reward});
+  PlayerRecordUtility::SetPravikGameSeen(player, currentItem_.Id);
+  playerWorld_.Publish(TrySaveCommand{});
+  return true;
+}
+
+void PravikGamesGUI::Build(Object& canvas) {
+  constexpr Vec2 Card{420, 460};
+  auto [gui, panel] = AddPopupScreen<PravikGamesGUI>(canvas, {1500, 620}, LocalizationKeys::_pravik_games);
+  Object& strip = AddStrip(panel, {Middle, {0, -16}, {1400, Card.y}}, 24);
+  for (const PravikGame& game : Engine::Current().Get<Assets>().Settings<PravikGames>().Games) {
+    PlateButton& card = AddPlateButton(strip, "game", {Middle, {}, Card}, Plate::Steel);
+    AddLatePicture(*card.Face, {Top, {0, -20}, {380, 300}}, game.Background, game.Background);
+    PravikGamesElementGUI& element = card.Owner().Add<PravikGamesElementGUI>();
+    const Amount reward = AddAmount(*card.Face, {Bottom, {0, 34}}, "icon-eagle", 72);
+    reward.Set(PravikGamesElementGUI::Reward);
+    element.RewardPart = *reward.Text->Owner().Parent();
+    element.TickSprite = AddPicture(*card.Face, "visited", {Bottom, {0, 28}, {88, 88}}, "glyph-check").Owner();
+    card.clicked.Keep([&element] { element.OnClick(); });
+    if (!gui.First) gui.First = card;
+    gui.Elements.push_back(element);
+  }
+}
+
+void PravikGamesGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
+  const std::vector<PravikGame>& games = Engine::Current().Get<Assets>().Settings<PravikGames>().Games;
+  for (size_t i = 0; i < Elements.size(); ++i) Elements[i]->Setup(games[i], universe);
+  asked_ =
+      universe.SimulationWorld.Subscribe<ShowPravikGamesCommand>([this](const ShowPravikGamesCommand&) { Open(); });
+}
+
+void PravikGamesButton::Created() {
+  Owner().Find<Button>()->clicked.Keep([this] {
+    if (world) world.Publish(ShowPravikGamesCommand{});
+  });
+}
+
+}  // namespace treadline
