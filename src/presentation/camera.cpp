@@ -73,11 +73,6 @@ class GameCameraStateSystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(GameCameraStateSystem)
 
-/// Stands on a camera that follows: from the tank to where the camera wants to be.
-struct FollowOffset {
-  Vec3 Value;
-};
-
 class CameraSystem final : public ecs::ExecuteSystem {
  public:
   explicit CameraSystem(World& owner)
@@ -133,9 +128,10 @@ class CameraSystem final : public ecs::ExecuteSystem {
     Object& root = *GetTransform(camera).Value.Get();
     Vec3 offset = camera.Get<FollowOffset>().Value;
     // It leaves the workshop as fast as the view widens.
-    const float closeness = ClosenessOf(camera);
-    offset.x *= 1 - closeness;
-    offset.y = std::lerp(offset.y, GetCameraDistance(camera).GaragePosition.y, closeness);
+    if (const float closeness = ClosenessOf(camera); closeness > 0) {
+      offset.x *= 1 - closeness;
+      offset.y = std::lerp(offset.y, GetCameraDistance(camera).GaragePosition.y, closeness);
+    }
     Vec3 goal = GetTransform(followed).Value->Position() + offset;
     goal.y = std::min(goal.y, HighestView(goal));
     const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);

@@ -8,6 +8,11 @@
 
 namespace treadline {
 
+/// Stands on a camera that follows: from the tank to where the camera wants to be.
+struct FollowOffset {
+  Vec3 Value;
+};
+
 /// Where a level's camera begins. With an animation it carries the camera until that is over.
 class CameraSpawnPoint final : public Component {
  public:

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "components/prelude.h"
+#include "engine/animation.h"
+#include "engine/text.h"
+
+namespace treadline {
+
+/// The scene in which the player's tank drives past the names of all who made the game.
+inline constexpr const char* CreditsScene = "Credits";
+
+/// Leads through that scene.
+class CreditsController final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  static CreditsController* Instance() { return instance_.Get(); }
+  Ref<Object> Canvas, Camera;  // both come when the drive begins
+  Vec3 StartPosition{}, CameraOffset{};
+  float Speed = 0;
+
+  void Created() override { instance_ = this; }
+  /// The scene was opened by itself.
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void Begin(World simulationWorld);
+  void OnFrame() override;
+  /// Only while the drive is seen in full light.
+  void OnSkipButtonPressed();
+
+ private:
+  static inline Ref<CreditsController> instance_;
+  World world_;
+};
+
+/// Where the drive ends: a flag goes up, and after a moment it grows dark.
+class CreditsEnd final : public Component {
+ public:
+  float Delay = 2;
+  void TriggerBegin(const Contact&) override;
+
+ private:
+  Task<> End();
+  bool isTriggered_ = false;
+};
+
+}  // namespace treadline

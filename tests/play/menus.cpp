@@ -1,0 +1,176 @@
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/app_controller.h"
+#include "app/start.h"
+#include "components/app.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/input.h"
+#include "game/common/holdings.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "messages/analytics.h"
+#include "messages/screens.h"
+#include "paths.h"
+#include "stage/stage.h"
+#include "ui/hud/control_overview.h"
+#include "ui/kit/options.h"
+#include "ui/menus/medals.h"
+#include "ui/menus/other_games.h"
+
+using namespace treadline;
+
+namespace {
+
+class Screens {
+ public:
+  explicit Screens(const std::string& scene, std::string_view games = {}) {
+    RegisterStage();
+    engine.Get<Assets>().Settings<PravikGames>() = PravikGames::Read(games);
+    controller_ = &StartScene(scene, FirstRun::Waits);
+    Run(3);
+  }
+  void Run(float seconds) {
+    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
+  }
+  const Universe& Worlds() { return controller_->Worlds(); }
+  template <class GUI>
+  GUI& The() {
+    return *Worlds().SimulationWorld.GetSingleton<GUI>();
+  }
+  Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
+
+ private:
+  AppController* controller_ = nullptr;
+};
+
+const std::string Workshop = KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1);
+
+}  // namespace
+
+TEST(Menus, AWayToFireChosenOnItsCardIsTheOneInTheOptions) {
+  Screens game(Workshop);
+  ControlOverviewGUI& overview = game.The<ControlOverviewGUI>();
+  overview.Show();
+  EXPECT_EQ(overview.NeckDamageText->text.Get(), "150 %");
+  EXPECT_EQ(overview.CaterpillarDamageText->text.Get(), "50 %");
+  overview.SelectMode(PlayerAimModeEnum::ButtonAim);
+  overview.Close();
+  game.The<OptionsGUI>().Show();
+  game.Run(0.5f);
+  EXPECT_EQ(game.The<OptionsGUI>().FireModeStringEvent->Owner().Find<Label>()->text.Get(),
+            LocalizedText(LocalizationKeys::fire_mode_button_aim).Text());
+  EXPECT_TRUE(overview.ButtonAimHighlight->ActiveSelf());
+  EXPECT_FALSE(overview.AimAndReleaseHighlight->ActiveSelf());
+}
+
+TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
+  Screens game{std::string(MainMenuScene)};
+  const auto won = [&] {
+    const World& player = game.Worlds().PlayerWorld;
+    return std::ranges::count_if(game.The<MedalsGUI>().DataBindings, [&](const auto& medal) {
+      return MedalsGUI::IsWon(player, medal) && medal.Picture->color == Color{};
+    });
+  };
+  EXPECT_EQ(game.The<MedalsGUI>().DataBindings.size(), 15u);
+  EXPECT_EQ(won(), 0);
+  const Entity player = game.Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  PlayerLevelUtility::CompleteLevel(player, CampaignTypeEnum::Ardennek, 9, 1);
+  SetMedalSeen(PlayerLevelUtility::FindLevel(game.Worlds().PlayerWorld, CampaignTypeEnum::Ardennek, 9), true);
+  ScheduleSceneLoad(game.Worlds(), std::string(MainMenuScene));
+  game.Run(5);
+  EXPECT_EQ(won(), 1);
+}
+
+TEST(Menus, EachOfOurOtherGamesPaysOnce) {
+  Screens game(std::string(MainMenuScene),
+               "this tread\n7 boats menu https://store.example/boats\n9 planes menu https://store.example/?id=planes\n"
+               "nonsense\n");
+  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 1);
+  const PravikGames& games = game.engine.Get<Assets>().Settings<PravikGames>();
+  ASSERT_EQ(games.Games.size(), 2u);
+  EXPECT_EQ(games.GetStoreURL(games.Games[0]),
+            "https://store.example/boats?referrer=utm_source%3Dpravik_crosspromo%26utm_medium%3Dcrosspromo%26"
+            "utm_campaign%3Dtread");
+  EXPECT_TRUE(games.GetStoreURL(games.Games[1]).starts_with("https://store.example/?id=planes&referrer="));
+
+  int paid = 0;
+  const ecs::Subscription reported = game.Worlds().AppWorld.Subscribe<CrossPromotionAnalyticsEvent>(
+      [&](const CrossPromotionAnalyticsEvent& event) { paid += event.RewardGranted ? event.RewardAmount : 0; });
+  const int before = GetAmount(FindHolding(game.Worlds().PlayerWorld, CurrencyTypeEnum::Premium)).Value;
+  const auto visitAll = [&] {
+    for (const auto& element : game.The<PravikGamesGUI>().Elements) element->OnClick();
+  };
+  visitAll();
+  visitAll();
+  ScheduleSceneLoad(game.Worlds(), std::string(MainMenuScene));
+  game.Run(5);
+  visitAll();
+  EXPECT_EQ(GetAmount(FindHolding(game.Worlds().PlayerWorld, CurrencyTypeEnum::Premium)).Value, before + 4);
+  EXPECT_EQ(paid, 4);
+}
+
+// ---- credits
+
+namespace {
+
+bool IsRolling(Screens& game) { return game.Worlds().SimulationWorld.Has<CreditsStateMachine>(); }
+
+/// Seconds until the workshop is back.
+float Watch(Screens& game, bool skips) {
+  World world = game.Worlds().SimulationWorld;
+  world.Publish(ShowCreditsCommand{});
+  game.Run(0.1f);
+  EXPECT_TRUE(IsRolling(game));
+  int frames = 0;
+  for (; frames < 60 * 60 && IsRolling(game); ++frames) {
+    game.engine.RunFrame();
+    const bool press = skips && frames > 120;
+    if (press) game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, frames % 2 == 0);
+  }
+  game.Run(1);
+  return static_cast<float>(frames) / 60;
+}
+
+}  // namespace
+
+TEST(Credits, AreSkippedOrSeenToTheEndAndTheWorkshopIsAsBefore) {
+  Screens game(Workshop);
+  const auto resting = [&] {
+    return std::ranges::count_if(game.engine.Get<Scenes>().Active()->Roots(),
+                                 [](const Object* root) { return !root->ActiveSelf(); });
+  };
+  const auto before = resting();
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_LT(Watch(game, true), 6);
+    const float whole = Watch(game, false);
+    EXPECT_GT(whole, 30);
+    EXPECT_LT(whole, 45);
+    EXPECT_LE(resting(), before + 1) << "but for a puff of dust that waits for its next use";
+    EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1);
+    EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));
+  }
+}
+
+TEST(Credits, EndWithTheirWorld) {
+  Screens game(Workshop);
+  for (const float after : {0.2f, 0.7f, 4.0f}) {
+    World world = game.Worlds().SimulationWorld;
+    world.Publish(ShowCreditsCommand{});
+    game.Run(after);
+    ScheduleSceneLoad(game.Worlds(), Workshop);
+    game.Run(8);
+    EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1) << "after " << after;
+    EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));
+    EXPECT_FALSE(IsRolling(game));
+  }
+}
