@@ -104,26 +104,6 @@ bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
          GetAmount(shells).Value > 0;
 }
 
-/// The next thing to shoot at: an enemy, or a mine that lies before.
-Entity FindTarget(const World& level, float x) {
-  Entity nearest = Autoplay::FindEnemy(level, x);
-  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
-  for (const Entity thing : level.GetEntities()
-                                .With<EntityAuthoringBehavior>()
-                                .With<TransformComponent>()
-                                .Without<EnemyComponent>()
-                                .Without<DeadComponent>()
-                                .AsEnumerable()) {
-    const auto& record = thing.Get<EntityAuthoringBehavior>();
-    if (!record || record->GUID != GUIDConstants::LANDMINE || !GetTransform(thing).Value) continue;
-    const float away = GetTransform(thing).Value->Position().x - x;
-    if (away < 0 || away >= distance) continue;
-    nearest = thing;
-    distance = away;
-  }
-  return nearest;
-}
-
 }  // namespace
 
 std::string RunResult::ToString() const {
@@ -145,6 +125,25 @@ Entity Autoplay::FindEnemy(const World& level, float x) {
     const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
     if (!GetTransform(enemy).Value || isHidden || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
     nearest = enemy;
+    distance = away;
+  }
+  return nearest;
+}
+
+Entity Autoplay::FindTarget(const World& level, float x) {
+  Entity nearest = FindEnemy(level, x);
+  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
+  for (const Entity thing : level.GetEntities()
+                                .With<EntityAuthoringBehavior>()
+                                .With<TransformComponent>()
+                                .Without<EnemyComponent>()
+                                .Without<DeadComponent>()
+                                .AsEnumerable()) {
+    const auto& record = thing.Get<EntityAuthoringBehavior>();
+    if (!record || record->GUID != GUIDConstants::LANDMINE || !GetTransform(thing).Value) continue;
+    const float away = GetTransform(thing).Value->Position().x - x;
+    if (away < 0 || away >= distance) continue;
+    nearest = thing;
     distance = away;
   }
   return nearest;

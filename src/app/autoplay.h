@@ -32,6 +32,8 @@ class Autoplay {
   const std::optional<RunResult>& Result() const { return result_; }
   /// The nearest enemy on the way that can be hurt.
   static Entity FindEnemy(const World& level, float x);
+  /// The same, or a mine that lies before it.
+  static Entity FindTarget(const World& level, float x);
 
  private:
   struct Hands {

@@ -79,6 +79,13 @@ TEST(Levels, SayWhereTheyAreWrongAndWhatWasMeant) {
   }
 }
 
+TEST(Levels, BeginWithTheirIdeaAndAreNoDrafts) {
+  const std::string idea = "# The gun can only be hit while the smoke hides the tank.\n";
+  EXPECT_TRUE(CheckIdea("l", idea + std::string(Head)).empty());
+  EXPECT_STREQ(CheckIdea("l", idea + std::string(Head) + "# draft").at(0).what(), "l:4:1: this is still a draft");
+  EXPECT_EQ(CheckIdea("l", Head).size(), 1u);
+}
+
 TEST(Levels, RoadsAreSmoothAndGoOnFromBlockToBlock) {
   const LevelPlan plan = ReadLevel(
       "l", "level ardennek 1\nblocks flat hill*2 flat*2\n@30 tank A\n@+5 tank B\n@end-9 drop C\n@flat.2+4 drop D",
@@ -132,8 +139,9 @@ TEST(Levels, AllOfThemCanBePlayed) {
     const LevelLibrary library = ReadLevelLibrary(campaign, [&](const std::string& key) {
       return read(ContentDir() / (key + (key.ends_with("blocks") ? ".blk" : ".txt")));
     });
-    for (const LevelError& problem : CheckLevel(name, ReadLevel(name, read(entry.path()), library)))
-      ADD_FAILURE() << problem.what();
+    const std::string text = read(entry.path());
+    for (const LevelError& problem : CheckLevel(name, ReadLevel(name, text, library))) ADD_FAILURE() << problem.what();
+    for (const LevelError& problem : CheckIdea(name, text)) ADD_FAILURE() << problem.what();
     ++levels;
   }
   EXPECT_GE(levels, 10);

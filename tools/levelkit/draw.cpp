@@ -124,7 +124,8 @@ void DrawRoad(const LevelText& level, const LevelPlan& plan, Strip& strip) {
                  .seed = 1,
                  .width = ViewPixels,
                  .height = ViewHeight,
-                 .shippedDir = DATA_DIR}};
+                 .shippedDir = DATA_DIR,
+                 .writtenDir = CONTENT_DIR}};
   Graphics& graphics = engine.Get<Graphics>();
   graphics.SetWatched(false);
   RegisterStage();

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <iterator>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -27,7 +28,7 @@ constexpr const char* Help =
 
   check   says what is wrong with levels
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
-          --seeds 8  --hand person  --jobs 8
+          --seeds 8  --hand person  --jobs 8  --curve curve.svg
   draw    draws the whole road, its outline and where a person is hurt; a sheet for more than two levels
           --to levels.png  --jobs 8
           red: tanks, orange: guns, green: supplies, blue: sights, brown: the rest; pink: hit points lost
@@ -48,10 +49,14 @@ struct Wishes {
       throw std::invalid_argument(std::string(name) + " needs a number");
     return number;
   }
+  std::string Text(std::string_view name, std::string_view missing) const {
+    const auto found = options.find(name);
+    return found == options.end() ? std::string(missing) : found->second;
+  }
 };
 
 Wishes ReadWishes(int count, char** arguments) {
-  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to"};
+  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to", "--curve"};
   Wishes wishes;
   for (int i = 2; i < count; ++i) {
     const std::string word = arguments[i];
@@ -66,24 +71,25 @@ Wishes ReadWishes(int count, char** arguments) {
 }
 
 std::vector<Player> HandsOf(const Wishes& wishes) {
-  const auto wished = wishes.options.find("--hand");
-  if (wished == wishes.options.end()) return {Player::Gunner, Player::Person, Player::Masher};
-  if (wished->second == "gunner") return {Player::Gunner};
-  if (wished->second == "person") return {Player::Person};
-  if (wished->second == "masher") return {Player::Masher};
+  const std::string wished = wishes.Text("--hand", "");
+  if (wished.empty()) return {Player::Gunner, Player::Person, Player::Masher};
+  if (wished == "gunner") return {Player::Gunner};
+  if (wished == "person") return {Player::Person};
+  if (wished == "masher") return {Player::Masher};
   throw std::invalid_argument("hands are gunner, person and masher");
 }
 
 /// Tells how many things are wrong with a level.
 size_t Check(const LevelText& level) {
+  const std::string name = level.file.native();
+  std::vector<treadline::LevelError> problems = treadline::CheckIdea(name, level.Text());
   try {
-    const auto problems = treadline::CheckLevel(level.file.native(), level.Read());
-    for (const auto& problem : problems) std::puts(problem.what());
-    return problems.size();
+    std::ranges::copy(treadline::CheckLevel(name, level.Read()), std::back_inserter(problems));
   } catch (const treadline::LevelError& problem) {
-    std::puts(problem.what());
-    return 1;
+    problems.push_back(problem);
   }
+  for (const auto& problem : problems) std::puts(problem.what());
+  return problems.size();
 }
 
 int CheckAll(const std::vector<LevelText>& levels) {
@@ -96,11 +102,9 @@ int CheckAll(const std::vector<LevelText>& levels) {
 int Do(std::string_view command, const Wishes& wishes) {
   const std::vector<LevelText> levels = FindLevels(wishes.levels);
   const int jobs = wishes.Number("--jobs", static_cast<int>(std::max(std::thread::hardware_concurrency(), 1u)));
-  if (command == "play") return PlayLevels(levels, HandsOf(wishes), wishes.Number("--seeds", 8), jobs);
-  if (command == "draw") {
-    const auto file = wishes.options.find("--to");
-    return DrawLevels(levels, file == wishes.options.end() ? "levels.png" : file->second, jobs);
-  }
+  if (command == "play")
+    return PlayLevels(levels, {HandsOf(wishes), wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")});
+  if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
   return command == "twins" ? FindTwins(levels) : CheckAll(levels);
 }

@@ -47,6 +47,8 @@ std::pair<int, int> ReadRange(std::string_view text) {
 
 }  // namespace
 
+std::string LevelText::Text() const { return TextOf(file); }
+
 treadline::LevelPlan LevelText::Read() const {
   const auto read = [](const std::string& key) {
     const fs::path place = fs::path(CONTENT_DIR) / key;

@@ -14,6 +14,7 @@ struct LevelText {
   std::filesystem::path file;
   treadline::CampaignTypeEnum campaign{};
   int index = 0;  // from 0
+  std::string Text() const;
   /// Throws a LevelError.
   treadline::LevelPlan Read() const;
 };

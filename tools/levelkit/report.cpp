@@ -8,6 +8,7 @@
 #include <numeric>
 #include <vector>
 
+#include "curve.h"
 #include "game/common/levels.h"
 #include "jobs.h"
 #include "run.h"
@@ -16,7 +17,7 @@ using treadline::Player;
 
 namespace {
 
-constexpr float LongestRest = 16;  // seconds without an enemy in reach
+constexpr float LongestRest = 12;  // seconds without anything to do; 8 are right, but for one view in each level
 
 constexpr std::string_view NameOf(Player hand) {
   return hand == Player::Gunner ? "gunner" : hand == Player::Person ? "person" : "masher";
@@ -24,7 +25,7 @@ constexpr std::string_view NameOf(Player hand) {
 
 /// What the runs of one hand through one level come to.
 struct Summary {
-  explicit Summary(std::span<const RunRecord> all) : runs(all) {
+  Summary(Player player, std::span<const RunRecord> all) : hand(player), runs(all) {
     for (const RunRecord& run : runs) {
       wins += run.isWon ? 1 : 0;
       if (run.isWon) stars += static_cast<float>(run.stars);
@@ -32,22 +33,39 @@ struct Summary {
     }
     if (wins > 0) stars /= static_cast<float>(wins);
   }
-  float Mean(float RunRecord::*value) const {
-    const auto add = [&](float sum, const RunRecord& run) { return sum + run.*value; };
+  template <class Value>
+  float Mean(Value RunRecord::*value) const {
+    const auto add = [&](float sum, const RunRecord& run) { return sum + static_cast<float>(run.*value); };
     return std::accumulate(runs.begin(), runs.end(), 0.0f, add) / static_cast<float>(runs.size());
   }
-  float Kits() const {
-    const auto add = [](int sum, const RunRecord& run) { return sum + run.kits; };
-    return static_cast<float>(std::accumulate(runs.begin(), runs.end(), 0, add)) / static_cast<float>(runs.size());
-  }
+  float BusyShare() const { return Mean(&RunRecord::busySeconds) / std::max(Mean(&RunRecord::seconds), 1.0f); }
+  float ShareOfWins() const { return static_cast<float>(wins) / static_cast<float>(runs.size()); }
 
+  Player hand;
   std::span<const RunRecord> runs;
   int wins = 0;
   float stars = 0;  // of a win
   std::map<std::string, int> killers;
 };
 
-void PrintDamage(const Summary& runs) {
+/// What breaks the limits, one line each.
+std::vector<std::string> Judge(const LevelText& level, bool isLandmark, const Summary& runs) {
+  std::vector<std::string> faults;
+  const auto count = static_cast<int>(runs.runs.size());
+  const bool isFirst = level.campaign == treadline::CampaignTypeEnum::Ardennek && level.index < 2;
+  if (std::ranges::any_of(runs.runs, [](const RunRecord& run) { return !run.isOver; }))
+    faults.emplace_back("a run broke off");
+  if (runs.hand == Player::Gunner && runs.wins * 4 < count * 3) faults.emplace_back("the gunner loses it");
+  if (runs.hand == Player::Person && runs.wins * 4 < count * (isLandmark ? 2 : 3))
+    faults.emplace_back("a person loses it");
+  if (runs.hand == Player::Person && runs.Mean(&RunRecord::longestEmptySeconds) > LongestRest)
+    faults.push_back(fmt::format("nothing to do until {:.0f}", runs.Mean(&RunRecord::emptyUntil)));
+  if (runs.hand == Player::Masher && !isFirst && runs.wins * 4 > count) faults.emplace_back("it is won without aiming");
+  return faults;
+}
+
+/// What happened to one hand, for an author who mends this level.
+void PrintStory(const Summary& runs) {
   std::string text;
   size_t last = 0;
   for (size_t i = 0; i < runs.runs[0].damageByStretch.size(); ++i) {
@@ -56,61 +74,70 @@ void PrintDamage(const Summary& runs) {
     text += fmt::format(" {:.0f}", sum / static_cast<float>(runs.runs.size()));
     if (sum > 0) last = text.size();
   }
-  if (last > 0) fmt::print("          damage on each {:.0f} units:{}\n", Stretch, text.substr(0, last));
-}
-
-void Print(const LevelText& level, Player hand, const Summary& runs) {
-  const auto budget = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
-  fmt::print(
-      "  {}  {}/{} won  {:.1f} stars  {:3.0f} s  {:2.0f} % fights  {:2.0f} s empty  {:4.0f} of {}/{} damage  {:2.0f} "
-      "kits",
-      NameOf(hand), runs.wins, runs.runs.size(), runs.stars, runs.Mean(&RunRecord::seconds),
-      100 * runs.Mean(&RunRecord::fightingSeconds) / std::max(runs.Mean(&RunRecord::seconds), 1.0f),
-      runs.Mean(&RunRecord::longestEmptySeconds), runs.Mean(&RunRecord::damage),
-      budget ? budget->ThreeStarMaxDamage : 0, budget ? budget->TwoStarMaxDamage : 0, runs.Kits());
-  for (const auto& [killer, times] : runs.killers) fmt::print("  {}x {}", times, killer);
+  text.resize(last);
+  fmt::print("   {}: {:.0f} s, damage on each {:.0f} units:{}", NameOf(runs.hand), runs.Mean(&RunRecord::seconds),
+             Stretch, text);
+  for (const auto& [killer, times] : runs.killers) fmt::print("; {}x {}", times, killer);
   fmt::print("\n");
-  if (hand == Player::Person) PrintDamage(runs);
 }
 
-/// What breaks the limits, one line each.
-std::vector<std::string> Judge(const LevelText& level, bool isLandmark, Player hand, const Summary& runs) {
-  std::vector<std::string> faults;
-  const auto count = static_cast<int>(runs.runs.size());
-  const bool isFirst = level.campaign == treadline::CampaignTypeEnum::Ardennek && level.index < 2;
-  if (std::ranges::any_of(runs.runs, [](const RunRecord& run) { return !run.isOver; }))
-    faults.push_back("a run broke off");
-  if (hand == Player::Gunner && runs.wins * 4 < count * 3) faults.push_back("the gunner loses it");
-  if (hand == Player::Gunner && runs.Mean(&RunRecord::longestEmptySeconds) > LongestRest)
-    faults.push_back("the road is empty for too long");
-  if (hand == Player::Person && runs.wins * 4 < count * (isLandmark ? 2 : 3)) faults.push_back("a person loses it");
-  if (hand == Player::Masher && !isFirst && runs.wins * 4 > count) faults.push_back("it is won without aiming");
-  return faults;
+constexpr const char* Heading =
+    "                      gunner  person  masher  stars  time  busy  empty    damage  of limits   kits\n";
+
+void PrintRow(const LevelText& level, bool isLandmark, std::span<const Summary> hands) {
+  fmt::print("{:20}", level.name + (isLandmark ? " !" : ""));
+  for (const Player hand : {Player::Gunner, Player::Person, Player::Masher}) {
+    const auto played = std::ranges::find(hands, hand, &Summary::hand);
+    fmt::print("  {:>6}", played == hands.end() ? "-" : fmt::format("{}/{}", played->wins, played->runs.size()));
+  }
+  const auto person = std::ranges::find(hands, Player::Person, &Summary::hand);
+  const Summary& runs = person == hands.end() ? hands[0] : *person;
+  const auto budget = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
+  fmt::print("  {:5.1f} {:3.0f} s {:3.0f} %  {:3.0f} s  {:8.0f}  {:>10} {:5.0f}", runs.stars,
+             runs.Mean(&RunRecord::seconds), 100 * runs.BusyShare(), runs.Mean(&RunRecord::longestEmptySeconds),
+             runs.Mean(&RunRecord::damage),
+             budget ? fmt::format("{}/{}", budget->ThreeStarMaxDamage, budget->TwoStarMaxDamage) : "",
+             runs.Mean(&RunRecord::kits));
 }
 
 }  // namespace
 
-int PlayLevels(std::span<const LevelText> levels, std::span<const Player> hands, int seeds, int jobs) {
-  const auto perHand = static_cast<size_t>(seeds), perLevel = perHand * hands.size();
+int PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes) {
+  const auto perHand = static_cast<size_t>(wishes.seeds), perLevel = perHand * wishes.hands.size();
   SharedRow<RunRecord> runs(levels.size() * perLevel);
-  DoInProcesses(runs.All().size(), jobs, [&](size_t i) {
-    runs[i] = PlayLevel(levels[i / perLevel], hands[i % perLevel / perHand], i % perHand + 1);
+  DoInProcesses(runs.All().size(), wishes.jobs, [&](size_t i) {
+    runs[i] = PlayLevel(levels[i / perLevel], wishes.hands[i % perLevel / perHand], i % perHand + 1);
   });
 
-  std::vector<std::string> faults;
+  constexpr size_t FewLevels = 3;
+  size_t faults = 0, won = 0;
   float stars = 0;
+  std::vector<CurvePoint> curve;
+  fmt::print(Heading);
   for (size_t i = 0; i < levels.size(); ++i) {
-    fmt::print("{}\n", levels[i].name);
-    for (size_t hand = 0; hand < hands.size(); ++hand) {
-      const Summary summary(runs.All().subspan(i * perLevel + hand * perHand, perHand));
-      Print(levels[i], hands[hand], summary);
-      if (hands[hand] == Player::Person) stars += summary.stars;
-      for (const std::string& fault : Judge(levels[i], levels[i].Read().IsLandmark, hands[hand], summary))
-        faults.push_back(fmt::format("{}: {}", levels[i].name, fault));
+    std::vector<Summary> hands;
+    for (size_t hand = 0; hand < wishes.hands.size(); ++hand)
+      hands.emplace_back(wishes.hands[hand], runs.All().subspan(i * perLevel + hand * perHand, perHand));
+    const bool isLandmark = levels[i].Read().IsLandmark;
+    PrintRow(levels[i], isLandmark, hands);
+    CurvePoint& point = curve.emplace_back(levels[i].name, isLandmark);
+    for (const Summary& each : hands) {
+      point.wins.at(static_cast<size_t>(each.hand)) = each.ShareOfWins();
+      for (const std::string& fault : Judge(levels[i], isLandmark, each)) {
+        fmt::print("  {}", fault);
+        ++faults;
+      }
+      if (each.hand != Player::Person) continue;
+      point.stars = each.stars;
+      stars += each.stars;
+      won += each.wins > 0 ? 1 : 0;
     }
+    fmt::print("\n");
+    for (const Summary& each : hands)
+      if (levels.size() <= FewLevels) PrintStory(each);
   }
-  if (std::ranges::find(hands, Player::Person) != hands.end())
-    fmt::print("A person earns {:.1f} stars a win; 2.1 to 2.6 are right.\n", stars / static_cast<float>(levels.size()));
-  for (const std::string& fault : faults) fmt::print("{}\n", fault);
-  return faults.empty() ? 0 : 1;
+  if (won > 0)
+    fmt::print("A person earns {:.2f} stars a win; 2.1 to 2.6 are right.\n", stars / static_cast<float>(won));
+  if (!wishes.curve.empty()) DrawCurve(curve, wishes.curve);
+  return faults == 0 ? 0 : 1;
 }

@@ -7,10 +7,12 @@
 #include "app/reference_tank.h"
 #include "app/start.h"
 #include "components/economy.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
+#include "components/visibility.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "data/database/records.h"
@@ -18,8 +20,10 @@
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/scene.h"
+#include "game/common/buddies.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
+#include "game/world/bombers.h"
 #include "messages/combat.h"
 #include "stage/stage.h"
 
@@ -28,6 +32,19 @@ using namespace treadline;
 namespace {
 
 constexpr int Kits = 30;  // what a normal player has left
+
+/// Whether the player has to do something: an enemy or a mine ahead, a plane above, a friend in need.
+bool IsBusy(const World& level, float x) {
+  constexpr float Near = 24;
+  const Entity target = Autoplay::FindTarget(level, x);
+  if (target != Entity::Dummy && GetTransform(target).Value->Position().x - x < Near) return true;
+  for (const Entity plane : level.GetEntities().With<HarrowhawkState>().AsEnumerable())
+    if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) return true;
+  for (const Entity enemy : level.GetEntities().With<EnemyTypeComponent>().With<ActiveComponent>().AsEnumerable())
+    if (GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher) return true;
+  for ([[maybe_unused]] const Entity buddy : BuddyUtility::GetActiveBuddies(level).AsEnumerable()) return true;
+  return false;
+}
 
 /// Notes what happens to the player's tank.
 class Diary {
@@ -42,12 +59,12 @@ class Diary {
       record_.x = GetPosition(tank).Value.x;
       if (HasMaxHP(tank)) record_.maxHP = GetMaxHP(tank).Value;
     }
-    constexpr float Near = 24;
-    const Entity enemy = Autoplay::FindEnemy(level, record_.x);
-    const bool isFight = enemy != Entity::Dummy && GetPosition(enemy).Value.x - record_.x < Near;
-    if (isFight) record_.fightingSeconds += delta;
-    empty_ = isFight ? 0 : empty_ + delta;
-    record_.longestEmptySeconds = std::max(record_.longestEmptySeconds, empty_);
+    const bool isBusy = IsBusy(level, record_.x);
+    if (isBusy) record_.busySeconds += delta;
+    empty_ = isBusy ? 0 : empty_ + delta;
+    if (empty_ <= record_.longestEmptySeconds) return;
+    record_.longestEmptySeconds = empty_;
+    record_.emptyUntil = record_.x;
   }
 
  private:
@@ -76,7 +93,7 @@ class Diary {
 }  // namespace
 
 RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
-  Engine engine{{.headless = true, .isTrial = true, .seed = seed, .shippedDir = DATA_DIR}};
+  Engine engine{{.headless = true, .isTrial = true, .seed = seed, .shippedDir = DATA_DIR, .writtenDir = CONTENT_DIR}};
   RegisterStage();
   Universe& worlds = StartScene(KorvathUtility::LevelScene(level.campaign, level.index)).Worlds();
   (player == Player::Person ? ChooseUsualTank : ChooseReferenceTank)(worlds.PlayerWorld, level.campaign, level.index);

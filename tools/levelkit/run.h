@@ -12,7 +12,7 @@ inline constexpr float Stretch = 25;  // units of road for which damage is summe
 struct RunRecord {
   bool isOver = false, isWon = false;
   int stars = 0, shots = 0, hits = 0, kits = 0;
-  float seconds = 0, fightingSeconds = 0, longestEmptySeconds = 0;
+  float seconds = 0, busySeconds = 0, longestEmptySeconds = 0, emptyUntil = 0;
   float damage = 0, maxHP = 0, x = 0;
   std::array<float, 40> damageByStretch{};
   std::array<char, 40> killer{};  // name of its record

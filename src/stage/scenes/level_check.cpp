@@ -108,4 +108,18 @@ class Check {
 
 std::vector<LevelError> CheckLevel(std::string_view file, const LevelPlan& plan) { return Check(file, plan).Run(); }
 
+std::vector<LevelError> CheckIdea(std::string_view file, std::string_view text) {
+  constexpr size_t Sentence = 30;  // letters
+  constexpr std::string_view Draft = "# draft";
+  std::vector<LevelError> problems;
+  const std::string_view first = text.substr(0, text.find('\n'));
+  if (!first.starts_with("# ") || first.size() < Sentence)
+    problems.emplace_back(file, 1, 1, "a level begins with its idea: what the player does here and nowhere else");
+  if (const size_t draft = text.find(Draft); draft != text.npos) {
+    const auto before = text.substr(0, draft);
+    problems.emplace_back(file, static_cast<int>(std::ranges::count(before, '\n')) + 1, 1, "this is still a draft");
+  }
+  return problems;
+}
+
 }  // namespace treadline

@@ -61,11 +61,8 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
       plan.Stars = ReadStars(reader, word);
     } else if (word.text == "landmark") {
       plan.IsLandmark = true;
-    } else if (word.text == "draft") {
-      plan.IsDraft = true;
     } else {
-      constexpr std::array<std::string_view, 7> Known{
-          "mood=", "place=", "seed=", "ground=", "stars=", "landmark", "draft"};
+      constexpr std::array<std::string_view, 6> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark"};
       reader.Unknown(word, "setting", Known);
     }
   }

@@ -13,7 +13,8 @@
 #include "stage/scenes/level_road.h"
 
 // A level is a short text over a library of pieces of ground. The first comment is its idea: what the player does here
-// and nowhere else. `tools/levels` checks levels, plays them and draws them.
+// and nowhere else. With "# draft" in it, the game isn't released. `tools/levels` checks levels, plays them and draws
+// them.
 //
 //   # The gun can only be hit while the smoke hides the tank.
 //   level ardennek 7 mood=dusk place=village landmark
@@ -30,7 +31,6 @@
 //   seed=7           another throw of the dice for trees and what else stands by chance
 //   stars=400,900    damage that still gives three and two stars, where the campaign's table can't be met
 //   landmark         harder than its neighbours, and remembered
-//   draft            not looked at yet; the game isn't released with it
 //
 // The road; all of it comes before what stands on it
 //   blocks flat*2 hill:1.4 hill:1.4/1 climb:turned    pieces of blocks.blk: larger, only longer, mirrored
@@ -92,7 +92,7 @@ struct LevelPlan {
     float Three, Two;
   };
   std::optional<StarLimits> Stars;
-  bool IsLandmark = false, IsDraft = false;
+  bool IsLandmark = false;
   int GroundLine = 1;
   float End = 0;                    // where the finish is; the start is at 0
   std::vector<Vec2> Heights;        // every half unit

@@ -1,0 +1,46 @@
+#include "curve.h"
+
+#include <fmt/format.h>
+
+#include <fstream>
+
+namespace {
+
+constexpr float Step = 24, Left = 60, Top = 30, Height = 240, MostStars = 3;
+
+float RowOf(float share) { return Top + Height * (1 - share); }
+
+}  // namespace
+
+void DrawCurve(std::span<const CurvePoint> points, const std::filesystem::path& file) {
+  constexpr std::array<const char*, 3> Hands{"gunner", "person", "masher"}, Colors{"#7a8a99", "#2f6fb0", "#c0392b"};
+  const float width = Left + Step * static_cast<float>(points.size() + 1);
+  std::ofstream svg(file);
+  svg << fmt::format(
+      "<svg xmlns='http://www.w3.org/2000/svg' width='{}' height='{}' font-family='sans-serif' font-size='11'>\n"
+      "<rect width='100%' height='100%' fill='#fbf8f0'/>\n",
+      width, Top + Height + 60);
+  const auto write = [&](float x, float y, std::string_view color, std::string_view text) {
+    svg << fmt::format("<text x='{}' y='{}' fill='{}'>{}</text>\n", x, y, color, text);
+  };
+  for (const float share : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
+    svg << fmt::format("<path d='M{} {}H{}' stroke='#ddd6c4'/>\n", Left, RowOf(share), width);
+    write(8, RowOf(share) + 4, "#555", fmt::format("{:.0f} %", share * 100));
+  }
+  for (size_t i = 0; i < points.size(); ++i) {
+    const float x = Left + Step * static_cast<float>(i) + Step / 2, foot = RowOf(0);
+    const float stars = Height * points[i].stars / MostStars;
+    svg << fmt::format("<rect x='{}' y='{}' width='{}' height='{}' fill='#f2d99b'/>\n", x - 8, foot - stars, 16, stars);
+    const std::string number = points[i].name.substr(points[i].name.find('/') + 1);
+    write(x - 6, foot + 16, points[i].isLandmark ? "#c0392b" : "#555", number);
+  }
+  for (size_t hand = 0; hand < Hands.size(); ++hand) {
+    std::string line;
+    for (size_t i = 0; i < points.size(); ++i)
+      line += fmt::format("{},{} ", Left + Step * static_cast<float>(i) + Step / 2, RowOf(points[i].wins.at(hand)));
+    svg << fmt::format("<polyline points='{}' fill='none' stroke='{}' stroke-width='2'/>\n", line, Colors.at(hand));
+    write(Left + 80 * static_cast<float>(hand), RowOf(0) + 40, Colors.at(hand), Hands.at(hand));
+  }
+  write(Left + 240, RowOf(0) + 40, "#b08a30", "stars of a person's win; the highest bar is three");
+  svg << "</svg>\n";
+}
