@@ -14,6 +14,7 @@
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/economy.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/layers.h"
 #include "components/level.h"
@@ -94,14 +95,15 @@ std::optional<float> FindAngle(Entity tank, const Object& target) {
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
-/// Shells that go through armour are kept for heavy tanks.
+/// Shells that go through armour are kept for heavy tanks; when one kind is used up, the other has to do.
 bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
   constexpr float Heavy = 200;
-  const auto wanted =
-      !HasMaxHP(enemy) || GetMaxHP(enemy).Value < Heavy ? BulletTypeEnum::Normal : BulletTypeEnum::ArmorPiercer;
-  const Entity shells = FindShells(playerWorld, wanted);
-  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == shells) && HasSlotIndex(shells) &&
-         GetAmount(shells).Value > 0;
+  const auto isLeft = [](Entity shells) { return HasSlotIndex(shells) && GetAmount(shells).Value > 0; };
+  const bool isHeavy = HasMaxHP(enemy) && GetMaxHP(enemy).Value >= Heavy;
+  const Entity common = FindShells(playerWorld, BulletTypeEnum::Normal);
+  const Entity piercing = FindShells(playerWorld, BulletTypeEnum::ArmorPiercer);
+  const Entity wanted = isLeft(piercing) && (isHeavy || !isLeft(common)) ? piercing : common;
+  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == wanted) && isLeft(wanted);
 }
 
 }  // namespace
@@ -251,10 +253,11 @@ static float Normal(core::Random& dice) {
   return sum;
 }
 
-/// A mine that can't be hit for so long goes off under the tank.
+/// A barrel that has rolled up to the tank is pushed on; a mine that can't be hit for so long goes off under it.
 bool Autoplay::IsLeftToArmour() {
   constexpr float Patience = 8;
-  return isLeft_ |= !HasEnemy(target_) && stuckSeconds_ > Patience;
+  const bool isBarrel = HasEnemyType(target_) && GetEnemyType(target_).Value == EnemyTypeEnum::Barrel;
+  return isBarrel || (isLeft_ |= !HasEnemy(target_) && stuckSeconds_ > Patience);
 }
 
 void Autoplay::Meet(Entity enemy) {
