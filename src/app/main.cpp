@@ -20,7 +20,9 @@
 #include "engine/folder_claim.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
+#include "engine/pad_vibrator.h"
 #include "engine/scene.h"
+#include "engine/services.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
 #include "services/cloud_folder.h"
@@ -91,6 +93,7 @@ int Play(const Options& options) {
   ProvideLocalConsent();
   ProvideLocalGameService();
   ProvideStoreLink();
+  engine.Get<Services>().Provide<Vibrator>(MakePadVibrator());
   if (!options.engine.HasOwnClock()) ProvideDesktopNotices();
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   RegisterStage();

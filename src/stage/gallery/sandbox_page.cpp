@@ -45,7 +45,7 @@ void AddSlider(Object& parent, Ref<SoundSource> motor) {
   Image& fill = bar.Add<Image>();
   fill.sprite = InterfaceSprite("ui-bar-amber");
   fill.takesPointer = false;
-  FramedSlider& slider = track.Add<FramedSlider>();
+  auto& slider = track.Add<Framed<Slider>>();
   slider.Frame = AddChosenFrame(track);
   slider.display = bar;
   slider.changed.Keep([motor](float share) {

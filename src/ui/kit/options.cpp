@@ -18,6 +18,7 @@
 #include "messages/advertising.h"
 #include "messages/screens.h"
 #include "presentation/screen_fade.h"
+#include "presentation/vibration.h"
 #include "services/links.h"
 
 namespace treadline {
@@ -48,6 +49,10 @@ void OptionsGUI::Created() {
   };
   MusicSlider->changed.Keep([this, set](float share) { set(music_, share); });
   SoundSlider->changed.Keep([this, set](float share) { set(sound_, share); });
+  VibrationSwitch->changed.Keep([](bool isOn) {
+    VibrationManager::Get().SetEnabled(isOn);
+    VibrationManager::Get().VibratePop();
+  });
 }
 
 void OptionsGUI::OnUniverseInitializationCompleted(Universe& universe) {
@@ -70,6 +75,7 @@ void OptionsGUI::OnBeforeShow() {
     (isMusic ? music_ : sound_) = record;
     (isMusic ? MusicSlider : SoundSlider)->Set(GetAudioMasterVolume(record).Value, false);
   }
+  VibrationSwitch->Set(VibrationManager::Get().IsEnabled(), false);
   Services& services = Engine::Current().Get<Services>();
   CreditsButton->SetActive(HasInGarage(worlds.SimulationWorld));
   PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());

@@ -11,6 +11,7 @@ namespace treadline {
 class OptionsGUI final : public Popup<OptionsGUI> {
  public:
   Ref<Slider> MusicSlider, SoundSlider;
+  Ref<Toggle> VibrationSwitch;
   Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton, ContactButton;
   Ref<Label> LanguageText;
   Ref<LocalizedLabel> FireModeStringEvent, GraphicsQualityStringEvent;

@@ -8,7 +8,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float RowHeight = 108,
+constexpr float RowHeight = 106,
                 Half = 250;  // the right half of a row shows and changes the value
 
 /// A line of the panel, counted from the top; gives the room for its value.
@@ -29,11 +29,23 @@ Slider& AddSlider(Object& panel, int line, TextKey name) {
   fill.sprite = InterfaceSprite("ui-bar-amber");
   fill.takesPointer = false;
   AddPicture(bar, "knob", {Right, {}, {76, 76}, Middle}, "ui-knob");
-  FramedSlider& slider = touched.Add<FramedSlider>();
+  auto& slider = touched.Add<Framed<Slider>>();
   slider.Frame = AddChosenFrame(touched);
   slider.target = fill;
   slider.display = bar;
   return slider;
+}
+
+Toggle& AddSwitch(Object& panel, int line, TextKey name) {
+  constexpr Vec2 Size{136, 80};
+  Object& touched = AddBox(AddRow(panel, line, name), "switch", {Middle, {}, Size + Vec2(16)});
+  touched.Add<Graphic>();
+  Image& off = AddPicture(touched, "off", {Middle, {}, Size}, "ui-switch");
+  auto& toggle = touched.Add<Framed<Toggle>>();
+  toggle.Frame = AddChosenFrame(touched);
+  toggle.target = off;
+  toggle.display = AddPicture(touched, "on", {Middle, {}, Size}, "ui-switch-on").Owner();
+  return toggle;
 }
 
 /// A value between two arrows. Left and right keys change it, whichever arrow is selected.
@@ -66,7 +78,7 @@ Object& AddAction(Object& panel, const char* glyph, OptionsGUI& options, void (O
 }  // namespace
 
 void BuildOptions(Object& canvas) {
-  auto [options, panel] = AddPopupScreen<OptionsGUI>(canvas, {1060, 690}, LocalizationKeys::options);
+  auto [options, panel] = AddPopupScreen<OptionsGUI>(canvas, {1060, 790}, LocalizationKeys::options);
 
   Slider& music = AddSlider(panel, 0, LocalizationKeys::music);
   options.MusicSlider = music;
@@ -83,6 +95,7 @@ void BuildOptions(Object& canvas) {
       localized(AddChoice(panel, 3, LocalizationKeys::fire_mode, options, &OptionsGUI::CycleFireMode));
   options.GraphicsQualityStringEvent =
       localized(AddChoice(panel, 4, LocalizationKeys::graphics_quality, options, &OptionsGUI::StepGraphicsQuality));
+  options.VibrationSwitch = AddSwitch(panel, 5, LocalizationKeys::vibration);
 
   options.CreditsButton = AddAction(panel, "glyph-info", options, &OptionsGUI::OnCreditsClick);
   options.AchievementsButton = AddAction(panel, "glyph-trophy", options, &OptionsGUI::OnAchievementsClick);

@@ -24,15 +24,16 @@ class PlateButton final : public Button {
   void StateChanged(State state) override;
 };
 
-/// A slider with the same frame.
-class FramedSlider final : public Slider {
+/// A slider or a switch with the same frame.
+template <class Control>
+class Framed final : public Control {
  public:
   Ref<Object> Frame;
 
  protected:
-  void StateChanged(State state) override {
-    Slider::StateChanged(state);
-    if (Frame) Frame->SetActive(state == State::Selected);
+  void StateChanged(Selectable::State state) override {
+    Control::StateChanged(state);
+    if (Frame) Frame->SetActive(state == Selectable::State::Selected);
   }
 };
 

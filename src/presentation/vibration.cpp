@@ -1,0 +1,136 @@
+#include "presentation/vibration.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <chrono>
+#include <numeric>
+
+#include "components/health.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr const char* Switch = "vibration";
+constexpr int Strongest = 255;
+
+Vibrator& Device() { return Engine::Current().Get<Services>().Get<Vibrator>(); }
+
+}  // namespace
+
+VibrationManager& VibrationManager::Get() { return Engine::Current().Get<Services>().Get<VibrationManager>(); }
+
+bool VibrationManager::IsEnabled() const { return Engine::Current().Get<Preferences>().GetInt(Switch, 1) != 0; }
+
+void VibrationManager::SetEnabled(bool isEnabled) {
+  Engine::Current().Get<Preferences>().Set(Switch, isEnabled ? 1 : 0);
+  Engine::Current().Get<Preferences>().Flush();
+  if (!isEnabled) Cancel();
+}
+
+void VibrationManager::Cancel() {
+  playing_.Cancel();
+  Device().Cancel();
+}
+
+void VibrationManager::Vibrate(int milliseconds, int amplitude) {
+  if (!IsEnabled() || milliseconds <= 0) return;
+  Device().Vibrate(milliseconds, amplitude <= 0 || amplitude > Strongest ? Strongest : amplitude);
+}
+
+void VibrationManager::Vibrate(std::span<const int> pattern, std::span<const int> amplitudes, int repeat) {
+  if (!IsEnabled()) return;
+  playing_.Cancel();
+  playing_ = CancelSource();
+  std::vector<int> strengths(pattern.size(), Strongest);
+  if (amplitudes.size() == pattern.size())
+    std::ranges::transform(amplitudes, strengths.begin(), [](int one) { return std::clamp(one, 1, Strongest); });
+  Detach(Play({pattern.begin(), pattern.end()}, std::move(strengths), repeat, playing_.Token()), "vibration");
+}
+
+Task<> VibrationManager::Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat, CancelToken goesOn) {
+  for (int& length : pattern) length = std::max(length, 0);
+  const size_t count = pattern.size(), back = repeat < 0 ? count : std::min(static_cast<size_t>(repeat), count);
+  const bool repeats = std::accumulate(pattern.begin() + static_cast<ptrdiff_t>(back), pattern.end(), 0) > 0;
+  for (size_t i = 0; i < count;) {
+    const bool isPause = i % 2 == 0;
+    if (!isPause && pattern[i] > 0) Device().Vibrate(pattern[i], amplitudes[i]);
+    const bool isWanted =
+        pattern[i] == 0 || co_await Delay(std::chrono::milliseconds(pattern[i]), Clock::Unscaled, goesOn);
+    if (!isWanted) co_return;
+    if (++i == count && repeats) i = back;
+  }
+}
+
+void VibrationManager::VibrateNope() { Vibrate(std::array{0, 50, 50, 50}, std::array{0, 200, 0, 200}); }
+
+void VibrationManager::VibrateImpact(ImpactFeedbackStyle style) {
+  struct Shake {
+    int milliseconds, amplitude;
+  };
+  constexpr std::array<Shake, 5> Shakes{{{40, 255}, {30, 180}, {20, 100}, {40, 255}, {20, 100}}};
+  const Shake& shake = Shakes.at(static_cast<size_t>(style));
+  Vibrate(shake.milliseconds, shake.amplitude);
+}
+
+void VibrationManager::VibrateNotification(NotificationFeedbackStyle style) {
+  switch (style) {
+    case NotificationFeedbackStyle::Error:
+      return Vibrate(std::array{0, 40, 60, 40, 60, 40}, std::array{0, 255, 0, 200, 0, 150});
+    case NotificationFeedbackStyle::Success:
+      return Vibrate(std::array{0, 30, 50, 40}, std::array{0, 150, 0, 255});
+    case NotificationFeedbackStyle::Warning:
+      return Vibrate(std::array{0, 40, 80, 50}, std::array{0, 255, 0, 200});
+  }
+}
+
+std::vector<int> VibrationManager::ParsePattern(std::string_view text) {
+  std::vector<int> pattern;
+  if (text.empty()) return pattern;
+  for (;;) {
+    const size_t end = text.find(',');
+    std::string_view piece = text.substr(0, end);
+    piece.remove_prefix(std::min(piece.find_first_not_of(' '), piece.size()));
+    piece = piece.substr(0, piece.find_last_not_of(' ') + 1);
+    int length = 0;
+    const auto [stop, problem] = std::from_chars(piece.data(), piece.data() + piece.size(), length);
+    const bool isNumber = problem == std::errc() && stop == piece.data() + piece.size();
+    pattern.push_back(isNumber ? std::max(length, 0) : 0);
+    if (end == std::string_view::npos) return pattern;
+    text.remove_prefix(end + 1);
+  }
+}
+
+void FeltRun::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  using enum ImpactFeedbackStyle;
+  using enum NotificationFeedbackStyle;
+  events_.push_back(world.Subscribe<AttackObjectCreated>([](const AttackObjectCreated& shot) {
+    if (HasPlayer(shot.ParentEntity)) VibrationManager::Get().VibrateImpact(Light);
+  }));
+  events_.push_back(world.Subscribe<DamageEvent>([](const DamageEvent& hit) {
+    constexpr float Hard = 0.08f;  // of all hit points
+    if (!HasPlayer(hit.ReceiverEntity) || !HasMaxHP(hit.ReceiverEntity)) return;
+    const bool isHard = hit.Damage > Hard * GetMaxHP(hit.ReceiverEntity).Value;
+    VibrationManager::Get().VibrateImpact(isHard ? Heavy : Medium);
+  }));
+  events_.push_back(world.Subscribe<OnPlayerDiedMessage>(
+      [](const OnPlayerDiedMessage&) { VibrationManager::Get().VibrateNotification(Error); }));
+  events_.push_back(world.Subscribe<LevelCompletedMessage>(
+      [](const LevelCompletedMessage&) { VibrationManager::Get().VibrateNotification(Success); }));
+}
+
+}  // namespace treadline
+
+namespace engine {
+template <>
+std::unique_ptr<treadline::VibrationManager> MakeOff() {
+  return std::make_unique<treadline::VibrationManager>();
+}
+}  // namespace engine

@@ -1,0 +1,86 @@
+#include "presentation/vibration.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <string>
+
+#include "engine/engine.h"
+
+using namespace treadline;
+
+namespace {
+
+/// Writes down when it shakes, how long and how strongly: "50:50*200".
+struct Recorder final : Vibrator {
+  std::string& felt;
+  explicit Recorder(std::string& text) : felt(text) {}
+  void Vibrate(int milliseconds, int amplitude) override {
+    const int now = static_cast<int>(Engine::Current().Now().unscaledTime * 1000 + .5);
+    felt += std::to_string(now - begun) + ":" + std::to_string(milliseconds) + "*" + std::to_string(amplitude) + " ";
+  }
+  void Cancel() override { felt += "stop "; }
+  int begun = 0;
+};
+
+class Vibration : public testing::Test {
+ protected:
+  Vibration() {
+    auto recorder = std::make_unique<Recorder>(felt);
+    recorder_ = recorder.get();
+    engine.Get<Services>().Provide<Vibrator>(std::move(recorder));
+    engine.RunFrame(0.01);
+  }
+  /// What is felt in half a second.
+  template <class F>
+  std::string Feel(const F& shake) {
+    felt.clear();
+    recorder_->begun = static_cast<int>(engine.Now().unscaledTime * 1000 + .5);
+    shake(VibrationManager::Get());
+    for (int frame = 0; frame < 49; ++frame) engine.RunFrame(0.01);
+    return felt;
+  }
+  std::string felt;
+  Engine engine{{.headless = true}};
+
+ private:
+  Recorder* recorder_;
+};
+
+}  // namespace
+
+TEST_F(Vibration, PausesOfAPatternPause) {
+  EXPECT_EQ(Feel([](auto& hand) { hand.VibrateNope(); }), "0:50*200 100:50*200 ");
+  EXPECT_EQ(Feel([](auto& hand) { hand.VibrateNotification(NotificationFeedbackStyle::Error); }),
+            "0:40*255 100:40*200 200:40*150 ");
+  EXPECT_EQ(Feel([](auto& hand) {
+              hand.VibrateNope();
+              hand.VibrateNotification(NotificationFeedbackStyle::Success);
+            }),
+            "0:50*200 0:30*150 80:40*255 ")
+      << "the last one counts";
+}
+
+TEST_F(Vibration, MakesSenseOfWhatItIsGiven) {
+  for (const auto& [given, strength] : {std::pair{0, 255}, {-3, 255}, {300, 255}, {1, 1}, {255, 255}})
+    EXPECT_EQ(Feel([amplitude = given](auto& hand) { hand.Vibrate(20, amplitude); }),
+              "0:20*" + std::to_string(strength) + " ");
+  EXPECT_EQ(Feel([](auto& hand) { hand.Vibrate(std::array{0, 20, 30, 20}, std::array{9, 9}); }), "0:20*255 50:20*255 ");
+  EXPECT_EQ(Feel([](auto& hand) { hand.Vibrate(std::array{0, 0}, {}, 0); }), "") << "an empty one isn't repeated";
+  EXPECT_EQ(Feel([](auto& hand) {
+              hand.Vibrate(std::array{100, 50, 50}, {}, 1);
+            }),
+            "100:50*255 200:50*255 300:50*255 400:50*255 ");
+  EXPECT_EQ(Feel([](auto& hand) { hand.Cancel(); }), "stop ");
+  EXPECT_EQ(VibrationManager::ParsePattern(" 10 , x,-5, 20,"), (std::vector{10, 0, 0, 20, 0}));
+  EXPECT_TRUE(VibrationManager::ParsePattern("").empty());
+}
+
+TEST_F(Vibration, SwitchedOffNothingShakes) {
+  EXPECT_EQ(Feel([](auto& hand) {
+              hand.VibrateNope();
+              hand.SetEnabled(false);
+              hand.VibratePop();
+            }),
+            "0:50*200 stop ");
+}
