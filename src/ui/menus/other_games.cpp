@@ -101,9 +101,14 @@ bool PravikGamesElementGUI::TryToPay() {
 
 void PravikGamesGUI::Build(Object& canvas) {
   constexpr Vec2 Card{420, 460};
-  auto [gui, panel] = AddPopupScreen<PravikGamesGUI>(canvas, {1500, 620}, LocalizationKeys::_pravik_games);
-  Object& strip = AddStrip(panel, {Middle, {0, -16}, {1400, Card.y}}, 24);
-  for (const PravikGame& game : Engine::Current().Get<Assets>().Settings<PravikGames>().Games) {
+  constexpr float Gap = 24, Margin = 50;
+  const std::vector<PravikGame>& games = Engine::Current().Get<Assets>().Settings<PravikGames>().Games;
+  const float shown = static_cast<float>(std::clamp(games.size(), size_t{2}, size_t{3}));
+  const float width = shown * (Card.x + Gap) - Gap;
+  auto [gui, panel] =
+      AddPopupScreen<PravikGamesGUI>(canvas, {width + 2 * Margin, 620}, LocalizationKeys::_pravik_games);
+  Object& strip = AddStrip(panel, {Middle, {0, -16}, {width, Card.y}}, Gap);
+  for (const PravikGame& game : games) {
     PlateButton& card = AddPlateButton(strip, "game", {Middle, {}, Card}, Plate::Steel);
     AddLatePicture(*card.Face, {Top, {0, -20}, {380, 300}}, game.Background, game.Background);
     PravikGamesElementGUI& element = card.Owner().Add<PravikGamesElementGUI>();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 
 #include "components/audio.h"
 #include "components/level.h"
@@ -49,11 +50,18 @@ void RateAppGUI::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void RateAppGUI::OnShowRateApp(const ShowRateApp& question) {
-  constexpr int64_t Greeting = 419;
   question_ = question;
   FillStars(0);
   Open();
-  audio_ = EntityUtility::PlayAudio(worlds.SimulationWorld, Greeting);
+  Detach(Greet(), "rating");
+}
+
+/// Once it stands there.
+Task<> RateAppGUI::Greet() {
+  constexpr int64_t Greeting = 419;
+  const std::chrono::milliseconds wait(static_cast<int>(1000 * Owner().FindBelow<HerpElement>()->Duration));
+  const bool isThere = co_await Delay(wait, Clock::Game, AliveToken());
+  if (isThere && IsOpen()) audio_ = EntityUtility::PlayAudio(worlds.SimulationWorld, Greeting);
 }
 
 void RateAppGUI::FillStars(int count) {

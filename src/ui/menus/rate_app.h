@@ -21,6 +21,7 @@ class RateAppGUI final : public Popup<RateAppGUI> {
  private:
   enum Answers { Later = -1, No, Yes };
   void OnShowRateApp(const ShowRateApp& question);
+  Task<> Greet();
   void OnPositiveRating();
   void OnNegativeRating();
   void Answer(Answers answer);
