@@ -23,9 +23,11 @@
 #include "paths.h"
 #include "stage/stage.h"
 #include "ui/hud/control_overview.h"
+#include "ui/hud/story_gui.h"
 #include "ui/kit/options.h"
 #include "ui/menus/medals.h"
 #include "ui/menus/other_games.h"
+#include "ui/menus/rate_app.h"
 
 using namespace treadline;
 
@@ -33,8 +35,9 @@ namespace {
 
 class Screens {
  public:
-  explicit Screens(const std::string& scene, std::string_view games = {}) {
+  explicit Screens(const std::string& scene, std::string_view games = {}, std::string store = {}) {
     RegisterStage();
+    engine.Get<Assets>().Provide<TextFile>("links/store", [store] { return std::make_shared<TextFile>(store); });
     engine.Get<Assets>().Settings<PravikGames>() = PravikGames::Read(games);
     controller_ = &StartScene(scene, FirstRun::Waits);
     Run(3);
@@ -117,6 +120,29 @@ TEST(Menus, EachOfOurOtherGamesPaysOnce) {
   visitAll();
   EXPECT_EQ(GetAmount(FindHolding(game.Worlds().PlayerWorld, CurrencyTypeEnum::Premium)).Value, before + 4);
   EXPECT_EQ(paid, 4);
+}
+
+TEST(Menus, WhoWantsToRateLaterIsAskedAgainAtALaterLevel) {
+  const auto winter = [](int level) { return KorvathUtility::LevelScene(CampaignTypeEnum::RussianWinter, level); };
+  Screens game(winter(15), {}, "https://store.example");
+  const auto isAsked = [&] {
+    for (int seconds = 0; seconds < 8; ++seconds) {
+      for (StoryGUI* story : game.engine.Get<Scenes>().FindActive<StoryGUI>())
+        while (story->IsOpen()) story->OnCloseButton();
+      game.Run(1);
+    }
+    return game.The<RateAppGUI>().IsOpen();
+  };
+  EXPECT_TRUE(isAsked());
+  game.The<RateAppGUI>().OnCloseButton();
+  const std::pair<int, bool> visits[] = {{15, false}, {16, false}, {22, true}};
+  for (const auto& [level, asks] : visits) {
+    ScheduleSceneLoad(game.Worlds(), winter(level));
+    EXPECT_EQ(isAsked(), asks) << level;
+  }
+  game.The<RateAppGUI>().OnNoButton();
+  ScheduleSceneLoad(game.Worlds(), winter(27));
+  EXPECT_FALSE(isAsked()) << "no is an answer";
 }
 
 // ---- credits

@@ -6,6 +6,7 @@
 #include "game/common/aim_mode.h"
 #include "game/common/hit_zones.h"
 #include "messages/screens.h"
+#include "ui/kit/button_group.h"
 #include "ui/kit/kit.h"
 
 namespace treadline {
@@ -35,6 +36,7 @@ Object& AddCard(ControlOverviewGUI& gui, Object& row, PlayerAimModeEnum mode, co
 void ControlOverviewGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<ControlOverviewGUI>(canvas, {1660, 900}, control_overview);
   Object& cards = AddRow(panel, {Top, {0, -64}, {0, 400}}, 22);
+  gui.Cards = cards.Add<ButtonGroup>();
   using enum PlayerAimModeEnum;
   gui.InstantHighlight = AddCard(gui, cards, Instant, "fire-way-instant", fire_mode_instant, fire_on_press);
   gui.AimAndReleaseHighlight =
@@ -54,10 +56,11 @@ void ControlOverviewGUI::Build(Object& canvas) {
 }
 
 void ControlOverviewGUI::Show() {
+  const PlayerAimModeEnum mode = PlayerAimModeUtility::GetPersistentMode(worlds.PlayerWorld);
   SetDamageTexts();
-  SetHighlight(PlayerAimModeUtility::GetPersistentMode(worlds.PlayerWorld));
-  for (const Ref<Object>& chosen : {InstantHighlight, AimAndReleaseHighlight, ButtonAimHighlight})
-    if (chosen->ActiveSelf()) First = *chosen->FindAbove<Selectable>();
+  SetHighlight(mode);
+  Cards->DefaultSelection = static_cast<int>(mode);
+  First = *Cards->Owner().Children()[static_cast<size_t>(mode)]->Find<Selectable>();
   Open();
 }
 

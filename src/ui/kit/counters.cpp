@@ -26,35 +26,17 @@ std::string_view CurrencyIcon(CurrencyTypeEnum currency) {
   return Icons.at(static_cast<size_t>(currency));
 }
 
-// ---- a number that rolls
-
-void IntTween::Set(int amount) {
-  behind_ += static_cast<float>(amount - amount_);
-  amount_ = amount;
-}
-
-bool IntTween::Advance(float seconds) {
-  if (behind_ == 0) return false;
-  behind_ -= behind_ * std::clamp(seconds * Speed, 0.0f, 1.0f);
-  if (std::abs(behind_) < 1) behind_ = 0;
-  return true;
-}
-
-int IntTween::Shown() const {
-  return amount_ - static_cast<int>(behind_ < 0 ? std::floor(behind_) : std::ceil(behind_));
-}
-
 // ---- counters
 
 void CurrencyDisplayGUI::Draw(int amount) {
-  if (!std::exchange(isDrawn_, true)) shown_ = IntTween(amount);
-  shown_.Set(amount);
-  Write(shown_.Shown());
+  shown_.OnRepaint = [this](int shown, int) { Write(shown); };
+  shown_.SetAmount(amount);
+  if (!std::exchange(isDrawn_, true)) shown_.Stop();
 }
 
 void CurrencyDisplayGUI::OnFrame() {
   // A shop stops the game's clock; its balances roll all the same.
-  if (isDrawn_ && shown_.Advance(Engine::Current().Now().unscaledDelta)) Write(shown_.Shown());
+  if (isDrawn_) shown_.Advance(Engine::Current().Now().unscaledDelta);
 }
 
 void CurrencyDisplayGUI::Write(int amount) { Text->text.Set(core::AmountText(amount)); }
@@ -87,7 +69,9 @@ void FuelDisplayGUI::OnHide(Universe& universe) {
   CurrencyDisplayGUI::OnHide(universe);
 }
 
-void FuelDisplayGUI::Write(int amount) { Text->text.Set(std::to_string(amount) + "/" + std::to_string(FuelConstants::MAX_FUEL)); }
+void FuelDisplayGUI::Write(int amount) {
+  Text->text.Set(std::to_string(amount) + "/" + std::to_string(FuelConstants::MAX_FUEL));
+}
 
 void FuelDisplayGUI::SetRefillCountdown(int seconds) {
   if (std::exchange(shownRefillSeconds_, seconds) == seconds) return;

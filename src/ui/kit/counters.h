@@ -3,27 +3,13 @@
 #include <string_view>
 
 #include "components/economy.h"
+#include "ui/kit/counting_tween.h"
 #include "ui/kit/kit.h"
 
 namespace treadline {
 
 /// The sign of a currency, here and on every price.
 std::string_view CurrencyIcon(CurrencyTypeEnum currency);
-
-/// Rolls a shown number towards its target, which may change on the way. It ends exactly there.
-class IntTween {
- public:
-  static constexpr float Speed = 3;
-  explicit IntTween(int amount = 0) : amount_(amount) {}
-  void Set(int amount);
-  /// True while the shown number changes.
-  bool Advance(float seconds);
-  int Shown() const;
-
- private:
-  int amount_;
-  float behind_ = 0;
-};
 
 /// How much the player has of one currency. A tap offers to exchange gold for it.
 class CurrencyDisplayGUI : public DrawnWidget<CurrencyDisplayGUI> {

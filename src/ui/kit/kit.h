@@ -19,6 +19,8 @@
 // `Steps().Answer<DrawComponent>(&System::Draw)` and writes `void Draw(Widget& widget)`. One that is built while its
 // screen is open is shown by its builder: `card.OnShow(universe)`.
 
+#include "ui/kit/button_feedback.h"
+#include "ui/kit/button_group.h"
 #include "ui/kit/drawn_widget.h"
 #include "ui/kit/long_press.h"
 #include "ui/kit/popup.h"

@@ -18,9 +18,9 @@ void PlayerXpInfoGUI::Build(Object& canvas) {
   AddText(panel, {Top, {0, -90}, {780, 200}}, TextStyleOf(34), LocalizationKeys::xp_info_description);
   popup.Bar = PlayerXpBarGUI::Build(panel, Bottom, {0, 250});
   popup.Bar->InfoButton->Owner().SetActive(false);
-  AddText(panel, {Bottom, {-60, 96}, {460, 80}}, TextStyleOf(36), LocalizationKeys::xp_next_reward);
-  popup.NextRewardText = AddText(panel, {Bottom, {180, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
-  AddPicture(panel, "gold", {Bottom, {272, 94}, {84, 84}}, "icon-eagle");
+  AddText(panel, {Bottom, {-120, 96}, {460, 80}}, TextStyleOf(36, 0, Align::Right), LocalizationKeys::xp_next_reward);
+  popup.NextRewardText = AddText(panel, {Bottom, {160, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
+  AddPicture(panel, "gold", {Bottom, {254, 94}, {84, 84}}, "icon-eagle");
   popup.CloseButton =
       AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
 }

@@ -6,6 +6,7 @@
 #include "engine/assets.h"
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/button_feedback.h"
 #include "ui/kit/error_popup.h"
 #include "ui/kit/long_press.h"
 #include "ui/kit/touch_button.h"
@@ -64,7 +65,11 @@ namespace {
 class LatePicture final : public Component {
  public:
   explicit LatePicture(AssetRef<Sprite> picture) : picture_(std::move(picture)) {}
-  void Enabled() override { Owner().Find<Image>()->sprite = picture_.Wait(); }
+  void Enabled() override {
+    Image& image = *Owner().Find<Image>();
+    image.sprite = picture_.Wait();
+    image.alpha = image.sprite ? 1 : 0;
+  }
   void Disabled() override {
     Owner().Find<Image>()->sprite = nullptr;
     picture_.Release();
@@ -137,6 +142,7 @@ PlateButton& AddPlateButton(Object& parent, std::string_view name, const Spot& s
   button.Face = face;
   button.Frame = AddChosenFrame(object);
   object.Add<ButtonClickSoundBehaviour>();
+  object.Add<ButtonAnimator>();
   return button;
 }
 

@@ -1,0 +1,45 @@
+#include "ui/kit/button_group.h"
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+void ButtonGroup::Enabled() {
+  if (!EnableTouchDevice) return SetEnabled(false);
+  if (buttons_.empty())
+    for (Button* button : Owner().FindAllBelow<Button>()) buttons_.emplace_back(*button);
+  if (buttons_.empty()) return;
+  currentSelection_ = core::LoopingIndex(static_cast<int>(buttons_.size()));
+  for (size_t i = 0; buttons_.size() > 1 && i < buttons_.size(); ++i) {
+    buttons_[i]->left = buttons_[(i + buttons_.size() - 1) % buttons_.size()];
+    buttons_[i]->right = buttons_[(i + 1) % buttons_.size()];
+  }
+  currentSelection_.Set(DefaultSelection);
+  Refresh();
+}
+
+void ButtonGroup::OnFrame() {
+  const Object* chosen = Engine::Current().Get<Ui>().Selected();
+  chosen ? Select(*chosen) : Refresh();
+}
+
+void ButtonGroup::Select(const Object& chosen) {
+  for (size_t i = 0; i < buttons_.size(); ++i) {
+    if (!buttons_[i] || &buttons_[i]->Owner() != &chosen) continue;
+    currentSelection_.Set(static_cast<int>(i));
+    lastInstance_ = this;
+  }
+}
+
+void ButtonGroup::Refresh() {
+  Ui& ui = Engine::Current().Get<Ui>();
+  if (buttons_.empty() || ui.IsSelecting()) return;  // the next frame tries again
+  const Ref<Button>& current = buttons_[static_cast<size_t>(currentSelection_.current)];
+  if (current && current->CanInteract()) ui.Select(&current->Owner());
+}
+
+void ButtonGroup::SetActiveLast() {
+  if (lastInstance_) lastInstance_->Refresh();
+}
+
+}  // namespace treadline
