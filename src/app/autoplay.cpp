@@ -25,6 +25,7 @@
 #include "data/database/guids.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/ammo_cost.h"
 #include "game/common/buddies.h"
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
@@ -95,15 +96,17 @@ std::optional<float> FindAngle(Entity tank, const Object& target) {
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
-/// Shells that go through armour are kept for heavy tanks; when one kind is used up, the other has to do.
+/// Shells that go through armour are kept for heavy tanks, as long as there are enough for a shot.
 bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
   constexpr float Heavy = 200;
-  const auto isLeft = [](Entity shells) { return HasSlotIndex(shells) && GetAmount(shells).Value > 0; };
-  const bool isHeavy = HasMaxHP(enemy) && GetMaxHP(enemy).Value >= Heavy;
-  const Entity common = FindShells(playerWorld, BulletTypeEnum::Normal);
-  const Entity piercing = FindShells(playerWorld, BulletTypeEnum::ArmorPiercer);
-  const Entity wanted = isLeft(piercing) && (isHeavy || !isLeft(common)) ? piercing : common;
-  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == wanted) && isLeft(wanted);
+  const auto isUsable = [&](Entity shells) {
+    return HasSlotIndex(shells) &&
+           AmmoCostUtility::CanAffordShot(GetAmount(shells).Value, std::max(AmmoCostUtility::GetShotCost(tank), 1));
+  };
+  Entity shells = FindShells(playerWorld, BulletTypeEnum::ArmorPiercer);
+  const bool isLight = !HasMaxHP(enemy) || GetMaxHP(enemy).Value < Heavy;
+  if (isLight || !isUsable(shells)) shells = FindShells(playerWorld, BulletTypeEnum::Normal);
+  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == shells) && isUsable(shells);
 }
 
 }  // namespace

@@ -55,11 +55,13 @@ class Diary {
     if (!level || !HasInGame(level)) return;
     if (!(level == level_)) Watch(level);
     const float delta = Engine::Current().Now().delta;
+    bool isRepairing = false;
     for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsEnumerable()) {
       record_.x = GetPosition(tank).Value.x;
       if (HasMaxHP(tank)) record_.maxHP = GetMaxHP(tank).Value;
+      isRepairing |= HasRepairing(tank);
     }
-    const bool isBusy = IsBusy(level, record_.x);
+    const bool isBusy = isRepairing || IsBusy(level, record_.x);
     if (isBusy) record_.busySeconds += delta;
     empty_ = isBusy ? 0 : empty_ + delta;
     if (empty_ <= record_.longestEmptySeconds) return;
@@ -103,8 +105,9 @@ RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
   RunRecord record;
   Diary diary(record);
   Autoplay hand(worlds, player);
+  constexpr double Frame = 1.0 / 30;  // as on a weak phone, which plays levels in less time
   while (!hand.Result()) {
-    engine.RunFrame();
+    engine.RunFrame(Frame);
     diary.Write(worlds.SimulationWorld);
     hand.Play();
   }
