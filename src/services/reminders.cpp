@@ -1,11 +1,13 @@
-#include <array>
+#include <algorithm>
 
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
+#include "data/database/lessons.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/services.h"
@@ -94,9 +96,9 @@ class LocalPushNotificationSystem final : public ecs::ExecuteSystem {
   }
 
   bool HasComeFar() const {
-    constexpr int SmokeLevel = 8;  // where smoke is taught
     Entity level = Entity::Dummy;
-    return playerWorld_.Get<PlayerWorldCache>().TryGetLevel(CampaignTypeEnum::Ardennek, SmokeLevel, level);
+    return requiredTutorialMap_ >= 0 &&
+           playerWorld_.Get<PlayerWorldCache>().TryGetLevel(CampaignTypeEnum::Ardennek, requiredTutorialMap_, level);
   }
 
   static Task<> Ask(World appWorld) {
@@ -104,7 +106,18 @@ class LocalPushNotificationSystem final : public ecs::ExecuteSystem {
     LocalPushNotificationScheduler::Of(appWorld).ScheduleIfDue();
   }
 
+  /// Where smoke is taught.
+  int FindRequiredTutorialMap() const {
+    const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+    const auto smoke = std::ranges::find_if(
+        lessons, [](const TutorialSequence& one) { return one.Name.find("Smoke") != std::string::npos; });
+    if (smoke != lessons.end()) return smoke->LevelId;
+    LogError("without a lesson on smoke no player is asked for reminders");
+    return -1;
+  }
+
   World appWorld_, playerWorld_;
+  int requiredTutorialMap_ = FindRequiredTutorialMap();
   bool hasRequestedPermission_ = false;
 };
 SYSTEM(LocalPushNotificationSystem)

@@ -12,6 +12,7 @@
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
 #include "game/common/player_xp.h"
+#include "game/common/smoke_skill.h"
 #include "messages/combat.h"
 
 // What a video pays for in a level: shells, smoke, a repair, and the reward once more. Each owner checks a request,
@@ -99,7 +100,8 @@ class ProcessShowAdForSmokeSkillCommandSystem final : public VideoRewardSystem<P
 
  private:
   void Pay(Entity) override {
-    if (HasSmokeSkillUses(world)) SetSmokeSkillUses(world, {GetSmokeSkillUses(world).Value + 1});
+    if (HasSmokeSkillUses(world))
+      SetSmokeSkillUses(world, {GetSmokeSkillUses(world).Value + SmokeSkillUtility::USES_PER_REFILL});
   }
 };
 SYSTEM(ProcessShowAdForSmokeSkillCommandSystem)

@@ -26,6 +26,10 @@ TEST(Skills, SmokeLandsAheadOfTheTankAndHidesIt) {
       [&](Entity shell, const DeadComponent&) { landing = Vec2(GetRigidbody2D(shell).Value->Owner().Position()); });
   const Rect hull = game.Tank().Get<TankHitZoneBehaviour>()->BodyCollider->WorldBounds();
   level.Publish(UseSmokeSkill{});
+  game.Frame();
+  EXPECT_FALSE(HasSmokeSkillUses(level)) << "this player was not taught yet";
+  SetSmokeSkillUses(level, {1});
+  level.Publish(UseSmokeSkill{});
   level.Publish(UseSmokeSkill{});
   const float seconds = game.Until([&] { return landing.has_value(); });
   EXPECT_NEAR(seconds, 1, 0.05f);

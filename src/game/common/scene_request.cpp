@@ -1,11 +1,16 @@
 #include "game/common/scene_request.h"
 
+#include "components/app.h"
 #include "messages/level.h"
 
 namespace treadline {
 
 void ScheduleSceneLoad(const Universe& universe, std::string_view scene) {
   universe.AppWorld.Publish(OpenSceneCommand{scene});
+}
+
+bool ComesFromAnotherScene(const World& level) {
+  return HasPreviousScene(level) && !GetPreviousScene(level).Value.View().empty();
 }
 
 }  // namespace treadline

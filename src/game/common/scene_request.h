@@ -11,4 +11,7 @@ inline constexpr std::string_view MainMenuScene = "de412f0fc008d6141b83c08db4d13
 /// Asks for another scene. While one is being opened, further wishes are dropped.
 void ScheduleSceneLoad(const Universe& universe, std::string_view scene);
 
+/// As players do. One that was opened by a command or a test has no stories, lessons and news.
+bool ComesFromAnotherScene(const World& level);
+
 }  // namespace treadline

@@ -17,6 +17,7 @@
 #include "game/common/ground.h"
 #include "game/common/hit_zones.h"
 #include "game/common/projectile_layer.h"
+#include "game/common/smoke_skill.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -26,6 +27,7 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
  public:
   explicit SmokeSkillSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
         players_(world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().AsSet()) {
     Steps()
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &SmokeSkillSystem::OnRun)
@@ -33,12 +35,15 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr int FREE_USES_PER_MISSION = 1;
   static constexpr float FLIGHT_TIME = 1, SPAWN_BACK_OFFSET = 0.5f, SPAWN_HEIGHT_OFFSET = 0.5f;
   static constexpr float GROUND_RAYCAST_HEIGHT = 20;
 
-  // The skill is always unlocked, until there is a lesson that teaches it.
-  void OnRun() { SetSmokeSkillUses(world, {FREE_USES_PER_MISSION}); }
+  void OnRun() {
+    if (SmokeSkillUtility::IsUnlocked(playerWorld_))
+      SetSmokeSkillUses(world, {SmokeSkillUtility::FREE_USES_PER_MISSION});
+    else
+      RemoveSmokeSkillUses(world);
+  }
 
   void OnUse(const UseSmokeSkill&) {
     if (players_.Count() != 1 || !HasSmokeSkillUses(world)) return;
@@ -71,6 +76,7 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
     return true;
   }
 
+  World playerWorld_;
   ecs::EntitySet players_;
 };
 SYSTEM(SmokeSkillSystem)

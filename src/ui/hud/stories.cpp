@@ -5,6 +5,7 @@
 #include "data/database/stories.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/scene_request.h"
 #include "messages/level.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/story_queue.h"
@@ -32,9 +33,9 @@ class StorySystem final : public ecs::ExecuteSystem {
 
   void OnLevel(Entity) {
     // After a restart it was heard already, and a level opened by a command is there to be driven.
-    const SharedText before = HasPreviousScene(world) ? GetPreviousScene(world).Value : SharedText();
-    const bool isRestart = HasCurrentScene(world) && before == GetCurrentScene(world).Value;
-    if (!isRestart && !before.View().empty()) QueueStories(StoryLocationType::BeforeLevel);
+    if (!ComesFromAnotherScene(world)) return;
+    const bool isRestart = HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
+    if (!isRestart) QueueStories(StoryLocationType::BeforeLevel);
   }
   void OnCompleted() { QueueStories(StoryLocationType::AfterLevel); }
 
