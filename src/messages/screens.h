@@ -80,6 +80,12 @@ struct FireModeAnnouncementClosed {};
 struct BuddyTutorialRequested {};
 struct BuddyTutorialClosed {};
 
+/// The first rocket launcher of a player's life has risen; later, that the player knows what to do.
+struct RocketLauncherTutorialRequested {
+  Entity Launcher;
+};
+struct RocketLauncherTutorialClosed {};
+
 /// Tells the player that smoke shells were bought back for silver.
 struct SmokeExchangeNotificationRequested {
   int Smoke, Silver;

@@ -58,6 +58,7 @@ class RocketLauncherGroupBehaviour final : public Component {
                          RightObstacleMode = RocketObstacleModeEnum::Automatic;
   std::vector<Entity> AreaObstacles;
   bool AreaObstaclesRaised = false;
+  bool IsTutorialGroup = false;  // only the first of them comes
 
   const std::vector<Ref<RocketLauncherEnemyBehaviour>>& Members();
   RocketLauncherEnemyBehaviour* Leftmost();

@@ -1,11 +1,17 @@
+#include <algorithm>
+
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
 #include "components/visibility.h"
+#include "data/database/lessons.h"
 #include "ecs/system.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/player_xp.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
@@ -53,8 +59,16 @@ class FireModeAnnouncementSystem final : public ecs::ExecuteSystem {
     const Entity player = WhoMissed<FireModeAnnouncementSeenComponent>(playerWorld_);
     if (sceneInfo_.IsEmpty() || !HasInstallVersion(player)) return;
     if (GetInstallVersion(player).Value > LastVersionWithoutChoice) return;
-    if (!HasRocketLauncherTutorialSeen(player) && HasLaunchers()) return;  // a lesson of their own comes first
+    if (HasLesson() || (!HasRocketLauncherTutorialSeen(player) && HasLaunchers())) return;  // one thing at a time
     world.Publish(FireModeAnnouncementRequested{});
+  }
+
+  bool HasLesson() const {
+    const LevelOfScene scene(sceneInfo_);
+    const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+    return std::ranges::any_of(lessons, [&](const TutorialSequence& lesson) {
+      return lesson.Campaign == scene.Campaign && lesson.LevelId == scene.Index;
+    });
   }
 
   bool HasLaunchers() const {

@@ -7,14 +7,18 @@
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
+#include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/animation.h"
 #include "engine/engine.h"
 #include "game/common/bullet.h"
+#include "game/common/player_xp.h"
+#include "game/common/scene_request.h"
 #include "game/world/machine_gun.h"
 #include "messages/combat.h"
+#include "messages/screens.h"
 
 namespace treadline {
 
@@ -22,7 +26,9 @@ namespace treadline {
 class RocketLauncherSystem final : public ecs::ExecuteSystem {
  public:
   explicit RocketLauncherSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld), players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
     const auto launchers = [&] { return world.GetEntities().With<RocketLauncherEnemyBehaviour>(); };
     Steps()
         .Drain<AttackObjectCreated>(&RocketLauncherSystem::OnRocket)
@@ -32,7 +38,8 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
         .EachBuffered(
             launchers().With<RocketLauncherGroupBehaviour>().Without<DestroyComponent>().WhenAdded<ActiveComponent>(),
             &RocketLauncherSystem::StandUp)
-        .EachBuffered(launchers().WhenAdded<ClickedComponent>(), &RocketLauncherSystem::OnTap);
+        .EachBuffered(launchers().WhenAdded<ClickedComponent>(), &RocketLauncherSystem::OnTap)
+        .Signal<RocketLauncherTutorialClosed>(&RocketLauncherSystem::OnTaught);
   }
 
  private:
@@ -71,12 +78,29 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     if (Animator* animator = AnimatorOf(launcher)) animator->SetBool(NameId("Dead"), true);
   }
 
+  /// Of the first group that a player meets, one comes, and the commander explains him.
+  bool IsFirstEncounter() const {
+    const Entity player = FindPlayer(playerWorld_);
+    return ComesFromAnotherScene(world) && player.IsAlive() && !HasRocketLauncherTutorialSeen(player);
+  }
+
+  void OnTaught() {
+    if (const Entity player = FindPlayer(playerWorld_); player.IsAlive()) SetRocketLauncherTutorialSeen(player, true);
+  }
+
   void StandUp(Entity launcher) {
     const auto& behaviour = launcher.Get<RocketLauncherEnemyBehaviour>();
+    RocketLauncherGroupBehaviour& group = *GroupOf(launcher);
+    const bool isFirstEncounter = IsFirstEncounter();
+    group.IsTutorialGroup = group.IsTutorialGroup || isFirstEncounter;
+    if (group.IsTutorialGroup && behaviour.Get() != group.Leftmost()) {
+      if (behaviour->GUI) behaviour->GUI->Target().SetActive(false);
+      return SetDestroy(launcher, true);
+    }
     if (players_.Count() == 1 && GetPosition(players_.GetSingleton()).Value.x > GetPosition(launcher).Value.x)
       behaviour->FaceRight();
     Animator* animator = AnimatorOf(launcher);
-    if (const RocketLauncherTypeSetting* setting = GroupOf(launcher)->Setting()) {
+    if (const RocketLauncherTypeSetting* setting = group.Setting()) {
       SetReloadTime(launcher, {setting->ReloadTime});
       SetReloading(launcher, {setting->ReloadTime});
       if (animator) animator->speed = setting->AnimationSpeed * setting->RollVariation();
@@ -84,6 +108,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     SetAutoAttack(launcher, true);
     if (animator) animator->SetTrigger(NameId("StandUp"));
     if (behaviour->GUI) behaviour->GUI->FadeIn();
+    if (isFirstEncounter) world.Publish(RocketLauncherTutorialRequested{launcher});
   }
 
   /// He fires no more from the moment of the tap.
@@ -98,6 +123,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
       player.Get<TankMachineGunAuthoringBehaviour>()->ShootTarget(launcher, sign->Target());
   }
 
+  World playerWorld_;
   ecs::EntitySet players_;
 };
 SYSTEM(RocketLauncherSystem)

@@ -123,7 +123,9 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   BulletPurchaseGUI::Build(screen.Popups);
   CamouflageSelectorGUI::Build(screen.Popups);
   const Ref<CamouflageSelectorGUI> paints = screen.Popups.FindBelow<CamouflageSelectorGUI>();
-  AddGarageTool(screen.Tools, "paint", "glyph-paint").clicked.Keep([paints] { paints->Show(); });
+  PlateButton& paint = AddGarageTool(screen.Tools, "paint", "glyph-paint");
+  paint.clicked.Keep([paints] { paints->Show(); });
+  paints->OpenButton = paint.Owner().Find<UiRect>();
   AddGarageTool(screen.Tools, "shop", "glyph-shop").Owner().Add<MainMenuShopButton>();
   TankPresentationGUI::Build(screen.Tanks);
   GarageTankPurchaseGUI::Build(screen.Purchase);

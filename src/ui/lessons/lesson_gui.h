@@ -68,10 +68,10 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
   };
   void Sweep(const Way& way);
   void Swing(float seconds);
-  Vec2 PlaceOfWidget() const;
+  void FollowWidget();
   Way way_;
   Ref<UiRect> widget_;
-  Vec2 point_{}, place_{};
+  Vec2 point_{}, origin_{}, place_{};
   float percentage_ = 0;
   bool isShown_ = false, isForFingers_ = false;
 };

@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "components/app.h"
+#include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
 #include "ecs/system.h"
@@ -42,7 +43,7 @@ void AchievementEarnedGUI::Forget() {
 /// start.
 class AchievementDisplaySystem final : public ecs::ExecuteSystem {
  public:
-  explicit AchievementDisplaySystem(Universe& universe) : ExecuteSystem(universe.AppWorld) {
+  explicit AchievementDisplaySystem(Universe& universe) : ExecuteSystem(universe.AppWorld), universe_(universe) {
     Steps().EachBuffered(universe.PlayerWorld.GetEntities().WhenAdded<AchievementCompletedComponent>(),
                          &AchievementDisplaySystem::OnEarned);
   }
@@ -53,8 +54,16 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!world.HasSingleton<AchievementEarnedGUI>()) return;  // what is earned meanwhile waits
     RunSteps();
-    if (stage_ == Stage::Idle && waiting_.empty()) return;
+    if (stage_ == Stage::Idle && (waiting_.empty() || IsTeaching())) return;
     if (const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>()) Advance(*banner.Get());
+  }
+
+  /// A banner would cover what the commander says.
+  bool IsTeaching() const {
+    bool found = false;
+    if (universe_.SimulationWorld)
+      universe_.SimulationWorld.Each<TutorialComponent>([&](const TutorialComponent&) { found = true; });
+    return found;
   }
 
   void OnEarned(Entity record) {
@@ -93,6 +102,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     left_ = seconds;
   }
 
+  const Universe& universe_;  // a copy would not hear of the next scene
   std::deque<Entity> waiting_;
   Entity record_;
   Stage stage_ = Stage::Idle;

@@ -1,0 +1,144 @@
+#include "ui/lessons/announcements.h"
+
+#include "components/audio.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "data/database/stories.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/scene_request.h"
+#include "game/common/sound_fades.h"
+#include "messages/screens.h"
+#include "ui/hud/repair.h"
+#include "ui/hud/tap_target.h"
+#include "ui/lessons/lesson_gui.h"
+
+namespace treadline {
+namespace {
+
+/// The commander speaks on the panel, and the game stands still until this ends.
+class StoppedForLine {
+ public:
+  StoppedForLine(const World& level, TextKey line, int voice, bool canClose)
+      : Panel(level.GetSingleton<TutorialMessageGUI>()), hand_(level.GetSingleton<PointerGUI>()) {
+    const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
+    const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign;
+    if (const StoryCharacter* speaker = characters.Find(campaign)) Panel->SetSpeaker(*speaker);
+    Panel->Draw(LocalizedText(line).Text());
+    Panel->Show();
+    Panel->SetCloseButtonState(canClose);
+    if (voice > 0) FadeIn(voice_ = EntityUtility::PlayAudio(level, voice), FadeSeconds);
+  }
+  StoppedForLine(const StoppedForLine&) = delete;
+  StoppedForLine& operator=(const StoppedForLine&) = delete;
+  ~StoppedForLine() {
+    FadeOut(voice_, FadeSeconds);
+    if (Panel) Panel->Hide();
+    if (hand_) hand_->Hide();
+  }
+  void PointDownAt(const Object& button) const {
+    hand_->StandAt(button.Find<UiRect>(), {.5f, 1});
+    hand_->Rotate(180);
+    hand_->Lerp({0, 60}, {0, 20}, .5f, 1);
+    hand_->Show();
+  }
+  const Ref<TutorialMessageGUI> Panel;
+
+ private:
+  const Ref<PointerGUI> hand_;
+  static constexpr float FadeSeconds = 0.2f;
+  PauseHold pause_ = Engine::Current().HoldPause("announcement");
+  Entity voice_ = Entity::Dummy;
+};
+
+/// In the first second of a run there is enough to see.
+LessonStep TellOfFireModes(World level) {
+  for (float left = 1; left > 0; left -= Engine::Current().Now().delta) co_await NextFrame();
+  {
+    const StoppedForLine line(level, LocalizationKeys::fire_mode_announcement,
+                              GUIDConstants::AUDIO__FIRE_MODE_ANNOUNCEMENT, true);
+    while (!line.Panel->IsClicked()) co_await NextFrame();
+  }
+  level.Publish(FireModeAnnouncementClosed{});
+}
+
+LessonStep TellOfBuddies(World level) {
+  {
+    const StoppedForLine line(level, LocalizationKeys::buddy_tutorial, GUIDConstants::AUDIO__BUDDY_TUTORIAL, true);
+    if (level.HasSingleton<CaterpillarRepairButton>())
+      line.PointDownAt(level.GetSingleton<CaterpillarRepairButton>()->Owner().FindBelow<Button>()->Owner());
+    while (!line.Panel->IsClicked()) co_await NextFrame();
+  }
+  level.Publish(BuddyTutorialClosed{});
+}
+
+/// Only a tap on the launcher's mark ends it well: he or the tank may be gone before.
+LessonStep TellOfLaunchers(World level, Entity launcher) {
+  const auto isThere = [=] { return launcher.IsAlive() && !HasDead(launcher) && !HasDestroy(launcher); };
+  const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
+  for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
+  if (isThere() && !isTapped()) {
+    const StoppedForLine line(level, LocalizationKeys::rocket_launcher_tutorial,
+                              GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL, false);
+    line.PointDownAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
+    while (isThere() && !isTapped() && HasInGame(level)) co_await NextFrame();
+  }
+  if (isTapped()) level.Publish(RocketLauncherTutorialClosed{});
+}
+
+}  // namespace
+
+void Announcements::OnUniverseInitializationCompleted(Universe& universe) {
+  const World& level = universe.SimulationWorld;
+  lessons_ = level.GetEntities().With<TutorialSequenceComponent>().AsSet();
+  launcherMet_ = level.Subscribe<RocketLauncherTutorialRequested>(
+      [this, level](const RocketLauncherTutorialRequested& met) { Tell(TellOfLaunchers(level, met.Launcher)); });
+  World(level).CreateEntity().Set<Announcements>(Ref<Announcements>(this));
+}
+
+void Announcements::Tell(LessonStep news) { waiting_.push_back(std::move(news)); }
+
+void Announcements::OnFrame() {
+  if (waiting_.empty() || !lessons_.IsEmpty()) return;
+  if (!waiting_.front().Advance()) waiting_.pop_front();
+}
+
+/// Hands a piece of news on when it is asked for.
+template <class Requested>
+class AnnouncementDisplaySystem : public ecs::ExecuteSystem {
+ public:
+  AnnouncementDisplaySystem(Universe& universe, LessonStep (*tell)(World))
+      : ExecuteSystem(universe.SimulationWorld), tell_(tell) {
+    Steps().Signal<Requested>(&AnnouncementDisplaySystem::OnRequest);
+  }
+
+ private:
+  void OnRequest() {
+    if (ComesFromAnotherScene(world) && world.HasSingleton<Announcements>())
+      world.GetSingleton<Announcements>()->Tell(tell_(world));
+  }
+  LessonStep (*tell_)(World);
+};
+
+class FireModeAnnouncementDisplaySystem final : public AnnouncementDisplaySystem<FireModeAnnouncementRequested> {
+ public:
+  explicit FireModeAnnouncementDisplaySystem(Universe& universe)
+      : AnnouncementDisplaySystem(universe, TellOfFireModes) {}
+};
+SYSTEM(FireModeAnnouncementDisplaySystem)
+
+class BuddyTutorialDisplaySystem final : public AnnouncementDisplaySystem<BuddyTutorialRequested> {
+ public:
+  explicit BuddyTutorialDisplaySystem(Universe& universe) : AnnouncementDisplaySystem(universe, TellOfBuddies) {}
+};
+SYSTEM(BuddyTutorialDisplaySystem)
+
+}  // namespace treadline
