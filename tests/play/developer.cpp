@@ -90,7 +90,8 @@ TEST_F(Developer, AVideoIsSkippedOnlyWhenThatIsWanted) {
   const auto watch = [&] {
     IAdController* ads = AdControllerLookup::Get(app);
     ASSERT_TRUE(ads && ads->HasRewardedVideo("reward_video"));
-    ads->ShowRewardedVideo("reward_video", [&] { ++rewards; }, [] {});
+    ads->ShowRewardedVideo(
+        "reward_video", [&] { ++rewards; }, [] {});
   };
   PlayerRecordUtility::SkipAds.Set(true);
   watch();

@@ -19,7 +19,8 @@
 using namespace treadline;
 
 namespace {
-constexpr std::string_view Blocks = "flat 100,0\nslope 20,4 24,4.3\ngully 3,0 5,0 9,-1.6 12,-2 15,-1.6 19,0 21,0 24,0\n";
+constexpr std::string_view Blocks =
+    "flat 100,0\nslope 20,4 24,4.3\ngully 3,0 5,0 9,-1.6 12,-2 15,-1.6 19,0 21,0 24,0\n";
 }
 
 Game::Game(std::string_view level, uint64_t seed, int framesPerSecond)

@@ -29,6 +29,7 @@ class CamouflageSelectorGUI final : public Popup<CamouflageSelectorGUI> {
  public:
   std::vector<Ref<CamouflageCardGUI>> Cards;
   Ref<Object> Strip;
+  Ref<UiRect> OpenButton;
   static void Build(Object& popups);
   void Show();
   void OnCloseButton() override;

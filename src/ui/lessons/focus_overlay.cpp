@@ -55,6 +55,7 @@ void RectFadeGUI::FadeScreen(Ref<Selectable> control) {
 void RectFadeGUI::FadeOut() {
   if (state_ == State::Hidden || state_ == State::Leaving) return;
   ++calls_;
+  job_ = {};
   state_ = State::Leaving;
   passed_ = 0;
 }

@@ -29,6 +29,9 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   /// Ends when the latest call has done its work, or another one took over.
   Task<> Finished();
 
+  /// Where the player is led.
+  const Ref<Selectable>& Control() const { return job_.Control; }
+
   void Created() override { Owner().SetActive(false); }
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnFrame() override;
@@ -48,7 +51,7 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   FadeJob job_;
   State state_ = State::Hidden;
   bool follows_ = false;  // goes with the transform
-  float passed_ = 0;  // seconds since the latest call
+  float passed_ = 0;      // seconds since the latest call
   int calls_ = 0;
 };
 

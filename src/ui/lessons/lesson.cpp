@@ -2,12 +2,15 @@
 
 #include "components/level.h"
 #include "engine/engine.h"
+#include "ui/garage/garage.h"
 #include "ui/lessons/restrictions.h"
 
 namespace treadline {
 
 TutorialMessageGUI& Lesson::Panel() const { return *Worlds.SimulationWorld.GetSingleton<TutorialMessageGUI>(); }
 PointerGUI& Lesson::Hand() const { return *Worlds.SimulationWorld.GetSingleton<PointerGUI>(); }
+
+RectFadeGUI& Lesson::Overlay() const { return *Worlds.SimulationWorld.GetSingleton<RectFadeGUI>(); }
 
 void Lesson::Say(const TutorialEntry& line, bool canClose) const {
   Panel().Draw(line);
@@ -18,6 +21,25 @@ void Lesson::Say(const TutorialEntry& line, bool canClose) const {
 
 void Lesson::EndLine() const { Entity.Remove<TutorialEntry>(); }
 
+void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
+  if (Overlay().Control().Get() == &button) return;
+  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Control = button});
+  // From below, unless there is no room for a hand.
+  const Ref<UiRect> rect = button.Owner().Find<UiRect>();
+  constexpr float Room = 0.2f;  // of the screen
+  const bool isLow = rect->WorldCorners()[0].y < Room * rect->OnCanvas()->PixelRect().size.y;
+  Hand().StandAt(rect, {.5f, isLow ? 1.0f : 0.0f});
+  Hand().Rotate(isLow ? 180 : 0);
+  const float away = isLow ? 1.0f : -1.0f;
+  Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);
+  Hand().Show();
+}
+
+void Lesson::FocusGaragePlayButton() const {
+  const Object& play = Worlds.SimulationWorld.GetSingleton<GaragePlayGUI>()->Owner();
+  FocusAreaButton(play, *play.FindBelow<Button>());
+}
+
 void Lesson::AdvanceStep() const {
   const TutorialComponent at = GetTutorial(Entity);
   SetTutorial(Entity, {at.Id, at.Step + 1});
@@ -27,6 +49,7 @@ void Lesson::Clear() const {
   EndLine();
   Panel().Hide();
   Hand().Hide();
+  Overlay().FadeOut();
   LiftRestrictions(Worlds.SimulationWorld);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/lessons/focus_overlay.h"
 #include "ui/lessons/lesson_gui.h"
 #include "ui/lessons/lesson_step.h"
 
@@ -13,12 +14,17 @@ struct Lesson {
 
   TutorialMessageGUI& Panel() const;
   PointerGUI& Hand() const;
+  RectFadeGUI& Overlay() const;
   /// Shows the line of this step on the panel, and has it said.
   void Say(bool canClose) const { Say(Entry, canClose); }
   void Say(const TutorialEntry& line, bool canClose) const;
   /// The voice ends. The panel stays for the next line.
   void EndLine() const;
   bool IsClicked() const { return Panel().IsClicked(); }
+  /// Light on the area, and the hand at the button in it, which alone can be pressed. Steps call it in every frame.
+  void FocusAreaButton(const Object& area, Selectable& button) const;
+  /// The way from the workshop into the fight.
+  void FocusGaragePlayButton() const;
   /// The next step begins a frame later. A step that ends without it ends the lesson.
   void AdvanceStep() const;
   /// Nothing is left of what a step has shown or forbidden.

@@ -11,6 +11,7 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/scene_request.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "ui/hud/story_queue.h"
@@ -29,6 +30,18 @@ struct StepKind {
 };
 constexpr StepKind StepKinds[] = {
     {Message, MessageTutorialSequence},
+    {Garage_Message, GarageMessageTutorialSequence},
+    {Garage_CurrencyGUI, GarageCurrencyGUITutorialSequence},
+    {Garage_CurrencyConversion, GarageCurrencyConversionTutorialSequence},
+    {Garage_UpgradeGUI, GarageUpgradeGUITutorialSequence},
+    {Garage_TankSelector, GarageTankSelectorGUITutorialSequence},
+    {Garage_Camouflage, GarageCamouflageTutorialSequence},
+    {Garage_EndMessage, GarageEndMessageTutorialSequence},
+    {Garage_PlayButton, GaragePlayButtonTutorialSequence},
+    {Garage_BulletPurchaseGUI, GarageBulletGUITutorialSequence},
+    {Garage_RunCost, GarageRunCostTutorialSequence},
+    {Garage_StartButton, GarageStartButtonTutorialSequence},
+    {SmokeShell, SmokeSkillUnlockSequence},
 };
 
 /// Those of the garage are not repeated when a level begins again.
@@ -69,7 +82,7 @@ class TutorialSystem final : public ecs::ExecuteSystem {
       return one.LevelId == scene.Index && one.Campaign == scene.Campaign;
     });
     // A level opened by a command begins with the drive.
-    if (lesson == lessons_.end() || !HasPreviousScene(world) || GetPreviousScene(world).Value.View().empty()) return;
+    if (lesson == lessons_.end() || !ComesFromAnotherScene(world)) return;
     const int id = static_cast<int>(lesson - lessons_.begin());
     if (HasInMissionEntry(*lesson) ? IsKnown(id) : IsSameSceneReloaded()) return;
     QueueStory(world, TutorialComponent{id, 0}, 0);

@@ -1,0 +1,252 @@
+#include <algorithm>
+#include <string>
+#include <tuple>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "data/player/player_records.h"
+#include "game/common/holdings.h"
+#include "game/common/player_xp.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+#include "ui/garage/camouflages.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/start_mission.h"
+#include "ui/hud/story_gui.h"
+#include "ui/kit/counters.h"
+#include "ui/kit/shop.h"
+#include "ui/lessons/steps.h"
+
+// The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. Players who have
+// made it are only told what is what.
+
+namespace treadline {
+namespace {
+
+/// Using one that the scene lacks ends the lesson, and is told in the log.
+template <class GUI>
+Ref<GUI> The(const Lesson& lesson) {
+  const World& level = lesson.Worlds.SimulationWorld;
+  return level.HasSingleton<GUI>() ? level.GetSingleton<GUI>() : Ref<GUI>();
+}
+
+Ref<UiRect> RectOf(const Object& widget) { return widget.Find<UiRect>(); }
+
+bool IsInGarage(const Lesson& lesson) { return HasInGarage(lesson.Worlds.SimulationWorld); }
+bool IsRepeated(const Lesson& lesson) { return HasTutorialRepeat(lesson.Entity); }
+void Save(const Lesson& lesson) { World(lesson.Worlds.PlayerWorld).Publish(TrySaveCommand{}); }
+void WriteDown(const Lesson& lesson) {
+  PlayerRecordUtility::UnlockTutorial(FindPlayer(lesson.Worlds.PlayerWorld), GetTutorial(lesson.Entity).Id);
+}
+
+int GetCurrencyAmount(const Lesson& lesson, CurrencyTypeEnum currency) {
+  const Entity holding = FindHolding(lesson.Worlds.PlayerWorld, currency);
+  return HasAmount(holding) ? GetAmount(holding).Value : 0;
+}
+
+/// Popups open in the middle of the screen: there the panel moves up.
+constexpr Vec3 AbovePopups{0, -26, 0};
+/// Room for a hand at the counters, and for the tanks.
+constexpr Vec3 BelowHand{0, -330, 0}, BesideTanks{-130, -130, 0};
+void SetPlace(Lesson& lesson, Vec3 place) {
+  if (lesson.Entry.Position == place) return;
+  lesson.Entry.Position = place;
+  lesson.Panel().Draw(lesson.Entry);
+  lesson.Panel().Show();
+}
+
+using Subject = Ref<UiRect> (*)(const Lesson&);
+Ref<UiRect> Nothing(const Lesson&) { return {}; }
+
+/// The line is read in the light of what it is about.
+LessonStep Explain(Lesson lesson, Subject subject) {
+  lesson.Say(true);
+  const Ref<Selectable> close = lesson.Panel().CloseButton;
+  if (const Ref<UiRect> lit = subject(lesson))
+    lesson.Overlay().Fade({.BasedOnTransform = lit, .Control = close});
+  else
+    lesson.Overlay().FadeScreen(close);
+  while (!lesson.IsClicked()) {
+    if (!IsInGarage(lesson)) co_return;
+    co_await NextFrame();
+  }
+  lesson.AdvanceStep();
+}
+
+/// The panel before the fight can't be closed while something in it is explained.
+LessonStep ExplainStartMission(Lesson lesson, Subject subject) {
+  struct Lock {
+    Ref<StartMissionGUI> panel;
+    explicit Lock(Ref<StartMissionGUI> locked) : panel(std::move(locked)) { panel->SetCloseLocked(true); }
+    ~Lock() {
+      if (panel) panel->SetCloseLocked(false);
+    }
+  } lock(The<StartMissionGUI>(lesson));
+  lesson.Entry.Position = AbovePopups;
+  for (LessonStep step = Explain(lesson, subject); step.Advance();) co_await NextFrame();
+}
+
+Ref<TankInformationGUI> FindTankInformationGUI(const Lesson& lesson, UpgradeTypeEnum type) {
+  for (const Entity row : lesson.Worlds.SimulationWorld.GetEntities().With<TankInformationGUI>().AsEnumerable())
+    if (row.Get<TankInformationGUI>()->Type == type) return row.Get<TankInformationGUI>();
+  return {};
+}
+
+/// The smallest sum of ideas for gold.
+Entity FindConversionShopItem(const World& database) {
+  std::vector<Entity> items;
+  for (const Entity item : database.GetEntities().With<ShopPriceComponent>().With<ShopRewardComponent>().AsSet())
+    if (GetShopPrice(item).Type == CurrencyTypeEnum::Premium && GetShopReward(item).Type == CurrencyTypeEnum::Science)
+      items.push_back(item);
+  const auto cheapest = std::ranges::min_element(
+      items, {}, [](Entity item) { return std::tuple(GetShopPrice(item).Amount, GetShopOrder(item).Value); });
+  return cheapest == items.end() ? Entity::Dummy : *cheapest;
+}
+
+}  // namespace
+
+LessonStep GarageMessageTutorialSequence(Lesson lesson) {
+  SetInGarage(lesson.Worlds.SimulationWorld, true);
+  co_await NextFrame();
+  for (LessonStep step = Explain(lesson, Nothing); step.Advance();) co_await NextFrame();
+}
+
+LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson) {
+  return Explain(lesson, [](const Lesson& here) { return The<GarageHeaderGUI>(here)->Content; });
+}
+LessonStep GarageTankSelectorGUITutorialSequence(Lesson lesson) {
+  lesson.Entry.Position = BesideTanks;
+  return Explain(lesson, [](const Lesson& here) { return The<TankPresentationGUI>(here)->TutorialRect; });
+}
+LessonStep GarageCamouflageTutorialSequence(Lesson lesson) {
+  return Explain(lesson, [](const Lesson& here) { return The<CamouflageSelectorGUI>(here)->OpenButton; });
+}
+
+LessonStep GarageEndMessageTutorialSequence(Lesson lesson) {
+  for (LessonStep step = Explain(lesson, Nothing); step.Advance();) co_await NextFrame();
+  if (IsInGarage(lesson)) WriteDown(lesson);
+}
+
+/// Gold buys ideas: the counter of ideas leads to the shop, and the smallest sum there is enough.
+LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
+  const Entity item = FindConversionShopItem(lesson.Worlds.DatabaseWorld);
+  const int price = item.IsAlive() ? GetShopPrice(item).Amount : 0;
+  const Ref<ShopGUI> shop = The<ShopGUI>(lesson);
+  const Ref<ScienceDisplayGUI> counter = The<GarageHeaderGUI>(lesson)->Owner().FindBelow<ScienceDisplayGUI>();
+  bool isBought = false;
+  const std::string id = item.IsAlive() ? std::to_string(GetGUID(item).Value) : "";
+  const ecs::Subscription bought = lesson.Worlds.SimulationWorld.Subscribe<PurchaseShopItemSuccessful>(
+      [&](const PurchaseShopItemSuccessful& purchase) { isBought = isBought || purchase.ItemId.View() == id; });
+  const auto canPay = [&] { return GetCurrencyAmount(lesson, CurrencyTypeEnum::Premium) >= price; };
+  if (!IsRepeated(lesson) && item.IsAlive() && canPay()) {
+    lesson.Say(false);
+    while (!isBought && canPay()) {
+      if (!IsInGarage(lesson)) co_return;
+      SetPlace(lesson, shop->IsOpen() ? AbovePopups : BelowHand);
+      const auto card = std::ranges::find(shop->Cards, item, [](const auto& each) { return each->shopItemEntity; });
+      if (shop->IsOpen() && card != shop->Cards.end())
+        lesson.FocusAreaButton((*card)->Owner(), *(*card)->BuyButton);
+      else
+        lesson.FocusAreaButton(counter->Owner(), *counter->Owner().Find<Button>());
+      co_await NextFrame();
+    }
+    lesson.Hand().Hide();
+    shop->OnHide();
+    Save(lesson);
+  }
+  lesson.AdvanceStep();
+}
+
+/// The gun is to load faster. Players who can't pay for it get what is missing.
+LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
+  const Ref<TankInformationGUI> row = FindTankInformationGUI(lesson, UpgradeTypeEnum::ReloadTime);
+  if (IsRepeated(lesson) || !row || !row->TankUnlocked) {
+    lesson.AdvanceStep();
+    co_return;
+  }
+  if (row->nextDatabaseEntity.IsAlive()) {
+    const int price = GetAmount(row->nextDatabaseEntity).Value;
+    const CurrencyTypeEnum currency = GetCurrencyType(row->nextDatabaseEntity).Value;
+    const Entity holding = FindHolding(lesson.Worlds.PlayerWorld, currency);
+    if (currency == CurrencyTypeEnum::Science && HasAmount(holding) && GetAmount(holding).Value < price)
+      SetAmount(holding, {price});
+    bool isBought = false;
+    const World& level = lesson.Worlds.SimulationWorld;
+    const ecs::Subscription one =
+        level.Subscribe<PurchaseUpgradeSuccessful>([&](const PurchaseUpgradeSuccessful& purchase) {
+          isBought = isBought || purchase.UpgradeType == UpgradeTypeEnum::ReloadTime;
+        });
+    const ecs::Subscription all =
+        level.Subscribe<PurchaseAllUpgradeSuccessful>([&](const PurchaseAllUpgradeSuccessful&) { isBought = true; });
+    const Ref<GarageUpgradeGUI> popup = The<GarageUpgradeGUI>(lesson);
+    lesson.Say(false);
+    while (!isBought && GetCurrencyAmount(lesson, currency) >= price) {
+      if (!IsInGarage(lesson)) co_return;
+      const bool isOffered = popup->IsOpen() && popup->upgradeGUI.Get() == row.Get();
+      SetPlace(lesson, isOffered ? AbovePopups : Vec3());
+      if (isOffered)
+        lesson.FocusAreaButton(*popup->BuyButton->Owner().Parent(), *popup->BuyButton);
+      else
+        lesson.FocusAreaButton(row->Owner(), *row->Owner().Find<Button>());
+      co_await NextFrame();
+    }
+    lesson.Hand().Hide();
+    if (popup->IsOpen()) popup->OnCloseButton();
+  }
+  WriteDown(lesson);
+  Save(lesson);
+  lesson.AdvanceStep();
+}
+
+LessonStep GaragePlayButtonTutorialSequence(Lesson lesson) {
+  if (!IsRepeated(lesson)) {
+    const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
+    lesson.Say(false);
+    while (!panel->IsOpen()) {
+      if (!IsInGarage(lesson)) co_return;
+      lesson.FocusGaragePlayButton();
+      co_await NextFrame();
+    }
+    lesson.Hand().Hide();
+  }
+  lesson.AdvanceStep();
+}
+
+LessonStep GarageBulletGUITutorialSequence(Lesson lesson) {
+  if (IsRepeated(lesson)) return SkipStepSequence(lesson);
+  return ExplainStartMission(lesson, [](const Lesson& here) { return RectOf(*The<StartMissionGUI>(here)->AmmoRow); });
+}
+
+LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
+  if (IsRepeated(lesson)) return SkipStepSequence(lesson);
+  return ExplainStartMission(lesson, [](const Lesson& here) {
+    return RectOf(Ref(The<StartMissionGUI>(here)->Owner().FindBelow<TankRunCostGUI>())->Owner());
+  });
+}
+
+/// A commander who says why it can't begin has the last word.
+LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
+  if (!IsRepeated(lesson)) {
+    const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
+    const Ref<StoryGUI> story = The<StoryGUI>(lesson);
+    lesson.Entry.Position = AbovePopups;
+    lesson.Say(false);
+    while (IsInGarage(lesson) && panel->IsOpen() && !(story && story->IsSpeaking())) {
+      lesson.FocusAreaButton(panel->StartButton->Owner(), *panel->StartButton);
+      co_await NextFrame();
+    }
+  }
+  lesson.AdvanceStep();
+}
+
+/// Players who were told have the skill from now on.
+LessonStep SmokeSkillUnlockSequence(Lesson lesson) {
+  if (!IsInGarage(lesson)) SetInGarage(lesson.Worlds.SimulationWorld, true);
+  WriteDown(lesson);
+  co_return;
+}
+
+}  // namespace treadline

@@ -1,0 +1,91 @@
+#include <SDL_gamecontroller.h>
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "components/level.h"
+#include "components/tanks.h"
+#include "data/player/player_world.h"
+#include "engine/input.h"
+#include "game.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "game/common/scene_request.h"
+#include "game/common/smoke_skill.h"
+#include "ui/lessons/focus_overlay.h"
+#include "ui/lessons/lesson_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+/// A player who presses what the light lies on, and nothing else.
+class Tour : public testing::TestWithParam<Device> {
+ protected:
+  void Enter(CampaignTypeEnum campaign, int level) {
+    game.Run(3);
+    ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(campaign, level));
+    game.Run(3);
+  }
+  Selectable* Shown() const {
+    const World& level = game.Level();
+    return level && level.HasSingleton<RectFadeGUI>() ? level.GetSingleton<RectFadeGUI>()->Control().Get() : nullptr;
+  }
+  void Press(const Selectable& control) {
+    Input& input = game.engine.Get<Input>();
+    const auto corners = control.Owner().Find<UiRect>()->WorldCorners();
+    for (const bool down : {true, false}) {
+      if (GetParam() == Device::Keyboard) input.FeedKey(SDL_SCANCODE_RETURN, down);
+      if (GetParam() == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, down);
+      if (GetParam() == Device::Screen)
+        input.FeedTouch({1, Vec2(corners[0] + corners[2]) / 2.0f, down ? Phase::Began : Phase::Ended});
+      game.Run(0.1f);
+    }
+  }
+  /// Answers with the lines that were said.
+  std::set<std::string> FollowTheLight() {
+    std::set<std::string> lines;
+    for (int pressed = 0; pressed < 30 && Shown(); ++pressed) {
+      lines.insert(game.Level().GetSingleton<TutorialMessageGUI>()->Text->text.Get());
+      Press(*Shown());
+      game.Run(0.7f);
+    }
+    return lines;
+  }
+  int LevelOfGun() const {
+    const World& player = game.controller->Worlds().PlayerWorld;
+    for (const Entity step : SelectedUpgrades(player, CampaignTypeEnum::Ardennek))
+      if (GetUpgradeType(step).Value == UpgradeTypeEnum::ReloadTime) return GetLevel(step).Value;
+    return -1;
+  }
+
+  Game game{"blocks flat\n"};
+};
+INSTANTIATE_TEST_SUITE_P(Devices, Tour, testing::Values(Device::Screen, Device::Keyboard, Device::Gamepad));
+
+}  // namespace
+
+TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
+  Enter(CampaignTypeEnum::Ardennek, 1);
+  EXPECT_TRUE(HasInGarage(game.Level()));
+  EXPECT_EQ(FollowTheLight().size(), 11u);
+  EXPECT_EQ(LevelOfGun(), 1);
+  EXPECT_TRUE(HasInGame(game.Level()));
+  EXPECT_FALSE(game.Level().GetSingleton<TutorialMessageGUI>()->Herp->IsVisible());
+
+  Enter(CampaignTypeEnum::Ardennek, 2);
+  EXPECT_FALSE(Shown());
+  Enter(CampaignTypeEnum::Ardennek, 1);
+  EXPECT_EQ(FollowTheLight().size(), 5u) << "the second visit is short";
+  EXPECT_TRUE(HasInGarage(game.Level()));
+  EXPECT_EQ(LevelOfGun(), 1);
+}
+
+TEST_P(Tour, SmokeIsTaughtBeforeTheLevelThatNeedsIt) {
+  Enter(CampaignTypeEnum::Ardennek, 8);
+  EXPECT_FALSE(SmokeSkillUtility::IsUnlocked(game.controller->Worlds().PlayerWorld));
+  EXPECT_EQ(FollowTheLight().size(), 1u);
+  EXPECT_TRUE(SmokeSkillUtility::IsUnlocked(game.controller->Worlds().PlayerWorld));
+  EXPECT_TRUE(HasInGarage(game.Level()));
+}
