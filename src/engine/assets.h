@@ -20,6 +20,7 @@ namespace engine {
 class Texture;
 class Sprite;
 class SpriteAtlas;
+enum class Detail : uint8_t;
 class Material;
 class SoundClip;
 class Font;
@@ -187,6 +188,8 @@ class Assets : public Room {
   void Miss(std::string what);
   void HandOver(const std::shared_ptr<AssetLoad>&);
   void Forget(const std::shared_ptr<AssetLoad>&);
+  void FitPictures();
+  void Refit(const std::shared_ptr<AssetLoad>&);
 
   std::vector<Entry> entries_;                               // in the order of the manifest
   std::map<std::string, size_t, std::less<>> byKey_;         // into entries_
@@ -195,6 +198,11 @@ class Assets : public Room {
   std::set<std::string> missing_;
   std::map<const void*, Setting> settings_;
   std::shared_ptr<const AssetSource> source_;
+  struct Refitted {
+    std::shared_ptr<AssetLoad> load, fresh;
+  };
+  std::vector<Refitted> refits_;
+  Detail detail_{};
   std::unique_ptr<Workers> workers_;  // none while the frames themselves are the clock
 };
 

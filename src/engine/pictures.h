@@ -24,7 +24,11 @@ class SpriteAtlas {
 /// When the colours of a picture are unpacked. Without them there are sizes and places.
 enum class Unpacking : uint8_t { Never, Now, WhenDrawn };
 
+/// A small window gets copies of fewer pixels, where the file has them; sizes and places stay the same.
+enum class Detail : uint8_t { Full, ForSmallWindows };
+Detail DetailFor(Vec2 screen);
+
 /// None if the file is damaged.
-std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking);
+std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking, Detail);
 
 }  // namespace engine

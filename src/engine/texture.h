@@ -31,11 +31,13 @@ class Texture {
   /// The same, but the colours are asked for when the picture is first drawn.
   static std::shared_ptr<Texture> Make(int width, int height, bool repeats,
                                        std::function<std::vector<uint8_t>()> unpack);
-  int width = 0, height = 0;
+  int width = 0, height = 0;  // as drawn; the graphics card may have fewer pixels
 
   /// What the graphics card has, or will get. Only the renderer looks inside.
   struct Store;
   Store& Stored() const { return *store_; }
+  /// The same picture in another number of pixels; what this one had goes to the other.
+  void SwapPixels(Texture& other) { store_.swap(other.store_); }
 
  protected:
   std::unique_ptr<Store> store_;

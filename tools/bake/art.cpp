@@ -283,7 +283,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
             piece.name = "turret-shut";
             pieces.push_back(std::move(piece));
           }
-      WriteSheet(output.In(file), std::move(pieces));
+      WriteSheet(output.In(file), std::move(pieces), Copies::One);
     } catch (const std::exception& error) {
       throw std::runtime_error("looks.json, " + name + ": " + error.what());
     }
@@ -327,7 +327,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
   std::vector<Stale> stale;
   for (const auto& [name, orders] : sheets) {
     const std::string file = "pictures/" + name;
-    uint64_t source = Version;
+    uint64_t source = Version + SheetVersion;
     for (const Order& order : orders) source = Hash(std::to_string(order.Source()), source);
     output.Add(name, orders[0].repeats ? "texture" : "sheet", file,
                name == "interface" ? "preload"
@@ -354,7 +354,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
   BakeCamouflageCards(parts, art, cache, output);
   output.Add("running-gear", "sheet", "pictures/running-gear");
   if (output.IsStale("pictures/running-gear", Hash(ReadFile(art / "parts/running.svg"), Version)))
-    WriteSheet(output.In("pictures/running-gear"), DrawRunningGear(cache, parts));
+    WriteSheet(output.In("pictures/running-gear"), DrawRunningGear(cache, parts), Copies::One);
 }
 
 }  // namespace bake

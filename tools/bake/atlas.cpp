@@ -13,6 +13,7 @@ namespace bake {
 namespace {
 
 constexpr int LargestPage = 4096, Gutter = 1;  // each sprite brings its own: two pixels lie between two of them
+constexpr int SmallestWithCopy = 256 * 256;
 
 struct Page {
   int width = 0, height = 0;
@@ -164,7 +165,7 @@ std::string PageBytes(const Picture& page) {
 
 }  // namespace
 
-void WriteSheet(const Path& file, std::vector<Piece> pieces) {
+void WriteSheet(const Path& file, std::vector<Piece> pieces, Copies copies) {
   std::erase_if(pieces, [](const Piece& piece) { return piece.picture.width == 0 || piece.picture.height == 0; });
   Layout layout = ArrangeTightly(pieces);
   for (Page& page : layout.pages) {
@@ -195,9 +196,16 @@ void WriteSheet(const Path& file, std::vector<Piece> pieces) {
     for (const Picture* layer : {&paint, &overlay}) {
       if (layer->width == 0) continue;
       const std::string bytes = PageBytes(*layer);
-      head += fmt::format("page {} {} {} {}\n", layer->width, layer->height, pieces[page.pieces[0]].repeats ? 1 : 0,
+      head += fmt::format("page {} {} {} {}", layer->width, layer->height, pieces[page.pieces[0]].repeats ? 1 : 0,
                           bytes.size());
       body += bytes;
+      if (copies == Copies::ForSmallWindowsToo && layer->width * layer->height > SmallestWithCopy) {
+        const Picture small = ScaledDown(*layer, (layer->width * 2 + 1) / 3, (layer->height * 2 + 1) / 3);
+        const std::string fewer = PageBytes(small);
+        head += fmt::format(" {} {} {}", small.width, small.height, fewer.size());
+        body += fewer;
+      }
+      head += '\n';
       ++serial;
     }
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,11 @@ struct Piece {
   bool repeats = false;           // wraps around at its edges, so it stands alone
 };
 
-/// Lays the sprites out on as few pages as they need, and writes them with their table.
-void WriteSheet(const Path& file, std::vector<Piece> pieces);
+constexpr int SheetVersion = 1;  // raise it when the same sprites are written differently
+
+/// Lays the sprites out on as few pages as they need, and writes them with their table. Small windows load a copy of
+/// two thirds the size; what is looked at closely, such as a tank in the garage, does without one.
+enum class Copies : uint8_t { One, ForSmallWindowsToo };
+void WriteSheet(const Path& file, std::vector<Piece> pieces, Copies copies = Copies::ForSmallWindowsToo);
 
 }  // namespace bake

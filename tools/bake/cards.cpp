@@ -15,7 +15,7 @@ namespace {
 
 constexpr int Version = 1;                // raise it when the same drawings come out differently
 constexpr int Width = 540, Height = 320;  // of the window through which the turret is seen, in drawing units
-constexpr int AboveRing = 236, Tile = 512, Shrink = 2;
+constexpr int AboveRing = 236, Tile = 512;
 
 struct Campaign {
   const char *name, *tank, *sprite;
@@ -76,20 +76,6 @@ Picture Compose(const std::vector<Piece>& tank, const Picture& pattern, const Fr
   return card;
 }
 
-Picture Smaller(const Picture& picture) {
-  Picture small{picture.width / Shrink, picture.height / Shrink, 0, 0, {}};
-  small.pixels.resize(static_cast<size_t>(small.width) * small.height);
-  for (int y = 0; y < small.height; ++y)
-    for (int x = 0; x < small.width; ++x)
-      for (int shift = 0; shift < 32; shift += 8) {
-        uint32_t sum = Shrink * Shrink / 2;
-        for (int i = 0; i < Shrink * Shrink; ++i)
-          sum += picture.At(x * Shrink + i % Shrink, y * Shrink + i / Shrink) >> shift & 255;
-        small.At(x, y) |= sum / (Shrink * Shrink) << shift;
-      }
-  return small;
-}
-
 struct Paint {
   std::string name, svg, style;
 };
@@ -123,7 +109,7 @@ void BakeCamouflageCards(const Parts& parts, const Path& art, const Cache& cache
     output.Add(name, "sheet", file);
     const TankDrawing tank = ComposeTank(parts, art, campaign.tank, WholeRow(looks, campaign.tank));
     const std::vector<Paint> paints = PaintsOf(campaign, parts, art);
-    uint64_t source = Hash(frameDrawing, Hash(tank.hidden + tank.colours, Hash(tank.svg, Version)));
+    uint64_t source = Hash(frameDrawing, Hash(tank.hidden + tank.colours, Hash(tank.svg, Version + SheetVersion)));
     for (const Paint& paint : paints) source = Hash(paint.name + paint.svg + paint.style, source);
     if (!output.IsStale(file, source)) return;
 
@@ -137,7 +123,7 @@ void BakeCamouflageCards(const Parts& parts, const Path& art, const Cache& cache
       const Picture pattern = Draw(cache, paint.svg, {0, 0, Tile, Tile}, 1, paint.style);
       Piece card;
       card.name = paint.name;
-      card.picture = Smaller(Compose(pieces, pattern, frame, left, top));
+      card.picture = ScaledDown(Compose(pieces, pattern, frame, left, top), Width / 2, Height / 2);
       card.pivotX = card.picture.width / 2.0;
       card.pivotY = card.picture.height / 2.0;
       card.pixelsPerUnit = 100;

@@ -69,6 +69,43 @@ Picture CrossFade(const Picture& picture, int period) {
   return strip;
 }
 
+Picture ScaledDown(const Picture& picture, int width, int height) {
+  struct Part {
+    int from;
+    std::vector<float> shares;  // how much of the pixels from `from` on goes into one of the smaller picture
+  };
+  const auto partsOf = [](int large, int small) {
+    std::vector<Part> parts;
+    const double step = static_cast<double>(large) / small;
+    for (int i = 0; i < small; ++i) {
+      const double low = i * step, high = std::min((i + 1) * step, static_cast<double>(large));
+      Part part{static_cast<int>(low), {}};
+      for (int k = part.from; k < high; ++k)
+        part.shares.push_back(static_cast<float>((std::min(k + 1.0, high) - std::max<double>(k, low)) / (high - low)));
+      parts.push_back(std::move(part));
+    }
+    return parts;
+  };
+  const std::vector<Part> columns = partsOf(picture.width, width), rows = partsOf(picture.height, height);
+  Picture small{width, height, 0, 0, {}};
+  small.pixels.resize(static_cast<size_t>(width) * height);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const Part &across = columns[static_cast<size_t>(x)], &up = rows[static_cast<size_t>(y)];
+      float sum[4] = {};
+      for (size_t row = 0; row < up.shares.size(); ++row)
+        for (size_t column = 0; column < across.shares.size(); ++column) {
+          const uint32_t pixel = picture.At(across.from + static_cast<int>(column), up.from + static_cast<int>(row));
+          const float share = up.shares[row] * across.shares[column];
+          for (int channel = 0; channel < 4; ++channel)
+            sum[channel] += share * static_cast<float>(pixel >> 8 * channel & 255);
+        }
+      for (int channel = 0; channel < 4; ++channel)
+        small.At(x, y) |= static_cast<uint32_t>(std::min(std::lround(sum[channel]), 255l)) << 8 * channel;
+    }
+  return small;
+}
+
 std::string Store(const Picture& picture) {
   std::string text(4 * sizeof(int) + picture.pixels.size() * 4, '\0');
   const int head[] = {picture.width, picture.height, picture.left, picture.top};

@@ -30,6 +30,9 @@ Picture Crop(const Picture&, Box);
 /// The ends of a strip that is longer than its period flow into one another, so that it repeats.
 Picture CrossFade(const Picture&, int period);
 
+/// Each pixel is the mean of what it covers.
+Picture ScaledDown(const Picture&, int width, int height);
+
 std::string Store(const Picture&);
 Picture Restore(std::string_view);
 /// For people to look at.

@@ -92,9 +92,8 @@ float DrawList::Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) cons
 
 float DrawList::Density(Vec2 uv, Vec2 otherUv, Vec2 pixels, Vec2 otherPixels) const {
   if (!look_.map) return 0;
-  const float texels =
-      std::abs(Cross(uv, otherUv)) * static_cast<float>(look_.map->width) * static_cast<float>(look_.map->height);
-  return texels / std::max(std::abs(Cross(pixels, otherPixels)), 1e-3f);
+  const Vec2 size = look_.map->Stored().Size();
+  return std::abs(Cross(uv, otherUv)) * size.x * size.y / std::max(std::abs(Cross(pixels, otherPixels)), 1e-3f);
 }
 
 /// A picture is drawn from the copy that has at most one and a half times the pixels it needs, in each direction.
@@ -148,7 +147,7 @@ bool DrawList::TrimFrame(Rect& uv) const {
   if (look_.shader != Shader::Sprite || !look_.map) return false;
   const int border = look_.map->Stored().hollowBorder;
   if (border <= 0 || uv.size.x <= 0 || uv.size.y <= 0) return false;
-  const Vec2 size(look_.map->width, look_.map->height), frame = (static_cast<float>(border) + .5f) / size;
+  const Vec2 frame = (static_cast<float>(border) + .5f) / look_.map->Stored().Size();
   const Vec2 low = glm::max(uv.min, frame), high = glm::min(uv.Max(), Vec2(1) - frame);
   if (high.x <= low.x || high.y <= low.y) return false;
   uv = {low, high - low};
@@ -168,7 +167,7 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
   }
   float density = 0;
   if (look_.map) {
-    const Vec2 texels = uv.size * Vec2(look_.map->width, look_.map->height);
+    const Vec2 texels = uv.size * look_.map->Stored().Size();
     const float area = std::abs(Cross(pixels[1] - pixels[0], pixels[3] - pixels[0]));
     density = std::abs(texels.x * texels.y) / std::max(area, 1e-3f);
   }
@@ -214,7 +213,7 @@ void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, 
   vertices_.push_back({pixels[2], uvHigh, packed, secondFoot_, extra});
   vertices_.push_back({pixels[3], {uv.min.x, uvHigh.y}, packed, secondFoot_, extra});
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
-  const float texels = look_.map ? uv.size.y * static_cast<float>(look_.map->height) : 0;
+  const float texels = look_.map ? uv.size.y * look_.map->Stored().Size().y : 0;
   const float density = texels / std::max(2 * half.y, 1e-3f);
   Extend(FittingLevel(density * density), 6, packed);
 }

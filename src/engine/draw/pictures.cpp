@@ -24,26 +24,39 @@ std::vector<uint8_t> Unpack(std::string_view packed, size_t size) {
   return pixels;
 }
 
-/// "page width height repeats length", whose packed colours are taken from the body.
-std::shared_ptr<Texture> ReadPage(const char* line, std::string_view& body, Unpacking unpacking) {
-  Pixels page;
-  int repeats = 0;
-  size_t length = 0;
-  if (std::sscanf(line, "page %d %d %d %zu", &page.width, &page.height, &repeats, &length) != 4) return {};
-  if (page.width <= 0 || page.height <= 0 || page.width > LargestPage || page.height > LargestPage) return {};
-  if (length > body.size()) return {};
-  page.repeats = repeats != 0;
-  const std::string_view packed = body.substr(0, length);
-  body.remove_prefix(length);
+bool IsPage(int width, int height) { return width > 0 && height > 0 && width <= LargestPage && height <= LargestPage; }
 
+/// "page width height repeats length", then width, height and length of a smaller copy if there is one. The packed
+/// colours of both are taken from the body.
+std::shared_ptr<Texture> ReadPage(const char* line, std::string_view& body, Unpacking unpacking, Detail detail) {
+  int width = 0, height = 0, repeats = 0;
+  size_t length = 0, lengthOfCopy = 0;
+  Pixels copy;
+  const int count = std::sscanf(line, "page %d %d %d %zu %d %d %zu", &width, &height, &repeats, &length, &copy.width,
+                                &copy.height, &lengthOfCopy);
+  const bool hasCopy = count == 7;
+  if ((count != 4 && !hasCopy) || !IsPage(width, height) || (hasCopy && !IsPage(copy.width, copy.height))) return {};
+  if (length > body.size() || lengthOfCopy > body.size() - length) return {};
+  const bool takesCopy = hasCopy && detail == Detail::ForSmallWindows;
+  const std::string_view packed = takesCopy ? body.substr(length, lengthOfCopy) : body.substr(0, length);
+  body.remove_prefix(length + lengthOfCopy);
+
+  Pixels page = takesCopy ? std::move(copy) : Pixels{width, height, false, {}};
+  page.repeats = repeats != 0;
   const size_t size = static_cast<size_t>(page.width) * static_cast<size_t>(page.height) * 4;
   if (ZSTD_getFrameContentSize(packed.data(), packed.size()) != size) return {};
-  if (unpacking == Unpacking::WhenDrawn)
-    return Texture::Make(page.width, page.height, page.repeats,
-                         [packed = std::string(packed), size] { return Unpack(packed, size); });
-  if (unpacking == Unpacking::Now) page.rgba = Unpack(packed, size);
-  if (unpacking == Unpacking::Now && page.rgba.empty()) return {};
-  return Texture::Make(std::move(page));
+  std::shared_ptr<Texture> texture;
+  if (unpacking == Unpacking::WhenDrawn) {
+    texture = Texture::Make(page.width, page.height, page.repeats,
+                            [packed = std::string(packed), size] { return Unpack(packed, size); });
+  } else {
+    if (unpacking == Unpacking::Now) page.rgba = Unpack(packed, size);
+    if (unpacking == Unpacking::Now && page.rgba.empty()) return {};
+    texture = Texture::Make(std::move(page));
+  }
+  texture->width = width;
+  texture->height = height;
+  return texture;
 }
 
 /// "sprite name page overlay", then where it lies, its pivot, size and corners.
@@ -71,7 +84,13 @@ const Sprite* SpriteAtlas::Find(std::string_view name) const {
   return found == sprites.end() ? nullptr : &found->second;
 }
 
-std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking unpacking) {
+Detail DetailFor(Vec2 screen) {
+  constexpr Vec2 Drawn{1920, 1080};  // the window for which everything is drawn
+  const Vec2 share = screen / Drawn;
+  return std::max(share.x, share.y) <= .75f ? Detail::ForSmallWindows : Detail::Full;
+}
+
+std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking unpacking, Detail detail) {
   std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
   const size_t headEnd = text.find("\n\n");
   if (headEnd == std::string_view::npos) return {};
@@ -82,7 +101,7 @@ std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacki
   while (!head.empty()) {
     const std::string line(TakeLine(head));
     if (line.starts_with("page")) {
-      atlas->textures.push_back(ReadPage(line.c_str(), body, unpacking));
+      atlas->textures.push_back(ReadPage(line.c_str(), body, unpacking, detail));
       if (!atlas->textures.back()) return {};
     } else if (!ReadSprite(line.c_str(), *atlas)) {
       return {};

@@ -25,6 +25,7 @@ struct Texture::Store {
     uint32_t name = 0;
   };
   std::vector<Level> levels;
+  Vec2 Size() const { return levels.empty() ? Vec2(1) : Vec2(levels[0].width, levels[0].height); }
   std::function<std::vector<uint8_t>()> unpack;  // gives the pixels when they are first needed
   void Fill(std::vector<uint8_t> rgba);
   bool repeats = false, isTarget = false;

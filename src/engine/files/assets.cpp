@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/app.h"
 #include "engine/audio.h"
 #include "engine/files.h"
 #include "engine/pictures.h"
@@ -65,6 +66,7 @@ class AssetLoad {
   enum class State : uint8_t { Waiting, Decoding, Decoded, Done };
 
   Assets::Entry entry;
+  Detail detail = Detail::Full;
   std::atomic<State> state = State::Waiting;
   Decoded decoded;
   std::shared_ptr<void> value;  // none after a failure
@@ -72,6 +74,8 @@ class AssetLoad {
 
   void Decode(const AssetSource& source, bool withColors);
   void MakeValue();
+  bool IsPicture() const { return entry.kind == "sheet" || entry.kind == "texture"; }
+  void Upload(const SpriteAtlas&) const;
   std::shared_ptr<void> ValueAs(std::string_view type, const std::string& part) const;
 };
 
@@ -81,11 +85,11 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
     std::optional<std::vector<uint8_t>> bytes = source.Read(entry.file);
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
-    } else if (entry.kind == "sheet" || entry.kind == "texture") {
+    } else if (IsPicture()) {
       const Unpacking unpacking = !withColors              ? Unpacking::Never
                                   : entry.HasLabel("late") ? Unpacking::WhenDrawn
                                                            : Unpacking::Now;
-      decoded.pictures = ReadPictures(*bytes, unpacking);
+      decoded.pictures = ReadPictures(*bytes, unpacking, detail);
       if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "sound") {
       decoded.clip = SoundClip::Decode(entry.labels, std::move(*bytes));
@@ -100,13 +104,17 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
   }
 }
 
+void AssetLoad::Upload(const SpriteAtlas& pictures) const {
+  if (entry.HasLabel("late")) return;
+  for (const auto& texture : pictures.textures) Engine::Current().Get<Graphics>().Upload(*texture);
+}
+
 void AssetLoad::MakeValue() {
   if (!decoded.problem.empty()) throw std::runtime_error(decoded.problem);
   if (entry.make) {
     value = entry.make();
   } else if (decoded.pictures) {
-    if (!entry.HasLabel("late"))
-      for (const auto& texture : decoded.pictures->textures) Engine::Current().Get<Graphics>().Upload(*texture);
+    Upload(*decoded.pictures);
     value = std::move(decoded.pictures);
   } else if (entry.kind == "silence") {
     value = SoundClip::Silence(entry.labels, std::strtof(entry.file.c_str(), nullptr));
@@ -272,6 +280,7 @@ class Assets::Workers {
 Assets::Assets() {
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
   source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
+  detail_ = DetailFor(Engine::Current().Get<App>().ScreenSize());
   Provide<SoundMixer>("GameAudioMixer", [] { return std::make_shared<SoundMixer>(); });
   const std::filesystem::path manifest = folder / "manifest.txt";
   std::error_code ignored;
@@ -347,6 +356,7 @@ std::shared_ptr<AssetLoad> Assets::Find(const std::string& key) {
 
   load = std::make_shared<AssetLoad>();
   load->entry = entry;
+  load->detail = detail_;
   unfinished_.push_back(load);
   if (known == byKey_.end()) {
     missing_.insert(key);
@@ -365,7 +375,40 @@ void Assets::Miss(std::string what) {
     Engine::Current().Get<Log>().Write(LogLevel::Warning, "no such sprite: " + *place);
 }
 
+/// Pictures in memory follow the size of the window.
+void Assets::FitPictures() {
+  const Detail wanted = DetailFor(Engine::Current().Get<App>().ScreenSize());
+  if (wanted != detail_) {
+    detail_ = wanted;
+    for (const auto& [file, load] : loads_)
+      if (load->state == AssetLoad::State::Done) Refit(load);
+  }
+  std::erase_if(refits_, [this](const Refitted& refit) {
+    if (refit.fresh->state != AssetLoad::State::Decoded) return false;
+    const std::shared_ptr<SpriteAtlas> fresh = std::move(refit.fresh->decoded.pictures);
+    const std::shared_ptr<void> value = refit.load->value;
+    if (!fresh || !value || refit.fresh->detail != detail_) return true;
+    auto& shown = *static_cast<SpriteAtlas*>(value.get());
+    for (size_t i = 0; i < shown.textures.size() && i < fresh->textures.size(); ++i)
+      shown.textures[i]->SwapPixels(*fresh->textures[i]);
+    refit.load->Upload(shown);
+    return true;
+  });
+}
+
+/// Reads a picture again when it was loaded for a window of another size.
+void Assets::Refit(const std::shared_ptr<AssetLoad>& load) {
+  if (Engine::Current().Config().headless || !load->IsPicture() || load->entry.make || load->detail == detail_) return;
+  load->detail = detail_;
+  const auto fresh = std::make_shared<AssetLoad>();
+  fresh->entry = load->entry;
+  fresh->detail = detail_;
+  refits_.push_back({load, fresh});
+  workers_ ? workers_->Add(fresh) : DecodeHere(*fresh);
+}
+
 void Assets::Complete() {
+  FitPictures();
   if (unfinished_.empty()) return;
   const auto begin = std::chrono::steady_clock::now();
   const std::vector<std::shared_ptr<AssetLoad>> asked = unfinished_;
@@ -405,6 +448,7 @@ void Assets::HandOver(const std::shared_ptr<AssetLoad>& load) {
   }
   load->decoded = {};
   load->state = AssetLoad::State::Done;
+  Refit(load);
 
   // A listener may release any claim, its own too.
   while (true) {
