@@ -5,6 +5,7 @@
 #include "components/enemies.h"
 #include "components/level.h"
 #include "components/registration_lists.h"
+#include "components/stories.h"
 #include "components/unit.h"
 #include "components/visibility.h"
 
@@ -34,7 +35,7 @@ void RegisterSceneComponents() {
            NextLevelIndexComponent, MapStartPositionComponent, MapEndPositionComponent, StarDamageThresholdsComponent,
            CampaignTypeComponent, GameplayLoopDecoratorComponent, StoryComponent, TutorialComponent,
            TutorialSequenceComponent, WorldDisposingComponent>();
-  Register<InGameComponent, InGarageComponent, InPauseComponent>();
+  Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent>();
   Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
            PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();
 }

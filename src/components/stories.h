@@ -4,11 +4,15 @@
 #include <vector>
 
 #include "components/enums.h"
+#include "components/prelude.h"
 #include "engine/localized_text.h"
 
 namespace treadline {
 
-enum class StoryLocationType : int32_t { None, BeforeLevel, AfterLevel };
+enum class StoryLocationType : int32_t { None, BeforeLevel, AfterLevel, Opening };
+
+/// The level shows itself before its workshop opens: a tank comes ashore, or a story is told over the picture.
+WORLD_FLAG(InOpening)
 
 /// What a campaign's commander says, line by line. On an entity: this story is to be shown.
 struct Story {

@@ -1,6 +1,7 @@
 #include "data/database/stories.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <sstream>
 #include <string>
@@ -18,11 +19,13 @@ namespace {
 bool ReadStory(std::istringstream words, Story& story) {
   std::string campaign, moment;
   if (!(words >> campaign >> story.Level >> moment) || story.Level < 1) return false;
+  constexpr std::array<std::string_view, 4> Moments{"", "before", "after", "opening"};  // as StoryLocationType
   const auto known = NamesOf(CampaignTypeEnum()).NumberOf(campaign);
-  if (!known || (moment != "before" && moment != "after")) return false;
+  const auto when = std::ranges::find(Moments, moment);
+  if (!known || when == Moments.end()) return false;
   --story.Level;
   story.Campaign = static_cast<CampaignTypeEnum>(*known);
-  story.LocationType = moment == "before" ? StoryLocationType::BeforeLevel : StoryLocationType::AfterLevel;
+  story.LocationType = static_cast<StoryLocationType>(when - Moments.begin());
   for (std::string name; words >> name;) {
     const auto key = FindTextKey(name);
     if (!key) return false;

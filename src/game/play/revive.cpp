@@ -11,9 +11,9 @@
 #include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "ecs/system.h"
-#include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
+#include "game/play/landing.h"
 #include "game/play/upright.h"
 #include "messages/combat.h"
 #include "messages/purchases.h"
@@ -39,8 +39,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
         candidates_(world.GetEntities().With<ReviveCandidateComponent>().AsSet()),
         requests_(world.GetEntities().With<PurchaseReviveComponent>().Without<DestroyComponent>().AsSet()),
         mortals_(world.GetEntities().With<HPComponent>().With<MaxHPComponent>().AsSet()),
-        graced_(world.GetEntities().With<ReviveInvincibleComponent>().AsSet()),
-        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+        graced_(world.GetEntities().With<ReviveInvincibleComponent>().AsSet()) {
     Steps()
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &ReviveSystem::OnRun)
         .EachBuffered(world.GetEntities().WhenChanged<HPComponent>(), &ReviveSystem::OnHP)
@@ -81,15 +80,10 @@ class ReviveSystem final : public ecs::ExecuteSystem {
 
   bool CanOffer() const {
     return HasInGame(world) && !HasGameplayStatReward(world) && !HasInPause(world) &&
-           (!HasReviveUsed(world) || PlayerRecordUtility::InfiniteRevive.IsOn()) && !IsFirstLevel() &&
-           HasCanBePurchased(Offer()) && world.HasSingleton<IReviveForAdGUI>();
+           (!HasReviveUsed(world) || PlayerRecordUtility::InfiniteRevive.IsOn()) &&
+           !world.HasSingleton<Level0PlayerSpawner>() && HasCanBePurchased(Offer()) &&
+           world.HasSingleton<IReviveForAdGUI>();
   }
-  bool IsFirstLevel() const {
-    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
-    return HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&
-           HasLevelIndex(scene) && GetLevelIndex(scene).Value == 0;
-  }
-
   void OnRequest(Entity request) {
     if (HasReviveOffer(world) && requests_.Count() == 1)
       SetPurchasePending(request, {Offer()});
@@ -159,7 +153,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   }
 
   World playerWorld_, appWorld_;
-  ecs::EntitySet candidates_, requests_, mortals_, graced_, sceneInfo_;
+  ecs::EntitySet candidates_, requests_, mortals_, graced_;
   bool isShopVisible_ = false;
 };
 SYSTEM(ReviveSystem)

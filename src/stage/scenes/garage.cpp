@@ -6,10 +6,12 @@
 #include "authoring/entity_listener.h"
 #include "components/level.h"
 #include "components/motion.h"
+#include "components/stories.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/play/landing.h"
 #include "presentation/camera.h"
 #include "presentation/canvases.h"
 #include "ui/garage/ammunition.h"
@@ -51,6 +53,8 @@ class Barn final : public WorldAuthoringBehaviour {
     for (const Object* root : Owner().Home()->Roots()) {
       if (const auto* spawn = root->FindBelow<SpawnPositionAuthoringBehaviour>())
         Owner().SetPosition(spawn->Owner().Position());
+      if (const auto* craft = root->FindBelow<Level0PlayerSpawner>())
+        Owner().SetPosition(craft->AshoreTransform->Position());
       if (auto* view = root->FindBelow<CameraAspectRatioFixer>()) view_ = view;
     }
     Widen(1);
@@ -58,8 +62,11 @@ class Barn final : public WorldAuthoringBehaviour {
 
   void OnFrame() override {
     constexpr float Seconds = 0.8f;
-    if (!world || !HasInGame(world)) return;
-    if (closeness_ > 0) return Widen(std::max(0.0f, closeness_ - Engine::Current().Now().delta / Seconds));
+    if (!world) return;
+    if (HasInOpening(world)) return Widen(0);
+    const float wanted = HasInGame(world) ? 0 : 1, step = Engine::Current().Now().delta / Seconds;
+    if (closeness_ != wanted) return Widen(std::clamp(wanted, closeness_ - step, closeness_ + step));
+    if (!HasInGame(world)) return;
     // Its pictures are the largest of all, and no run needs them.
     if (!Screen->Owner().ActiveSelf()) Destroy(Owner());
   }

@@ -268,6 +268,11 @@ LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLib
   return plan;
 }
 
+Vec3 LevelPlan::Start() const {
+  constexpr float BehindPole = 5, Above = 0.1f;
+  return {BehindPole, HeightAt(BehindPole) + Above, 0};
+}
+
 float LevelPlan::HeightAt(float x) const {
   const float place = (x + Before) / Step;
   const auto index = static_cast<size_t>(std::clamp(place, 0.0f, static_cast<float>(Heights.size()) - 2));

@@ -101,6 +101,8 @@ struct LevelPlan {
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;
+  /// Where the player's tank begins.
+  Vec3 Start() const;
 };
 LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLibrary& library);
 

@@ -5,6 +5,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/records.h"
+#include "components/stories.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
@@ -149,7 +150,7 @@ class StatusBarPositionUpdaterSystem final : public ecs::EntityReactiveSystem {
  private:
   void OnEntity(Entity bar) override {
     const Entity unit = GetTargetEntity(bar).Value;
-    if (GetTransform(bar).Value) GetTransform(bar).Value->SetActive(!HasInGarage(world));
+    if (GetTransform(bar).Value) GetTransform(bar).Value->SetActive(!HasInGarage(world) && !HasInOpening(world));
     if (!HasTransform(unit) || !GetTransform(unit).Value || !GetTransform(bar).Value || !HasHPBarPosition(unit)) return;
     const Object& object = *GetTransform(unit).Value;  // where it is seen, so that the bar does not tremble
     GetTransform(bar).Value->SetPosition(object.DrawnPosition() + GetHPBarPosition(unit).Value.y * object.Up());

@@ -9,6 +9,7 @@
 #include "messages/level.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/story_queue.h"
+#include "ui/hud/story_script.h"
 
 namespace treadline {
 
@@ -29,13 +30,15 @@ class StorySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr int FirstOrder = -1000;
+  static constexpr int OpeningOrder = -10000, FirstOrder = -1000;
 
   void OnLevel(Entity) {
     // After a restart it was heard already, and a level opened by a command is there to be driven.
     if (!ComesFromAnotherScene(world)) return;
     const bool isRestart = HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
-    if (!isRestart) QueueStories(StoryLocationType::BeforeLevel);
+    if (isRestart) return;
+    QueueStories(StoryLocationType::Opening);
+    QueueStories(StoryLocationType::BeforeLevel);
   }
   void OnCompleted() { QueueStories(StoryLocationType::AfterLevel); }
 
@@ -44,7 +47,8 @@ class StorySystem final : public ecs::ExecuteSystem {
     for (size_t i = 0; i < stories_.size(); ++i) {
       const Story& story = stories_[i];
       if (story.Level != scene.Index || story.Campaign != scene.Campaign || story.LocationType != moment) continue;
-      QueueStory(world, StoryComponent{static_cast<int>(i)}, FirstOrder + static_cast<int>(i));
+      const int order = moment == StoryLocationType::Opening ? OpeningOrder : FirstOrder + static_cast<int>(i);
+      QueueStory(world, StoryComponent{static_cast<int>(i)}, order);
     }
   }
 
@@ -55,7 +59,11 @@ class StorySystem final : public ecs::ExecuteSystem {
   void OnStory(Entity entity) { Show(entity, PagesOf(entity.Get<Story>())); }
   void OnLevelStory(Entity entity) {
     const auto at = static_cast<size_t>(GetStory(entity).Value);
-    Show(entity, at < stories_.size() ? PagesOf(stories_[at]) : std::vector<StoryGUI::Page>());
+    if (at >= stories_.size()) return SetDestroy(entity, true);
+    if (stories_[at].LocationType != StoryLocationType::Opening) return Show(entity, PagesOf(stories_[at]));
+    if (!entity.IsEnabled()) return;
+    if (!world.HasSingleton<StoryScript>()) return SetDestroy(entity, true);
+    world.GetSingleton<StoryScript>()->Tell(entity, PagesOf(stories_[at]));
   }
 
   static std::vector<StoryGUI::Page> PagesOf(const Story& story) {
@@ -68,7 +76,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   /// What cannot be told ends at once, so that the level goes on.
   void Show(Entity entity, std::vector<StoryGUI::Page> pages) {
     if (!entity.IsEnabled()) return;
-    if (!HasInGarage(world) && !HasInGame(world)) SetInGarage(world, true);
+    if (!HasInGarage(world) && !HasInGame(world) && !HasInOpening(world)) SetInGarage(world, true);
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign);
     if (!speaker || pages.empty() || !world.HasSingleton<StoryGUI>()) return SetDestroy(entity, true);

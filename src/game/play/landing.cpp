@@ -1,0 +1,118 @@
+#include "game/play/landing.h"
+
+#include <algorithm>
+
+#include "components/app.h"
+#include "components/driving.h"
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/stories.h"
+#include "components/tutorial.h"
+#include "components/unit.h"
+#include "data/database/lessons.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+void Level0PlayerSpawner::OnUniverseInitializationCompleted(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  entity_ = world_.CreateEntity();
+  entity_.Set<Level0PlayerSpawner>(Ref<Level0PlayerSpawner>(this));
+  garage_ = world_.SubscribeWorldComponentAdded<InGarageComponent>(
+      [this](const World&, const InGarageComponent&) { StartAshore(); });
+  Detach(Land(), "landing");
+}
+
+/// Whether the level's loop holds a lesson that begins on board.
+bool Level0PlayerSpawner::IsIntroductionAwaited() const {
+  const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+  for (const Entity waiting : world_.GetEntities().With<GameplayLoopDecoratorComponent>().AsEnumerable()) {
+    const Entity payload = GetGameplayLoopDecorator(waiting).Entity;
+    if (!payload.IsAlive() || !HasTutorial(payload)) continue;
+    const auto& steps = lessons.at(static_cast<size_t>(GetTutorial(payload).Id)).Entries;
+    if (std::ranges::find(steps, TutorialEntryType::Intro, &TutorialEntry::Type) != steps.end()) return true;
+  }
+  return false;
+}
+
+void Level0PlayerSpawner::Appear(const Object& place) {
+  SetPosition(entity_, {Vec3(0)});
+  SetSpawnPosition(entity_, {place.Position()});
+}
+
+void Level0PlayerSpawner::StartAshore() {
+  if (hasStarted_) return;
+  hasStarted_ = ShoreReached = true;
+  Appear(*AshoreTransform);
+}
+
+Task<> Level0PlayerSpawner::Land() {
+  const ecs::EntitySet loading = world_.GetEntities().With<LoadingAssetComponent>().AsSet();
+  const CancelToken alive = AliveToken();
+  do {  // what loads, and what is taught here, is known after the first update
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
+  } while (!loading.IsEmpty());
+  if (!IsIntroductionAwaited()) co_return StartAshore();
+  hasStarted_ = true;
+  SetInOpening(world_, true);
+  co_await Cross();
+}
+
+void Level0PlayerSpawner::SetOff() {
+  for (const Ref<Animator>& animator : Animators) animator->SetEnabled(true);
+  for (const Ref<SoundSource>& audio : Audios) audio->SetEnabled(true);
+}
+
+Task<> Level0PlayerSpawner::Cross() {
+  constexpr int UntilPosed = 2;
+  const CancelToken alive = AliveToken();
+  SetOff();
+  for (int frame = 0; frame < UntilPosed; ++frame)
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
+  Appear(*DestinationTransform);
+
+  const ecs::EntitySet tanks = world_.GetEntities().With<PlayerComponent>().With<TransformComponent>().AsSet();
+  if (const bool goesOn = co_await Until([&] { return !tanks.IsEmpty(); }, alive); !goesOn) co_return;
+  TakeOnBoard(tanks.GetFirstEntity());
+}
+
+void Level0PlayerSpawner::TakeOnBoard(Entity tank) {
+  tank_ = tank;
+  HoldTank(true);
+  GetTransform(tank).Value->SetParent(DestinationTransform.Get());
+}
+
+void Level0PlayerSpawner::SetTankAshore() {
+  SetInOpening(world_, false);
+  if (!tank_.IsAlive()) return;
+  GetTransform(tank_).Value->SetParent(nullptr);
+  HoldTank(false);
+  tank_ = Entity::Dummy;
+}
+
+/// On board neither hull nor wheels move by themselves, and the tracks stand still and throw up no earth.
+void Level0PlayerSpawner::HoldTank(bool isHeld) const {
+  for (Body* body : GetTransform(tank_).Value->FindAllBelow<Body>()) body->SetSimulated(!isHeld);
+  if (isHeld) {
+    tank_.Disable<CaterpillarUpdaterComponent>();
+    tank_.Disable<TerrainParticleComponent>();
+  } else {
+    tank_.Enable<CaterpillarUpdaterComponent>();
+    tank_.Enable<TerrainParticleComponent>();
+  }
+}
+
+void LandingCraftTank::Started() {
+  spawner_ = Owner().FindAbove<Level0PlayerSpawner>();
+  animator_ = Owner().Find<Animator>();
+}
+
+void LandingCraftTank::OnShoreReached() {
+  if (spawner_) spawner_->OnShoreReached();
+  if (animator_) animator_->SetEnabled(false);
+}
+
+}  // namespace treadline

@@ -1,0 +1,39 @@
+#include "stage/scenes/river.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "engine/assets.h"
+#include "engine/drawables.h"
+#include "stage/scenes/items/item_kind.h"
+
+namespace treadline {
+
+namespace {
+
+const LevelItem* CraftOf(const LevelPlan& plan) {
+  const auto craft = std::ranges::find(plan.Items, &LandingCraftItem, KindOf);
+  return craft == plan.Items.end() ? nullptr : &*craft;
+}
+
+}  // namespace
+
+bool HasRiver(const LevelPlan& plan) { return CraftOf(plan) != nullptr; }
+
+float BankOf(const LevelPlan& plan) {
+  constexpr float BeforeBow = 5.3f;
+  const LevelItem* craft = CraftOf(plan);
+  return craft ? craft->X + BeforeBow : std::numeric_limits<float>::lowest();
+}
+
+void AddRiver(Scene& scene, const LevelPlan& plan, Color light, int order) {
+  const float bank = BankOf(plan);
+  Object& river = scene.Create("river");
+  river.SetPosition({bank, plan.HeightAt(bank), -0.1f});  // nearer than the road
+  SpriteDrawable& water = river.Add<SpriteDrawable>();
+  water.sprite = AssetRef<Sprite>(RiverPicture, "river-ardennek").Wait();
+  water.order = order;
+  water.color = light;
+}
+
+}  // namespace treadline

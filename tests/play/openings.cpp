@@ -1,0 +1,73 @@
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/stories.h"
+#include "engine/audio.h"
+#include "engine/input.h"
+#include "game.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "game/play/landing.h"
+#include "ui/hud/story_script.h"
+
+using namespace treadline;
+
+namespace {
+
+/// On the way into a level from another one, as players come.
+class Opening : public testing::Test {
+ protected:
+  void Enter(CampaignTypeEnum campaign) {
+    const std::string scene = KorvathUtility::LevelScene(campaign, 0);
+    ScheduleSceneLoad(game.controller->Worlds(), scene);
+    game.Until([&] {
+      return game.Level() && HasCurrentScene(game.Level()) && GetCurrentScene(game.Level()).Value.View() == scene &&
+             (HasInOpening(game.Level()) || HasInGarage(game.Level()));
+    });
+  }
+  Game game{"blocks flat\n"};
+};
+
+}  // namespace
+
+TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
+  Enter(CampaignTypeEnum::Desert);
+  EXPECT_TRUE(HasInOpening(game.Level()));
+  game.Run(4);
+  EXPECT_FALSE(HasInGarage(game.Level()));
+  game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);
+  game.Run(0.1f);
+  game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, false);
+  EXPECT_TRUE(HasInGarage(game.Level()));
+  EXPECT_FALSE(HasInOpening(game.Level()));
+  game.Run(1);
+  EXPECT_FALSE(game.Level().GetSingleton<StoryScript>()->Owner().ActiveSelf());
+
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Desert, 0));
+  game.Run(1);
+  game.Until([&] { return game.Level() && HasInGarage(game.Level()); });
+  EXPECT_FALSE(HasInOpening(game.Level())) << "a level that begins again has told it";
+}
+
+TEST_F(Opening, IsSpokenWhereThereIsARecording) {
+  Enter(CampaignTypeEnum::RussianSummer);
+  const auto isSpoken = [&] {
+    return std::ranges::any_of(game.engine.Get<Audio>().HeardNow(), [](const Audio::Heard& sound) {
+      return sound.clip == "story-texts-russian-summer-1-a" && sound.gain > 0;
+    });
+  };
+  game.Until(isSpoken);
+}
+
+TEST(LandingCraft, LiesAshoreWhenTheTankHasLongLeftIt) {
+  Game game("blocks flat\n@-8.5 landing-craft\n");
+  EXPECT_TRUE(game.Level().GetSingleton<Level0PlayerSpawner>()->ShoreReached);
+  EXPECT_NEAR(game.X(), 5, 0.5f);
+  game.engine.Get<Input>().FeedKey(SDL_SCANCODE_A, true);
+  game.Run(8);
+  EXPECT_NEAR(game.X(), -8.5f, 1) << "the craft can be entered, the river can't";
+}
