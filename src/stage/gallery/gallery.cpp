@@ -27,7 +27,7 @@ namespace {
 const std::vector<GalleryPage>& Pages() {
   static const std::vector<GalleryPage> pages = [] {
     std::vector<GalleryPage> all;
-    for (const auto& chapter : {TankPages(), ThingPages(), LandscapePages(), PicturePages()})
+    for (const auto& chapter : {TankPages(), ThingPages(), EncounterPages(), LandscapePages(), PicturePages()})
       all.insert(all.end(), chapter.begin(), chapter.end());
     return all;
   }();

@@ -21,6 +21,7 @@ struct GalleryPage {
 
 std::vector<GalleryPage> TankPages();
 std::vector<GalleryPage> ThingPages();
+std::vector<GalleryPage> EncounterPages();
 std::vector<GalleryPage> LandscapePages();
 std::vector<GalleryPage> PicturePages();
 

@@ -13,6 +13,7 @@
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/world/destructibles.h"
 #include "presentation/tank_in_fog.h"
 
 // Explosions in the order of a real one: light, core, fire, dark fire, earth, and smoke that stays.
@@ -333,28 +334,35 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
 
 constexpr float SmokeScreenWidth = 18;  // from wall to wall of its fog
 
+enum class EffectKind { Puff, Blast, Muzzle };
 struct Effect {
   int32_t record;
   void (*build)(Object&);
-  bool goesAhead = false;  // out of a muzzle; all others rise, whichever way the shell came
+  EffectKind kind = EffectKind::Puff;  // what leaves a muzzle goes ahead; all others rise, whichever way the shell came
 };
 
 constexpr Effect effects[] = {
-    {GUIDConstants::EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion()); }},
-    {GUIDConstants::EXPLOSION_EFFECT_GUN, [](Object& root) { AddBurst(root, GroundExplosion(), .7f); }},
+    {GUIDConstants::EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion()); }, EffectKind::Blast},
+    {GUIDConstants::EXPLOSION_EFFECT_GUN, [](Object& root) { AddBurst(root, GroundExplosion(), .7f); },
+     EffectKind::Blast},
     {GUIDConstants::EXPLOSION_EFFECT_METAL_PARTS,
      [](Object& root) {
        AddBurst(root, GroundExplosion(), 1.3f);
        AddBurst(root, MetalParts());
-     }},
+     },
+     EffectKind::Blast},
     {GUIDConstants::DEATH_EXPLOSION_EFFECT,
      [](Object& root) {
        AddBurst(root, GroundExplosion(), 2);
        AddBurst(root, MetalParts(), 1.2f);
-     }},
-    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 2.6f); }},
-    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
-    {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); }},
+     },
+     EffectKind::Blast},
+    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 2.6f); },
+     EffectKind::Blast},
+    {GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); },
+     EffectKind::Blast},
+    {GUIDConstants::LANDMINE_EXPLOSION_EFFECT, [](Object& root) { AddBurst(root, GroundExplosion(), 1.6f); },
+     EffectKind::Blast},
     {GUIDConstants::EXPLOSION_EFFECT_SMOKE,
      [](Object& root) {
        AddBurst(root, SmokeShell());
@@ -367,8 +375,8 @@ constexpr Effect effects[] = {
        AddBurst(root, MuzzleFlash());
        AddFlash(root, .5f, .08f);
      },
-     true},
-    {GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, [](Object& root) { AddFlash(root, .18f, .04f); }, true},
+     EffectKind::Muzzle},
+    {GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, [](Object& root) { AddFlash(root, .18f, .04f); }, EffectKind::Muzzle},
 };
 
 }  // namespace
@@ -590,7 +598,8 @@ void RegisterEffects() {
       auto& unit = root.Add<EntityAuthoringBehavior>(effect.record);
       if (!HasLifetime(DatabaseWorld::GetEntityByGUID(effect.record)))
         unit.Listen<Gives<LifetimeComponent>>(LifetimeComponent{UntilItsSmokeIsGone});
-      if (!effect.goesAhead) root.SetRotation({1, 0, 0, 0});
+      if (effect.kind != EffectKind::Muzzle) root.SetRotation({1, 0, 0, 0});
+      if (effect.kind == EffectKind::Blast) unit.Listen<DestroyBlast>();
       effect.build(root);
     });
   }

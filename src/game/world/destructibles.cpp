@@ -1,0 +1,47 @@
+#include "game/world/destructibles.h"
+
+#include <algorithm>
+#include <array>
+
+#include "components/layers.h"
+#include "components/motion.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+/// The same object may explode again.
+void DestroyBlast::OnLinkEntity(Entity) {
+  radius_ = 0;
+  SetEnabled(true);
+}
+
+void DestroyBlast::OnFixedStep() {
+  constexpr float Speed = 10;
+  radius_ += Speed * Engine::Current().Now().delta;
+  std::array<Ref<Collider>, 8> reached;
+  const auto count = static_cast<size_t>(Engine::Current().Get<Physics>().OverlapCircle(
+      Owner().Position(), std::min(radius_, MaxRadius), {LayerBit(Layers::Pickup)}, reached));
+  for (size_t i = 0; i < count; ++i)
+    if (auto* scenery = reached[i]->Owner().Find<DestroyableObject>()) scenery->Damage();
+  if (radius_ >= MaxRadius) SetEnabled(false);
+}
+
+void DestroyableObject::Started() { standsSince_ = Engine::Current().Now().gameTime; }
+
+void DestroyableObject::Damage() {
+  constexpr float ImmuneSeconds = 1, EffectSeconds = 3.5f;
+  constexpr Vec3 Before{0, 0, -0.25f};
+  if (isDestroyed_ || Engine::Current().Now().gameTime < standsSince_ + ImmuneSeconds) return;
+  isDestroyed_ = true;
+  destroyed();
+  Destroy(Owner());
+  const Entity effect = EntityUtility::Instantiate(world, GUIDConstants::DEATH_EXPLOSION_EFFECT,
+                                                   Owner().Position() + Before, Owner().Rotation())
+                            .first;
+  SetLifetime(effect, {EffectSeconds});
+}
+
+}  // namespace treadline

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "authoring/entity_initializer.h"
+#include "authoring/entity_listener.h"
+#include "core/signal.h"
+
+namespace treadline {
+
+/// The force of an explosion: it spreads for a moment and destroys the scenery that it reaches.
+class DestroyBlast final : public Component, public IEntityListener {
+ public:
+  static constexpr float MaxRadius = 1.5f;
+  void OnLinkEntity(Entity) override;
+
+ private:
+  void OnFixedStep() override;
+  float radius_ = 0;
+};
+
+/// Scenery that one blast destroys, but not in its first second.
+class DestroyableObject final : public WorldAuthoringBehaviour {
+ public:
+  Signal<> destroyed;
+  void Damage();
+
+ private:
+  void Started() override;
+  double standsSince_ = 0;
+  bool isDestroyed_ = false;
+};
+
+}  // namespace treadline

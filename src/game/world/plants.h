@@ -1,0 +1,30 @@
+#pragma once
+
+#include "components/prelude.h"
+#include "engine/animation.h"
+#include "engine/physics.h"
+
+namespace treadline {
+
+/// A stalk bends once, away from what drives into it, and stays so.
+class WheatBehaviour final : public Component {
+ public:
+  static constexpr std::string_view AfterLeftCollision = "bend_right", AfterRightCollision = "bend_left";
+
+ private:
+  void TriggerBegin(const Contact& contact) override;
+};
+
+/// Springy plants shake while something drives over them, faster under faster tanks.
+class MovingOnAnimation final : public Component {
+ public:
+  float OnStandAnimSpeed = 0;
+
+ private:
+  void Started() override { animator_ = Owner().Find<Animator>(); }
+  void TriggerStay(const Contact& contact) override;
+  void TriggerEnd(const Contact& contact) override;
+  Ref<Animator> animator_;
+};
+
+}  // namespace treadline

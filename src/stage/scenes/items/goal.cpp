@@ -1,0 +1,53 @@
+#include <algorithm>
+#include <array>
+
+#include "components/layers.h"
+#include "components/text_keys.h"
+#include "engine/physics.h"
+#include "stage/scenes/items/item_kind.h"
+#include "ui/hud/objectives.h"
+
+// "@20 goal fuel" is told when the player passes that place: the targets that follow, up to the next goal, are to be
+// destroyed.
+
+namespace treadline {
+
+namespace {
+
+struct Goal {
+  std::string_view name;
+  TextKey description;
+  const char* icon;
+};
+constexpr std::array Goals{Goal{"fuel", LocalizationKeys::goal_fuel, "icon-fuel"}};
+
+void CheckGoal(ItemCheck& check) {
+  std::array<std::string_view, Goals.size()> names;
+  std::ranges::transform(Goals, names.begin(), &Goal::name);
+  if (!check.IsOneOf(names)) return;
+  bool isMine = false;
+  for (const LevelItem& item : check.Plan.Items) {
+    if (KindOf(item) == &GoalItem) isMine = &item == &check.Item;
+    if (isMine && KindOf(item) == &TargetItem) return;
+  }
+  check.Say(0, "a goal needs targets that follow it");
+}
+
+void PlaceGoal(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
+  const Goal& goal = *std::ranges::find(Goals, std::string_view(item.Words[0].Text), &Goal::name);
+  Object& place = scene.Create("goal");
+  place.SetPosition({item.X, plan.HeightAt(item.X), 0});
+  place.SetLayer(Layers::PlayerTrigger);
+  Collider& area = place.Add<Collider>();
+  area.SetBox({1.5f, 30}, {0, 12});
+  area.SetTrigger(true);
+  auto& trigger = place.Add<ObjectiveTrigger>();
+  trigger.Description = goal.description;
+  trigger.Icon = goal.icon;
+}
+
+}  // namespace
+
+constexpr LevelItemKind GoalItem{.Name = "goal", .Check = CheckGoal, .Place = PlaceGoal};
+
+}  // namespace treadline

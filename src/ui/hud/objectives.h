@@ -1,0 +1,58 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "game/world/destructibles.h"
+
+namespace treadline {
+
+class Objectives;
+
+/// Where the player learns of a goal, and the scenery that is to be destroyed for it.
+class ObjectiveTrigger final : public Component {
+ public:
+  TextKey Description;
+  std::string Icon;
+  std::vector<Ref<DestroyableObject>> Members;
+  void SetObjective(Objectives& objectives, size_t id);
+
+ private:
+  void TriggerBegin(const Contact& contact) override;
+  Ref<Objectives> objectives_;
+  size_t id_ = 0;
+};
+
+/// A panel that slides in when the player reaches a goal, counts what is left of it, and leaves when all is done.
+class Objectives final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  static void Build(Object& hud);
+  void OnUniverseInitializationCompleted(Universe&) override;
+  void Triggered(size_t id);
+  /// Counts the targets a moment later, when those that fall now are gone.
+  void CheckObjectiveStatus();
+
+ private:
+  struct ObjectiveGroup {
+    Ref<ObjectiveTrigger> Goal;
+    Ref<Object> Row;
+    Ref<Label> Counter;
+    Ref<Image> Completed;
+    size_t MemberCount = 0;
+    bool IsEnabled = false, IsCompleted = false;
+  };
+  void OnFrame() override;
+  ObjectiveGroup AddRow(ObjectiveTrigger& goal);
+  void Refresh();
+  Task<> Count();
+  Task<> LetCompletedGo();
+  Ref<UiRect> panel_;
+  std::vector<ObjectiveGroup> groups_;
+  float velocity_ = 0;
+  bool isVisible_ = false;
+};
+
+}  // namespace treadline

@@ -1,0 +1,47 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "components/motion.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/input.h"
+#include "game.h"
+#include "game/world/destructibles.h"
+#include "game/world/plants.h"
+#include "ui/hud/objectives.h"
+
+using namespace treadline;
+
+TEST(Wheat, StaysBentBehindATankAndStandsBeforeIt) {
+  Game game("blocks flat\n@12 field wheat length=30\n");
+  game.engine.Get<Input>().FeedStick({1, 0});
+  game.Until([&] { return game.X() > 25; });
+  for (const auto* stalk : game.engine.Get<Scenes>().FindActive<WheatBehaviour>()) {
+    const float x = stalk->Owner().Position().x, angle = stalk->Owner().Angle();
+    if (x < game.X() - 5) EXPECT_GT(angle, 180) << "to the right, at " << x;
+    if (x > game.X() + 5) EXPECT_EQ(angle, 0) << x;
+  }
+}
+
+TEST(Goals, AreDoneWhenEveryTargetIsGone) {
+  Game game("blocks flat\n@12 goal fuel\n@40 target drums\n@50 target drums\n");
+  const auto panel = [&] { return game.engine.Get<Scenes>().FindActive<Objectives>().at(0)->Owner().Children()[0]; };
+  const auto height = [&] { return panel()->Find<UiRect>()->position.y; };
+  const auto targets = [&] { return game.engine.Get<Scenes>().FindActive<DestroyableObject>().size(); };
+  EXPECT_GT(height(), 280);
+  game.engine.Get<Input>().FeedStick({1, 0});
+  game.Until([&] { return game.X() > 14; });
+  game.engine.Get<Input>().FeedStick({0, 0});
+  game.Run(2);
+  EXPECT_LT(height(), 110);
+
+  for (const float x : {41.5f, 51.5f})
+    EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(x, 1, 0));
+  game.Run(0.5f);
+  EXPECT_EQ(targets(), 0u);
+  EXPECT_LT(height(), 110) << "the player sees that it is done";
+  game.Run(2);
+  EXPECT_GT(height(), 275);
+}
