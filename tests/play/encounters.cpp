@@ -108,19 +108,21 @@ TEST(Airdrops, SinkOnceTheirPlaceIsSeenAndSetTheirBoxDown) {
   EXPECT_TRUE(box().IsAlive());
 }
 
-TEST(Mines, GoOffUnderATankButNotThroughTheirNeighbours) {
-  Game game("blocks flat*3\n@20 mines 3\n");
-  const std::vector<Entity> mines = AllOf(game, GUIDConstants::LANDMINE);
-  ASSERT_EQ(mines.size(), 3u);
-  SetMaxHP(game.Tank(), {1000});
-  SetHP(game.Tank(), {1000});
-  game.Run(1);
-  EXPECT_TRUE(std::ranges::all_of(mines, IsWhole));
-  GetRigidbody2D(game.Tank()).Value->Place({18, 0.3f}, 0);
-  game.Run(1);
-  EXPECT_FALSE(IsWhole(mines[0]));
-  EXPECT_TRUE(IsWhole(mines[2]));
-  EXPECT_LT(GetHP(game.Tank()).Value, 1000);
+TEST(Mines, GoOffUnderATankAndThroughTheirNeighboursOnlyWhenTheyAreChained) {
+  for (const bool isChained : {false, true}) {
+    Game game(isChained ? "blocks flat*3\n@20 mines 3 chained\n" : "blocks flat*3\n@20 mines 3\n");
+    const std::vector<Entity> mines = AllOf(game, GUIDConstants::LANDMINE);
+    ASSERT_EQ(mines.size(), 3u);
+    SetMaxHP(game.Tank(), {1000});
+    SetHP(game.Tank(), {1000});
+    game.Run(1);
+    EXPECT_TRUE(std::ranges::all_of(mines, IsWhole));
+    GetRigidbody2D(game.Tank()).Value->Place({18, 0.3f}, 0);
+    game.Run(1);
+    EXPECT_FALSE(IsWhole(mines[0]));
+    EXPECT_EQ(IsWhole(mines[2]), !isChained);
+    EXPECT_LT(GetHP(game.Tank()).Value, 1000);
+  }
 }
 
 TEST(Mines, GoOffWhenTheGroundGivesWay) {

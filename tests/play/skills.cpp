@@ -70,7 +70,7 @@ TEST(Skills, ARadioCallCoversTheRoadToTheEdgeOfTheView) {
 }
 
 TEST(Skills, APlacedStrikeFiresOnceWhenTheTankHasPassed) {
-  Game game("blocks flat*2\n@12 prop ARTILLERY_STRIKE\n@90 tank PKW_2\n");
+  Game game("blocks flat*2\n@12 strike back=1 ahead=2 delay=1\n@90 tank PKW_2\n");
   World level = game.Level();
   EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
   for (const Entity strike : level.GetEntities().With<ArtilleryStrike>().AsSet())
@@ -80,7 +80,7 @@ TEST(Skills, APlacedStrikeFiresOnceWhenTheTankHasPassed) {
       [&](Entity shell, const DeadComponent&) { shells += shell.Has<ArtilleryBomb>(); });
   const float full = GetHP(game.Tank()).Value;
   game.Run(6);
-  EXPECT_EQ(shells, 7);
+  EXPECT_EQ(shells, 4);
   EXPECT_LT(GetHP(game.Tank()).Value, full);
   EXPECT_GT(GetHP(game.Tank()).Value, 0);
 }

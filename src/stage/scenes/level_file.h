@@ -42,7 +42,8 @@
 // crowd: "tank PKW_2*5 every=9".
 //   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
 //   crate repair                              comes down on a parachute
-//   mines 3                                   2 to 9 in a row
+//   mines 3 chained                           2 to 9 in a row, which set each other off
+//   strike back=3 ahead=5                     shells from afar, once the tank is here
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //

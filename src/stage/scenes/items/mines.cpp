@@ -8,11 +8,13 @@
 #include "engine/templates.h"
 #include "stage/scenes/items/item_kind.h"
 
-// "@80 mines 3" lays three mines from there on.
+// "@80 mines 3" lays three mines from there on. Each goes off by itself; "chained" ones set each other off.
 
 namespace treadline {
 
 namespace {
+
+constexpr std::string_view Chained = "chained";
 
 /// How many things "mines 3" lays; 0 when the text says no such number.
 int CountOf(const LevelItem& item) {
@@ -26,11 +28,11 @@ void CheckMines(ItemCheck& check) {
   if (CountOf(check.Item) == 0) check.Say(count.Column, "2 to 9 mines lie together, not " + count.Text);
 }
 
-/// They lie so close that a tank meets them all, but each goes off by itself.
+/// They lie so close that a tank meets them all.
 void LayMines(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   constexpr float Spacing = 2, Above = 0.05f;
   Object& group = scene.Create("mines");
-  group.Add<LandmineGroup>().MinesDamageEachOther = false;
+  group.Add<LandmineGroup>().MinesDamageEachOther = item.Has(Chained);
   for (int i = 0; i < CountOf(item); ++i) {
     const float x = item.X + Spacing * static_cast<float>(i);
     Engine::Current()
@@ -45,6 +47,7 @@ void LayMines(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 
 constexpr LevelItemKind MinesItem{
     .Name = "mines",
+    .Manners = Chained,
     .Check = CheckMines,
     .Needs = [](const LevelPlan&, const LevelItem&) { return NeedsOfRecord(GUIDConstants::LANDMINE); },
     .Place = LayMines};
