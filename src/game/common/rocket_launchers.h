@@ -8,6 +8,7 @@
 #include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "components/widgets.h"
+#include "engine/drawables.h"
 
 namespace treadline {
 
@@ -84,6 +85,7 @@ class RocketLauncherEnemyBehaviour final : public Component,
  public:
   bool IsActive = true;  // an inactive one is removed when the level begins
   std::string GUITemplate;
+  std::vector<Ref<Particles>> AttackParticles;  // puff with every shot
   Ref<Object> PositionUI, FlipAxis;
   Ref<RocketLauncherGroupBehaviour> Group;
   Ref<IRocketLauncherGUI> GUI;

@@ -44,6 +44,7 @@ void PlaneFightController::Started() {
   Templates& templates = Engine::Current().Get<Templates>();
   alliedGO_ = templates.Make(AlliedPlane, OutOfSight);
   enemyGO_ = templates.Make(EnemyPlane, OutOfSight);
+  for (const Ref<Object>& plane : {alliedGO_, enemyGO_}) plane->SetActive(false);
   if (!IsMoving) SetEnabled(false);
 }
 

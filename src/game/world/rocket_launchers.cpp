@@ -61,6 +61,9 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
   }
 
   void OnShot(Entity launcher) {
+    constexpr int Puffs = 7;
+    for (const Ref<Particles>& particles : launcher.Get<RocketLauncherEnemyBehaviour>()->AttackParticles)
+      if (particles) particles->Emit(Puffs);
     const auto* group = GroupOf(launcher);
     const RocketLauncherTypeSetting* setting = group ? group->Setting() : nullptr;
     const float seconds = setting ? setting->ReloadAnimationDelay * setting->RollVariation() : 1;
