@@ -30,6 +30,7 @@
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
+#include "game/world/bombers.h"
 #include "game/world/bunkers.h"
 #include "game/world/mines.h"
 #include "messages/combat.h"
@@ -204,6 +205,7 @@ Autoplay::Hands Autoplay::Decide(Entity tank) {
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
   TapLaunchers(hands);
   HelpBuddy(tank, enemy != Entity::Dummy, hands);
+  HideFromBombers(tank, hands);
   hands.repair |= HasCaterpillarDamage(tank);
   return hands;
 }
@@ -222,6 +224,21 @@ void Autoplay::TapLaunchers(Hands& hands) {
   hands.drive = 0;
   hands.tap = markSeconds_ > SecondsToTap && !last_.tap;
   if (hands.tap) markSeconds_ = SecondsToTap / 2;
+}
+
+/// Lays smoke when a bomber's sign runs with the tank, drives into it and waits until the sign is gone.
+void Autoplay::HideFromBombers(Entity tank, Hands& hands) {
+  constexpr float SecondsToSee = 0.5f;
+  bool isHunted = false;
+  for (const Entity plane : level_.GetEntities().With<Harrowhawk>().Without<DestroyComponent>().AsEnumerable()) {
+    const Ref<Object>& sign = plane.Get<Harrowhawk>()->WarningIcon;
+    isHunted |= sign && sign->ActiveSelf();
+  }
+  huntedSeconds_ = isHunted ? huntedSeconds_ + Engine::Current().Now().delta : 0;
+  hidesInSmoke_ &= isHunted;
+  const bool hasSmoke = HasSmokeSkillUses(level_) && GetSmokeSkillUses(level_).Value > 0;
+  if (huntedSeconds_ > SecondsToSee && hasSmoke && !hidesInSmoke_) hands.smoke = hidesInSmoke_ = true;
+  if (hidesInSmoke_) hands.drive = HasInFog(tank) ? 0.0f : 1.0f;
 }
 
 /// Stays beside a friend in need, and mends his track between two shots.
@@ -328,6 +345,7 @@ void Autoplay::Move(Hands hands) {
   if (hands.repair != last_.repair) input.FeedPadButton(SDL_CONTROLLER_BUTTON_X, hands.repair);
   if (hands.changeShells != last_.changeShells) input.FeedPadButton(SDL_CONTROLLER_BUTTON_Y, hands.changeShells);
   if (hands.tap != last_.tap) input.FeedPadButton(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, hands.tap);
+  if (hands.smoke != last_.smoke) input.FeedPadButton(SDL_CONTROLLER_BUTTON_B, hands.smoke);
   last_ = hands;
 }
 

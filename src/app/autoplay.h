@@ -38,7 +38,7 @@ class Autoplay {
  private:
   struct Hands {
     float drive = 0, aim = 0;
-    bool fire = false, repair = false, changeShells = false, tap = false;
+    bool fire = false, repair = false, changeShells = false, tap = false, smoke = false;
   };
 
   void Watch(const World& level);
@@ -48,6 +48,7 @@ class Autoplay {
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
   void TapLaunchers(Hands& hands);
+  void HideFromBombers(Entity tank, Hands& hands);
   void HelpBuddy(Entity tank, bool hasEnemy, Hands& hands);
   void Meet(Entity enemy);
   bool IsLeftToArmour();
@@ -67,9 +68,9 @@ class Autoplay {
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
-  float untilSeen_ = 0, markSeconds_ = 0;
+  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0;
   int frames_ = 0;
-  bool saysNo_ = false, isLeft_ = false;
+  bool saysNo_ = false, isLeft_ = false, hidesInSmoke_ = false;
 };
 
 }  // namespace treadline

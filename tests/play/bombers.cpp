@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/autoplay.h"
 #include "components/combat.h"
 #include "components/health.h"
 #include "components/motion.h"
@@ -40,4 +41,17 @@ TEST(Bombers, TakeAQuarterOfATankThatTheySee) {
     EXPECT_LE(loss, 0.3f + 1e-4f);
   }
   EXPECT_EQ(LossUnder(true), 0);
+}
+
+TEST(Bombers, LoseATankThatLaysSmokeAsTheirSignAppears) {
+  for (const uint64_t seed : {1, 2, 3}) {
+    Game game("blocks flat*4\n@30 bomber damage=25\n", seed);
+    Autoplay player(game.controller->Worlds());
+    while (!player.Result()) {
+      game.Frame();
+      player.Play();
+    }
+    EXPECT_TRUE(player.Result()->isWon);
+    EXPECT_EQ(player.Result()->damageTaken, 0);
+  }
 }
