@@ -11,6 +11,7 @@
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/enemies.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/player/player_records.h"
@@ -187,7 +188,7 @@ void RegisterDeveloperScene(int randomPlay) {
       [randomPlay](Scene& scene) {
         constexpr int AboveAll = 1100;
         Object& canvas = scene.Create("developer");
-        canvas.SetLayer(5);
+        canvas.SetLayer(Layers::Interface);
         canvas.Add<Canvas>().order = AboveAll;
         canvas.Add<CanvasScaleUpdater>();
         DeveloperPageGUI::Build(canvas, randomPlay);

@@ -12,7 +12,7 @@ namespace treadline {
 /// The layers of scene objects: they decide which objects touch each other, and what a camera sees.
 struct Layers {
   enum Number : int {
-    Interface = 5,     // no camera sees it; it is drawn by itself
+    Interface = 5,     // canvases before the picture of all cameras
     Stage = 6,         // tanks shown on a screen
     FriendlyHull = 8,  // the player's tank and his friends drive through each other
     Wheel,

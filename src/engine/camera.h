@@ -25,7 +25,7 @@ class Camera : public Component {
  public:
   float fieldOfView = 5, nearPlane = 1, farPlane = 1200;  // degrees, from the top to the bottom
   int order = 0;
-  LayerMask sees = ~LayerBit(5);
+  LayerMask sees = ~0u;
   std::shared_ptr<DrawTarget> target;  // none: the screen
   PostEffects post;
   float Aspect() const;

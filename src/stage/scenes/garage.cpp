@@ -4,6 +4,7 @@
 #include <array>
 
 #include "authoring/entity_listener.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/stories.h"
@@ -121,7 +122,7 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   barn.Board = AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
 
   Object& canvas = root.Home()->Create("screen", &root);
-  canvas.SetLayer(5);
+  canvas.SetLayer(Layers::Interface);
   canvas.Add<Canvas>().order = -1;  // below stories, messages and options
   canvas.Add<CanvasScaleUpdater>();
   const GarageScreen screen = BuildGarageScreen(canvas);

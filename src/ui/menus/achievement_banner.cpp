@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "components/app.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
@@ -113,7 +114,7 @@ SYSTEM(AchievementDisplaySystem)
 namespace {
 
 void BuildBanner(Object& root) {
-  root.SetLayer(5);
+  root.SetLayer(Layers::Interface);
   UiRect& place = root.GetOrAdd<UiRect>();
   place.anchorMin = place.anchorMax = place.pivot = Top;
   place.position = {0, -120};

@@ -1,5 +1,6 @@
 #include "ui/menus/answer_screen.h"
 
+#include "components/layers.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "presentation/canvases.h"
@@ -12,7 +13,7 @@ Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
   Ui& ui = Engine::Current().Get<Ui>();
   const Ref<Object> chosenBefore(ui.Selected());
   const Ref<Object> canvas = Engine::Current().Get<Scenes>().Persistent().Create(name);
-  canvas->SetLayer(5);
+  canvas->SetLayer(Layers::Interface);
   canvas->Add<Canvas>().order = AboveScreenFade;
   canvas->Add<CanvasScaleUpdater>();
   const Ref<AnswerScreen> screen = canvas->Add<AnswerScreen>();
