@@ -110,7 +110,8 @@ TEST(Graphics, ListsWhatIsDrawnBackToFront) {
   add({1000, 0, 0}, 1);                     // out of sight
   stage.Add<SpriteDrawable>({0, 0, 0}, 1);  // without a sprite
   add({0, 0, 0}, 1).SetEnabled(false);      // switched off
-  add({0, 0, 0}, 1).Owner().SetLayer(5);    // the interface's layer
+  add({0, 0, 0}, 1).Owner().SetLayer(7);    // which this camera doesn't see
+  stage.camera.sees &= ~LayerBit(7);
   std::vector<const Drawable*> order;
   for (const Graphics::Listed& listed : stage.graphics.List(stage.camera)) order.push_back(listed.what);
   EXPECT_EQ(order, (std::vector<const Drawable*>{far, near, sameAsNear, front}));
