@@ -73,6 +73,8 @@ class Visits {
     const World old = game_.Level();
     World(old).Publish(RestartCommand{});
     game_.Until([&] { return !(game_.Level() == old) && game_.Level() && HasInGarage(game_.Level()); });
+    World level = game_.Level();
+    if (HasPreviousScene(level)) RemovePreviousScene(level);  // or the first of a kind would be explained
     game_.Run(2);
     Tell(PlayCommand{}, 2);
   }
