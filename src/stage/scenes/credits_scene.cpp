@@ -50,7 +50,7 @@ LevelPlan Road(size_t boards) {
   plan.End = FirstBoard + BetweenBoards * static_cast<float>(boards - 1) + AfterLast;
   for (float x = -LevelPlan::Before; x <= plan.End + LevelPlan::After; x += LevelPlan::Step)
     plan.Heights.push_back({x, 0.5f * std::sin(x * 0.09f) + 0.12f * std::sin(x * 0.31f)});
-  for (size_t i = 0; i < boards; ++i) {  // nothing tall stands before a board
+  for (size_t i = 0; i <= boards; ++i) {  // nothing tall stands before a board
     LevelItem board;
     board.Kind.Text = "tank";
     board.X = FirstBoard + BetweenBoards * static_cast<float>(i);
@@ -120,6 +120,9 @@ void BuildCredits(Scene& scene) {
     AddBoard(scene, {x, plan.HeightAt(x)}, boards[i]);
   }
   AddFlagPole(scene, plan, plan.End, true).Add<CreditsEnd>();
+  constexpr float Farewell = 12;  // beyond the flag
+  AddBoard(scene, {plan.End + Farewell, plan.HeightAt(plan.End + Farewell)},
+           {LocalizedText(LocalizationKeys::tank_you_for_playing).Text()});
 
   CreditsController& controller = scene.Create("credits").Add<CreditsController>();
   controller.Camera = AddEye(scene);

@@ -16,6 +16,7 @@
 #include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
 #include "ecs/system.h"
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "engine/templates.h"
@@ -55,7 +56,7 @@ Task<Ref<Scene>> OpenStage() {
   co_return nullptr;
 }
 
-/// What is open beside the credits. It rests out of sight until they are over.
+/// What is open beside the credits. It rests out of sight until they are over; only its music plays on.
 class Underneath {
  public:
   explicit Underneath(const Scene& stage) {
@@ -63,7 +64,7 @@ class Underneath {
     for (int i = 0; i < scenes.Count(); ++i)
       if (&scenes.At(i) != &stage)
         for (Object* root : scenes.At(i).Roots())
-          if (root->ActiveSelf()) hidden_.emplace_back(*root);
+          if (root->ActiveSelf() && !root->Find<SoundSource>()) hidden_.emplace_back(*root);
     SetActive(false);
   }
   ~Underneath() { SetActive(true); }
