@@ -35,11 +35,13 @@ class FlingScrollRect final : public engine::ScrollView {
   FlingScroller Fling;
   float MinPosition = 0, MaxPosition = 0, Position = 0;
   bool IsLocked = false;
+  /// Notches of the wheel over it, which don't move it.
+  core::Signal<engine::Vec2> wheeled;
   /// At once, wherever it was going.
   void SetPosition(float position);
 
   void OnPointer(engine::PointerEvent&) override;
-  void OnWheel(engine::Vec2) override {}
+  void OnWheel(engine::Vec2 notches) override { wheeled(notches); }
   void Reveal(const engine::UiRect&) override {}
   void OnFrame() override;
   void Disabled() override;

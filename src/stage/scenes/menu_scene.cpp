@@ -113,6 +113,9 @@ void AddStrip(Object& canvas, MainMenuController& menu, MainMenuCampaignStrip& s
   scroll.Fling.MaxFlingSpeed = 8000;
   scroll.Fling.MinFlingSpeed = 10;
   scroll.Fling.RubberBandSnapDistance = 0.5f;
+  scroll.wheeled.Keep([&menu](Vec2 notches) {
+    if (!menu.IsMoving()) menu.Transition(notches.x - notches.y > 0 ? 1 : -1);
+  });
   Object& row = AddBox(window, "row", {Middle, {0, -12}, {0, 286}});
   scroll.content = row.Find<UiRect>();
   strip.Controller = menu;
