@@ -49,7 +49,7 @@ void BuildLevelUp(Object& canvas) {
   popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
   popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
   popup.RewardText->text.style.color = Amber;
-  AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, "icon-eagle");
+  popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, "icon-eagle");
   PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
   AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
   popup.CloseButton = claim;

@@ -21,7 +21,10 @@ class PlayerXpInfoGUI final : public PopupGUI {
 class PlayerLevelUpGUI final : public PopupGUI {
  public:
   Ref<Label> LevelText, RewardText;
+  Ref<Image> RewardIcon;
   void OnUniverseInitializationCompleted(Universe& universe) override;
+  /// What it pays rises from the panel; the player has it already.
+  void OnCloseButton() override;
 
  private:
   ecs::Subscription reached_;

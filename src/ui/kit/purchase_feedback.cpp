@@ -1,5 +1,6 @@
+#include "ui/kit/purchase_feedback.h"
+
 #include <algorithm>
-#include <string>
 
 #include "components/economy.h"
 #include "components/purchases.h"
@@ -32,6 +33,8 @@ class PurchaseContentGUI final : public Component {
   float time_ = 0;
 };
 
+}  // namespace
+
 void ShowPurchased(const UiRect& place, const std::string& text, std::shared_ptr<Sprite> picture) {
   constexpr int AboveScreens = 100;
   Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();
@@ -46,8 +49,6 @@ void ShowPurchased(const UiRect& place, const std::string& text, std::shared_ptr
   label.GetOrAdd<UiGroup>();
   label.Add<PurchaseContentGUI>();
 }
-
-}  // namespace
 
 class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
  public:
