@@ -33,6 +33,14 @@ PopupGUI* PopupGUI::Uppermost() {
   return top;
 }
 
+void PopupGUI::SelectUnderneath(const Ref<Selectable>& first) {
+  PopupGUI* lowest = nullptr;
+  for (PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
+    if (popup->IsOpen() && (!lowest || popup->place_ < lowest->place_)) lowest = popup;
+  if (!lowest) return SelectForKeys(first);
+  lowest->chosenBefore_ = first ? Ref<Object>(first->Owner()) : nullptr;
+}
+
 void PopupGUI::Darken(bool dark) {
   auto* darkness = Owner().FindBelow<DarknessGUI>();
   if (darkness && dark) darkness->Show();

@@ -27,6 +27,8 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   virtual void OnCloseButton() { Close(); }
   /// Meanwhile the player can't close it.
   void SetCloseLocked(bool locked);
+  /// For a screen that comes while popups are open: keys and sticks begin at its control once those are closed.
+  static void SelectUnderneath(const Ref<Selectable>& first);
 
  protected:
   Universe worlds;

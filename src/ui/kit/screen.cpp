@@ -2,6 +2,7 @@
 
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "ui/kit/popup.h"
 
 namespace treadline {
 
@@ -13,7 +14,7 @@ void SelectForKeys(const Ref<Selectable>& first) {
 
 void ScreenGUI::OnShow() {
   for (IGUI* child : childGUIs_) child->OnShow(universe);
-  SelectForKeys(First && !First->Owner().ActiveSelf() && Otherwise ? Otherwise : First);
+  PopupGUI::SelectUnderneath(First && !First->Owner().ActiveSelf() && Otherwise ? Otherwise : First);
 }
 
 void ScreenGUI::OnHide() {

@@ -55,6 +55,20 @@ TEST_F(Popups, TheLastOneOpenedClosesFirst) {
   EXPECT_FALSE(second.IsOpen());
 }
 
+TEST_F(Popups, AScreenThatComesMeanwhileHasTheKeysAfterThem) {
+  PlateButton& next = AddPlateButton(canvas, "next", {Middle, {}, {100, 100}}, Plate::Action);
+  Note &first = Add(), &second = Add();
+  first.Open();
+  second.Open();
+  PopupGUI::SelectUnderneath(next);
+  const auto chosen = [&] { return engine.Get<Ui>().Selected(); };
+  EXPECT_EQ(chosen(), &second.CloseButton->Owner());
+  second.Close();
+  EXPECT_EQ(chosen(), &first.CloseButton->Owner());
+  first.Close();
+  EXPECT_EQ(chosen(), &next.Owner());
+}
+
 TEST_F(Popups, AHeldButtonRepeatsFasterAndFasterUntilItIsHidden) {
   Object& object = AddBox(canvas, "more", {Middle, {}, {200, 200}});
   object.Add<Graphic>();
