@@ -4,6 +4,8 @@
 
 #include <set>
 
+#include "components/combat.h"
+#include "components/health.h"
 #include "components/level.h"
 #include "components/tanks.h"
 #include "data/player/player_world.h"
@@ -13,6 +15,9 @@
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "game/common/smoke_skill.h"
+#include "ui/hud/attack_button.h"
+#include "ui/hud/repair.h"
+#include "ui/kit/touch_button.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/lessons/lesson_gui.h"
 
@@ -88,4 +93,27 @@ TEST_P(Tour, SmokeIsTaughtBeforeTheLevelThatNeedsIt) {
   EXPECT_EQ(FollowTheLight().size(), 1u);
   EXPECT_TRUE(SmokeSkillUtility::IsUnlocked(game.controller->Worlds().PlayerWorld));
   EXPECT_TRUE(HasInGarage(game.Level()));
+}
+
+// In a fight, buttons lie in the dark like all others.
+TEST(FocusInTheFight, OnlyTheWrenchCanBePressed) {
+  Game game("blocks flat\n");
+  const World level = game.Level();
+  SetHP(game.Tank(), {GetHP(game.Tank()).Value / 2});
+  const Ref<TouchButton> wrench = level.GetSingleton<RepairButton>()->Owner().FindBelow<TouchButton>();
+  const UIAttackButton& fire = *game.engine.Get<Scenes>().FindActive<UIAttackButton>().at(0);
+  level.GetSingleton<RectFadeGUI>()->Fade(
+      {.BasedOnTransform = wrench->Owner().Find<UiRect>(), .Control = Ref<Selectable>(wrench.Get())});
+  game.Run(1);
+  const auto hold = [&](const Object& button) {
+    const auto corners = button.Find<UiRect>()->WorldCorners();
+    for (const Phase phase : {Phase::Began, Phase::Ended}) {
+      game.engine.Get<Input>().FeedTouch({1, Vec2(corners[0] + corners[2]) / 2.0f, phase});
+      game.Run(0.5f);
+      if (phase == Phase::Began && HasRepairing(game.Tank())) return true;
+    }
+    return HasReloading(game.Tank());
+  };
+  EXPECT_FALSE(hold(fire.Owner()));
+  EXPECT_TRUE(hold(wrench->Owner()));
 }

@@ -16,6 +16,7 @@
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "data/player/lesson_gifts.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
@@ -57,14 +58,13 @@ void MigrateRussianWinter(Entity player) {
 
 /// Saves that an advertisement had spoilt lost the shells of the second lesson.
 void MigrateCorruptedSaveFileAfterAdvertRelease(Entity player) {
-  constexpr int ShellsFromLesson = 10;
   const World world = player.GetWorld();
   if (!PlayerLevelUtility::IsCompleted(PlayerLevelUtility::FindLevel(world, CampaignTypeEnum::Ardennek, 4))) return;
   if (world.GetEntities().With<PlayerComponent>().AsSet().Count() != 1)
     return ecs::Log("ValidatePlayerDataSystem", "Missing player?", ecs::LogKind::AlwaysError);
   Entity shells;
-  PlayerRecordUtility::TryCreateBullet(player, BulletTypeEnum::ArmorPiercer, ShellsFromLesson, BULLET___ARMORPIERCER,
-                                       shells);
+  const auto& [type, amount, guid] = TutorialRewardManager::ArmorPiercerReward;
+  PlayerRecordUtility::TryCreateBullet(player, type, amount, guid, shells);
 }
 
 void MigrateDesert(Entity player) {

@@ -23,6 +23,7 @@ void ControlHint::OnCreate(Universe& worlds) {
 bool ControlHint::IsWanted(Device device) {
   constexpr float ReadingTime = 1;
   if (isLearned_ || device == Device::Screen || !players_ || players_.IsEmpty()) return false;
+  if (!UiGroup::IsCanvasGroupInteractable(Owner())) return false;  // the button is not there yet
   shownSeconds_ += Engine::Current().Now().delta;
   isLearned_ = shownSeconds_ > Patience || (shownSeconds_ > ReadingTime && IsDone(players_.GetFirstEntity()));
   return !isLearned_;

@@ -1,13 +1,12 @@
 #include "ui/lessons/announcements.h"
 
-#include "components/audio.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/text_keys.h"
+#include "components/tutorial.h"
 #include "components/ui.h"
 #include "components/unit.h"
-#include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "data/database/stories.h"
 #include "ecs/system.h"
@@ -15,7 +14,6 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
-#include "game/common/sound_fades.h"
 #include "messages/screens.h"
 #include "ui/hud/repair.h"
 #include "ui/hud/tap_target.h"
@@ -27,44 +25,46 @@ namespace {
 /// The commander speaks on the panel, and the game stands still until this ends.
 class StoppedForLine {
  public:
-  StoppedForLine(const World& level, TextKey line, int voice, bool canClose)
+  StoppedForLine(World level, const TutorialEntry& line, bool canClose)
       : Panel(level.GetSingleton<TutorialMessageGUI>()), hand_(level.GetSingleton<PointerGUI>()) {
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign;
     if (const StoryCharacter* speaker = characters.Find(campaign)) Panel->SetSpeaker(*speaker);
-    Panel->Draw(LocalizedText(line).Text());
+    Panel->Draw(line);
     Panel->Show();
     Panel->SetCloseButtonState(canClose);
-    if (voice > 0) FadeIn(voice_ = EntityUtility::PlayAudio(level, voice), FadeSeconds);
+    line_ = level.CreateEntity();
+    line_.Set(line);  // so it is heard, too
   }
   StoppedForLine(const StoppedForLine&) = delete;
   StoppedForLine& operator=(const StoppedForLine&) = delete;
   ~StoppedForLine() {
-    FadeOut(voice_, FadeSeconds);
+    if (line_.IsAlive()) line_.Remove<TutorialEntry>(), SetDestroy(line_, true);
     if (Panel) Panel->Hide();
     if (hand_) hand_->Hide();
   }
   void PointDownAt(const Object& button) const {
     hand_->StandAt(button.Find<UiRect>(), {.5f, 1});
-    hand_->Rotate(180);
-    hand_->Lerp({0, 60}, {0, 20}, .5f, 1);
+    hand_->Rotate(0);
+    hand_->Lerp({0, 80}, {0, 40}, .5f, 1);
     hand_->Show();
   }
   const Ref<TutorialMessageGUI> Panel;
 
  private:
   const Ref<PointerGUI> hand_;
-  static constexpr float FadeSeconds = 0.2f;
   PauseHold pause_ = Engine::Current().HoldPause("announcement");
-  Entity voice_ = Entity::Dummy;
+  Entity line_;
 };
 
 /// In the first second of a run there is enough to see.
 LessonStep TellOfFireModes(World level) {
   for (float left = 1; left > 0; left -= Engine::Current().Now().delta) co_await NextFrame();
   {
-    const StoppedForLine line(level, LocalizationKeys::fire_mode_announcement,
-                              GUIDConstants::AUDIO__FIRE_MODE_ANNOUNCEMENT, true);
+    const StoppedForLine line(level,
+                              {.LocalizedText = LocalizationKeys::fire_mode_announcement,
+                               .AudioEntityId = GUIDConstants::AUDIO__FIRE_MODE_ANNOUNCEMENT},
+                              true);
     while (!line.Panel->IsClicked()) co_await NextFrame();
   }
   level.Publish(FireModeAnnouncementClosed{});
@@ -72,7 +72,10 @@ LessonStep TellOfFireModes(World level) {
 
 LessonStep TellOfBuddies(World level) {
   {
-    const StoppedForLine line(level, LocalizationKeys::buddy_tutorial, GUIDConstants::AUDIO__BUDDY_TUTORIAL, true);
+    const StoppedForLine line(
+        level,
+        {.LocalizedText = LocalizationKeys::buddy_tutorial, .AudioEntityId = GUIDConstants::AUDIO__BUDDY_TUTORIAL},
+        true);
     if (level.HasSingleton<CaterpillarRepairButton>())
       line.PointDownAt(level.GetSingleton<CaterpillarRepairButton>()->Owner().FindBelow<Button>()->Owner());
     while (!line.Panel->IsClicked()) co_await NextFrame();
@@ -86,8 +89,12 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
   const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
   for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
   if (isThere() && !isTapped()) {
-    const StoppedForLine line(level, LocalizationKeys::rocket_launcher_tutorial,
-                              GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL, false);
+    constexpr Vec3 AboveMark{0, -26, 0};
+    const StoppedForLine line(level,
+                              {.Position = AboveMark,
+                               .LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
+                               .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
+                              false);
     line.PointDownAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
     while (isThere() && !isTapped() && HasInGame(level)) co_await NextFrame();
   }

@@ -29,7 +29,7 @@ void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   constexpr float Room = 0.2f;  // of the screen
   const bool isLow = rect->WorldCorners()[0].y < Room * rect->OnCanvas()->PixelRect().size.y;
   Hand().StandAt(rect, {.5f, isLow ? 1.0f : 0.0f});
-  Hand().Rotate(isLow ? 180 : 0);
+  Hand().Rotate(isLow ? 0 : 180);
   const float away = isLow ? 1.0f : -1.0f;
   Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);
   Hand().Show();

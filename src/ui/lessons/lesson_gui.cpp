@@ -67,11 +67,12 @@ void TutorialMessageGUI::OnCloseButton() {
 bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClicked(entity_); }
 
 void PointerGUI::Build(Object& canvas) {
-  constexpr Vec2 Size{180, 200}, Tip{77, 192};  // as drawn
-  Object& hand = AddBox(canvas, "hand", {Middle});
+  Object& hand = AddBox(canvas, "hand", {Middle, {}, {160, 160}});
   auto& pointer = hand.Add<PointerGUI>();
-  pointer.Picture = AddPicture(hand, "picture", {Middle, {}, Size * 0.8f, Tip / Size}, "ui-pointer");
+  constexpr Vec2 Tip{0.43f, 0.96f};  // of the finger, in the drawing
+  pointer.Picture = AddPicture(hand, "picture", {Middle, {}, {144, 160}, Tip}, "ui-pointer");
   pointer.Picture->color.a = 0;
+  pointer.Rotate(0);
 }
 
 void PointerGUI::OnUniverseInitializationCompleted(Universe& universe) {

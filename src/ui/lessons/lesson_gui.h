@@ -53,7 +53,8 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
   /// right one. Without a widget they count from the middle of the screen.
   void StandAt(const Ref<UiRect>& widget, Vec2 point = {.5f, .5f});
   void Move(Vec2 place);
-  void Rotate(float degrees) { Picture->Owner().SetAngle(degrees); }
+  /// At 0 it points down, at -90 to the left.
+  void Rotate(float degrees) { Picture->Owner().SetAngle(180 + degrees); }
   /// To and fro until `Stop`: a way takes 1 / speed seconds, and the first one begins at `current`, from 0 to 1.
   void Lerp(Vec2 from, Vec2 to, float current, float speed) { Sweep({from, to, current, speed, false}); }
   /// The same, but it starts slowly and arrives quickly.

@@ -7,6 +7,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
+#include "components/tutorial.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -56,14 +57,24 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     if (!world.HasSingleton<AchievementEarnedGUI>()) return;  // what is earned meanwhile waits
     RunSteps();
     if (stage_ == Stage::Idle && (waiting_.empty() || IsTeaching())) return;
-    if (const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>()) Advance(*banner.Get());
+    const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
+    if (!banner) return;
+    if (stage_ == Stage::Shown && IsTeaching()) {
+      banner->Hide();
+      waiting_.push_front(record_);
+      stage_ = Stage::Idle;
+    } else {
+      Advance(*banner);
+    }
   }
 
   /// A banner would cover what the commander says.
   bool IsTeaching() const {
+    const World& scene = universe_.SimulationWorld;
     bool found = false;
-    if (universe_.SimulationWorld)
-      universe_.SimulationWorld.Each<TutorialComponent>([&](const TutorialComponent&) { found = true; });
+    if (!scene) return false;
+    scene.Each<TutorialComponent>([&](const TutorialComponent&) { found = true; });
+    scene.Each<TutorialEntry>([&](const TutorialEntry&) { found = true; });
     return found;
   }
 
