@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "components/app.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/stories.h"

@@ -20,8 +20,12 @@ TEST(Wheat, StaysBentBehindATankAndStandsBeforeIt) {
   game.Until([&] { return game.X() > 25; });
   for (const auto* stalk : game.engine.Get<Scenes>().FindActive<WheatBehaviour>()) {
     const float x = stalk->Owner().Position().x, angle = stalk->Owner().Angle();
-    if (x < game.X() - 5) EXPECT_GT(angle, 180) << "to the right, at " << x;
-    if (x > game.X() + 5) EXPECT_EQ(angle, 0) << x;
+    if (x < game.X() - 5) {
+      EXPECT_GT(angle, 180) << "to the right, at " << x;
+    }
+    if (x > game.X() + 5) {
+      EXPECT_EQ(angle, 0) << x;
+    }
   }
 }
 
