@@ -13,11 +13,15 @@
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "data/database/lessons.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
 #include "game/common/levels.h"
+#include "game/common/smoke_skill.h"
 
 namespace treadline {
 
@@ -82,10 +86,15 @@ Choice FindUsualTank(CampaignTypeEnum campaign, int level) {
        steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, other), steps.GetNextUpgrade(UpgradeTypeEnum::Speed, other)}};
 }
 
-/// Shells as a normal player has them.
+/// Shells as a normal player has them, and smoke from its lesson on.
 constexpr int Shells = 200, ArmourPiercing = 30;
-void FillStores(World& playerWorld) {
+void FillStores(World& playerWorld, CampaignTypeEnum campaign, int level) {
   const Entity player = playerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  if (const int smoke = SmokeSkillUtility::GetUnlockTutorialId(); smoke >= 0) {
+    const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+    const TutorialSequence& lesson = lessons[static_cast<size_t>(smoke)];
+    if (campaign != lesson.Campaign || level >= lesson.LevelId) PlayerRecordUtility::UnlockTutorial(player, smoke);
+  }
   const auto fill = [&](BulletTypeEnum type, int amount, int64_t record) {
     Entity shells;
     PlayerRecordUtility::TryCreateBullet(player, type, amount, record, shells);
@@ -110,12 +119,12 @@ void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice)
 }  // namespace
 
 void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
-  FillStores(playerWorld);
+  FillStores(playerWorld, campaign, level);
   Choose(playerWorld, campaign, FindReferenceTank(campaign, level));
 }
 
 void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
-  FillStores(playerWorld);
+  FillStores(playerWorld, campaign, level);
   Choose(playerWorld, campaign, FindUsualTank(campaign, level));
 }
 

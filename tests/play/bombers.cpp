@@ -3,6 +3,7 @@
 #include "app/autoplay.h"
 #include "components/combat.h"
 #include "components/health.h"
+#include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
@@ -46,6 +47,7 @@ TEST(Bombers, TakeAQuarterOfATankThatTheySee) {
 TEST(Bombers, LoseATankThatLaysSmokeAsTheirSignAppears) {
   for (const uint64_t seed : {1, 2, 3}) {
     Game game("blocks flat*4\n@30 bomber damage=25\n", seed);
+    SetSmokeSkillUses(game.Level(), {1});
     Autoplay player(game.controller->Worlds());
     while (!player.Result()) {
       game.Frame();
