@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "components/enums.h"
 #include "components/prelude.h"
@@ -108,6 +109,13 @@ struct PurchaseButtonUIStateComponent {
   std::shared_ptr<Sprite> Image;
 };
 COMPONENT(PurchaseButtonUIState, Location, Image)
+
+/// Rises from a point of the screen and fades: what was just gained.
+struct PurchaseContentNotification {
+  std::string Text;
+  std::shared_ptr<engine::Sprite> Sprite;
+  Vec2 Position;
+};
 
 /// The player pressed "buy".
 FLAG(InitiatePurchase)

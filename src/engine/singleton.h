@@ -20,8 +20,8 @@ struct ZarvSingletonAttribute {
 };
 
 /// A component that all code can reach: `class Overlay : public ZarvSingleton<Overlay>`.
-template <class T>
-class ZarvSingleton : public Component {
+template <class T, class Base = Component>
+class ZarvSingleton : public Base {
  public:
   /// Found in the open scenes, or made. None when the game is over, or when none is there and none may be made.
   static T* Instance() {
@@ -31,7 +31,10 @@ class ZarvSingleton : public Component {
   static bool Initialized() { return static_cast<bool>(instance_); }
 
   /// The last one to wake is the one.
-  void Created() override { instance_ = static_cast<T*>(this); }
+  void Created() override {
+    Base::Created();
+    instance_ = static_cast<T*>(this);
+  }
 
  private:
   static constexpr ZarvSingletonAttribute Wanted() {

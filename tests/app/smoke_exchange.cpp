@@ -29,12 +29,12 @@ TEST(SmokeExchange, IsToldInTheMenuUntilTheNoticeWasClosed) {
   visit(SceneTypeEnum::Game);
   EXPECT_FALSE(NotificationGUI::Initialized());
   visit(SceneTypeEnum::MainMenu);
-  ASSERT_TRUE(NotificationGUI::Instance()->IsShown);
+  ASSERT_TRUE(NotificationGUI::Instance()->IsOpen());
   EXPECT_EQ(NotificationGUI::Instance()->Text->text.Get(),
             "Your smoke shells were traded in: 10<sprite name=\"smoke\"> became 4<sprite name=\"wolf\">.");
   NotificationGUI::Instance()->CloseButton->clicked();
   run.Frame();
   EXPECT_FALSE(HasSmokeExchange(player));
   visit(SceneTypeEnum::MainMenu);
-  EXPECT_FALSE(NotificationGUI::Instance()->IsShown);
+  EXPECT_FALSE(NotificationGUI::Instance()->IsOpen());
 }

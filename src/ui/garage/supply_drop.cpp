@@ -1,8 +1,10 @@
 #include "ui/garage/supply_drop.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "components/economy.h"
+#include "components/purchases.h"
 #include "components/text_keys.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
@@ -127,7 +129,13 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
     if (popup_.Instance()->IsOpen()) DrawClaimButton();
   }
 
-  void OnClaimed(const SupplyDropClaimed& drop) { popup_.Instance()->Reveal(drop.DbReward); }
+  void OnClaimed(const SupplyDropClaimed& drop) {
+    popup_.Instance()->Reveal(drop.DbReward);
+    const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
+    const UiRect& button = *popup_.Instance()->ClaimButton->Owner().Find<UiRect>();
+    world.CreateEntity().Set(
+        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, MiddleOnScreen(button)});
+  }
   void OnHide() { popup_.Instance()->Close(); }
   void OnShow() {
     popup_.Instance()->Reveal(Entity::Dummy);
@@ -146,7 +154,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void FillOdds() {
-    constexpr float Frame = 80;
+    constexpr float Frame = 80, Covering = 800;  // what lies below
     SupplyDropGUI& popup = *popup_.Instance();
     const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
     Clear(popup.RewardCards->Owner());
@@ -155,7 +163,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
     const GridLayout& grid = *popup.RewardCards;
     const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
     popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =
-        static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame;
+        std::max(static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame, Covering);
   }
 
   World playerWorld_;

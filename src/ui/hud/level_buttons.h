@@ -33,6 +33,8 @@ class CommandButton : public LevelButton {
 using PauseButton = CommandButton<PauseCommand>;
 using ResumeButton = CommandButton<ResumeCommand>;
 using RestartButton = CommandButton<RestartCommand>;
+/// A level begins in its workshop, also when it begins again.
+using GarageButton = RestartButton;
 
 /// Opens the map of the campaign that is played.
 class MapButton final : public LevelButton {

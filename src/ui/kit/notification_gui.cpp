@@ -1,25 +1,16 @@
 #include "ui/kit/notification_gui.h"
 
-#include "engine/engine.h"
-#include "engine/input.h"
-#include "ui/kit/screen.h"
+#include <utility>
 
 namespace treadline {
 
 void NotificationGUI::Show(std::function<void()> onHidden) {
   onHidden_ = std::move(onHidden);
-  IsShown = true;
-  Herp->Show();
-  SelectForKeys(CloseButton);
+  Open();
 }
 
-void NotificationGUI::OnFrame() {
-  if (IsShown && Engine::Current().Get<Input>().TakeBack()) Hide();
-}
-
-void NotificationGUI::Hide() {
-  IsShown = false;
-  Herp->Hide();
+void NotificationGUI::OnCloseButton() {
+  Close();
   if (const auto then = std::exchange(onHidden_, {})) then();
 }
 

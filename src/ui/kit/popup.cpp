@@ -1,5 +1,8 @@
 #include "ui/kit/popup.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "presentation/herp_element.h"
@@ -27,9 +30,12 @@ void PopupGUI::SetCloseLocked(bool locked) {
 }
 
 PopupGUI* PopupGUI::Uppermost() {
+  const auto height = [](const PopupGUI* popup) {
+    return std::pair(popup->Owner().FindAbove<Canvas>()->order, popup->place_);
+  };
   PopupGUI* top = nullptr;
   for (PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
-    if (popup->place_ > (top ? top->place_ : 0)) top = popup;
+    if (popup->IsOpen() && (!top || height(popup) > height(top))) top = popup;
   return top;
 }
 
@@ -50,15 +56,20 @@ void PopupGUI::Darken(bool dark) {
 void PopupGUI::Open() {
   Object* chosen = Engine::Current().Get<Ui>().Selected();
   if (!chosen || !chosen->IsBelow(Owner())) chosenBefore_ = Ref<Object>(chosen);
-  PopupGUI* below = Uppermost();
-  if (below && below != this) below->Darken(false);
-  if (below != this) place_ = below ? below->place_ + 1 : 1;
+  PopupGUI* before = Uppermost();
+  place_ = std::max(place_, 1);
+  for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
+    if (popup != this) place_ = std::max(place_, popup->place_ + 1);
   Owner().MoveLast();
   Owner().FindBelow<HerpElement>()->Show();
-  Darken(true);
   for (IGUI* part : Owner().FindAllBelow<IGUI>()) part->OnShow(worlds);
-  SelectForKeys(First ? First : Ref<Selectable>(CloseButton));
+  const bool isUppermost = Uppermost() == this;
+  if (isUppermost && before && before != this) before->Darken(false);
+  Darken(isUppermost);
+  if (isUppermost) SelectFirst();
 }
+
+void PopupGUI::SelectFirst() { SelectForKeys(First ? First : Ref<Selectable>(CloseButton)); }
 
 void PopupGUI::Close() {
   if (!IsOpen()) return;
@@ -66,9 +77,12 @@ void PopupGUI::Close() {
   Owner().FindBelow<HerpElement>()->Hide();
   for (IGUI* part : Owner().FindAllBelow<IGUI>()) part->OnHide(worlds);
   Darken(false);
-  if (PopupGUI* below = Uppermost()) below->Darken(true);
+  PopupGUI* below = Uppermost();
+  if (below) below->Darken(true);
   Ui& ui = Engine::Current().Get<Ui>();
-  if (ui.Selected() && ui.Selected()->IsBelow(Owner())) ui.Select(chosenBefore_.Get());
+  if (!ui.Selected() || !ui.Selected()->IsBelow(Owner())) return;
+  ui.Select(chosenBefore_.Get());
+  if (below && (!chosenBefore_ || !chosenBefore_->IsBelow(below->Owner()))) below->SelectFirst();
 }
 
 PopupFrame AddPopupFrame(Object& canvas, std::string_view name, Vec2 size, std::optional<TextKey> title) {

@@ -10,8 +10,8 @@
 
 namespace treadline {
 
-/// A panel that comes when it is asked for, over a darkened screen. Of several, the one opened last lies on top,
-/// has the back key and alone darkens the rest.
+/// A panel that comes when it is asked for, over a darkened screen. Of several, the one on the highest canvas, and
+/// there the one opened last, lies on top, has the back key and alone darkens the rest.
 class PopupGUI : public Component, public IUniverseInitializationCompletedListener {
  public:
   /// Where keys and sticks begin; without one they begin at the close button.
@@ -23,6 +23,7 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   void Open();
   void Close();
   bool IsOpen() const { return place_ > 0; }
+  static bool IsAnyOpen() { return Uppermost() != nullptr; }
   /// By its button, the back key, or a tap beside it.
   virtual void OnCloseButton() { Close(); }
   /// Meanwhile the player can't close it.
@@ -35,6 +36,7 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
 
  private:
   void AskToClose();
+  void SelectFirst();
   void Darken(bool dark);
   static PopupGUI* Uppermost();
   Ref<Object> chosenBefore_;  // keys and sticks go on there

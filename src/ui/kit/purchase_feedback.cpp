@@ -1,6 +1,5 @@
-#include "ui/kit/purchase_feedback.h"
-
 #include <algorithm>
+#include <string>
 
 #include "components/economy.h"
 #include "components/purchases.h"
@@ -33,31 +32,33 @@ class PurchaseContentGUI final : public Component {
   float time_ = 0;
 };
 
-}  // namespace
-
-void ShowPurchased(const UiRect& place, const std::string& text, std::shared_ptr<Sprite> picture) {
+void Show(const PurchaseContentNotification& gain) {
   constexpr int AboveScreens = 100;
   Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();
-  const auto corners = place.WorldCorners();
-  const std::optional<Vec2> middle = canvas.Find<UiRect>()->FromScreen(Vec2(corners[0] + corners[2]) / 2.0f);
-  if (!middle) return;
-  const Amount line = AddAmount(canvas, {Middle, *middle}, "icon-wolf", 84, 9);
-  line.Icon->sprite = std::move(picture);
-  line.Icon->Owner().SetActive(line.Icon->sprite != nullptr);
-  line.Text->text.Set(text);
+  const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
+  if (!place) return;
+  const Amount line = AddAmount(canvas, {Middle, *place}, "icon-wolf", 84, 9);
+  line.Icon->sprite = gain.Sprite;
+  line.Icon->Owner().SetActive(gain.Sprite != nullptr);
+  line.Text->text.Set(gain.Text);
   Object& label = *line.Text->Owner().Parent();
   label.GetOrAdd<UiGroup>();
   label.Add<PurchaseContentGUI>();
 }
 
+}  // namespace
+
 class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
  public:
   explicit PurchaseSuccessfulDisplaySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
-    Steps().EachBuffered(world.GetEntities()
-                             .With<PurchaseButtonUIStateComponent>()
-                             .WhenAdded<PurchaseStateComponent>()
-                             .WhenChanged<PurchaseStateComponent>(),
-                         &PurchaseSuccessfulDisplaySystem::OnAnswered);
+    Steps()
+        .EachBuffered(world.GetEntities()
+                          .With<PurchaseButtonUIStateComponent>()
+                          .WhenAdded<PurchaseStateComponent>()
+                          .WhenChanged<PurchaseStateComponent>(),
+                      &PurchaseSuccessfulDisplaySystem::OnAnswered)
+        .EachBuffered(world.GetEntities().WhenAdded<PurchaseContentNotification>(),
+                      &PurchaseSuccessfulDisplaySystem::OnGained);
   }
 
  private:
@@ -65,7 +66,12 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
     const bool isTank = HasPurchaseTank(request);
-    ShowPurchased(*button.Location, "+" + NameOf(request), isTank ? nullptr : button.Image);
+    Show({"+" + NameOf(request), isTank ? nullptr : button.Image, MiddleOnScreen(*button.Location)});
+  }
+
+  void OnGained(Entity notification) {
+    Show(notification.Get<PurchaseContentNotification>());
+    SetDestroy(notification, true);
   }
 
   static std::string NameOf(Entity request) {

@@ -109,6 +109,11 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey
   return label;
 }
 
+Vec2 MiddleOnScreen(const UiRect& rect) {
+  const auto corners = rect.WorldCorners();
+  return Vec2(corners[0] + corners[2]) / 2.0f;
+}
+
 Object& AddChosenFrame(Object& control) {
   Object& frame = AddCover(control, "frame", -6);
   Image& rim = frame.Add<Image>();

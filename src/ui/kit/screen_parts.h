@@ -49,6 +49,9 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
 /// Stays in the player's language.
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
 
+/// In pixels.
+Vec2 MiddleOnScreen(const UiRect& rect);
+
 /// Shows where the keys are.
 Object& AddChosenFrame(Object& control);
 

@@ -22,6 +22,7 @@ void BuildNotice(Object& root) {
   root.Add<CanvasScaleUpdater>();
   Object& shade = AddCover(root, "shade");  // nothing behind it can be touched
   shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
+  shade.Add<HerpElement>().Direction = ShowDirection::Fade;
   Object& panel = AddPicture(shade, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
   Label& text = AddText(panel, {Middle, {0, 56}, {780, 180}}, TextStyleOf(44));
   PlateButton& close = AddPlateButton(panel, "close", {Bottom, {0, 36}, {240, 104}}, Plate::Action, "glyph-check", 64);
@@ -29,9 +30,6 @@ void BuildNotice(Object& root) {
   NotificationGUI& notice = root.Add<NotificationGUI>();
   notice.Text = text;
   notice.CloseButton = close;
-  notice.Herp = shade.Add<HerpElement>();
-  notice.Herp->Direction = ShowDirection::Fade;
-  close.clicked.Keep([self = Ref<NotificationGUI>(notice)] { self->Hide(); });
 }
 
 void BuildBackDialog(Object& root) {

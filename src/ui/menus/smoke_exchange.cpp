@@ -57,7 +57,7 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
     if (!pending_) return;
     if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pending_.reset();
     NotificationGUI* notice = NotificationGUI::Instance();
-    if (!notice || notice->IsShown) return;
+    if (!notice || notice->IsOpen()) return;
     const auto counted = [](int count, std::string_view icon) {
       return fmt::format("{}<sprite name=\"{}\">", count, icon);
     };
