@@ -39,7 +39,7 @@ char32_t TakeLetter(std::string_view& text) {
 
 std::optional<Color> ReadColor(std::string_view name) {
   constexpr std::pair<std::string_view, uint32_t> Known[] = {
-      {"white", 0xFFFFFF},  {"black", 0},         {"red", 0xFF0000},    {"green", 0x008000}, {"blue", 0x0000FF},
+      {"white", 0xFFFFFF},  {"black", 0},         {"red", 0xFF0000},    {"green", 0x8CD144}, {"blue", 0x0000FF},
       {"yellow", 0xFFEB04}, {"orange", 0xFFA500}, {"purple", 0x800080}, {"grey", 0x808080},  {"gray", 0x808080}};
   const auto made = [](uint32_t rgb) {
     const auto part = [&](int shift) { return static_cast<float>(rgb >> shift & 255) / 255; };

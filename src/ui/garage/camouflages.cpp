@@ -57,7 +57,7 @@ void CamouflageSelectorGUI::Build(Object& popups) {
   CamouflageSelectorGUI& gui = screen.Add<CamouflageSelectorGUI>();
   gui.Strip = AddStrip(panel, {Middle, {}, {1770, CardSize.y}}, 16);
   gui.CloseButton =
-      AddPlateButton(panel, "close", {TopRight, {8, 24}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+      AddPlateButton(panel, "close", {TopRight, {-14, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
 }
 
 void CamouflageSelectorGUI::Show() {

@@ -117,7 +117,7 @@ float GarageDropdownGUI::SizeOf(size_t buttons) const {
 
 void GarageDropdownGUI::OpenClose() {
   isOpen_ = !isOpen_;
-  Arrow->SetLocalScale({1, isOpen_ ? -1 : 1, 1});
+  Arrow->SetLocalScale({isOpen_ ? -1 : 1, 1, 1});
   WarningSign->SetActive(!isOpen_ && ShouldDisplayWarning());
 }
 
@@ -128,7 +128,7 @@ void GarageDropdownGUI::OnFrame() {
   const float step = Engine::Current().Now().delta;
   time_ = isOpen_ ? std::min(time_ + step, target) : std::max(time_ - step, target);
   const float share = KorvathMathUtil::EaseInOutQuad(0, 1, time_ / Duration);
-  ContentArea->SetHeight(std::lerp(SizeOf(1), SizeOf(Children->Children().size()), share));
+  ContentArea->SetWidth(std::lerp(SizeOf(1), SizeOf(Children->Children().size()), share));
 }
 
 void GarageMapBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
@@ -140,6 +140,29 @@ void GarageMapBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
 
 void GarageMapBehaviour::Write() {
   Owner().FindBelow<WorldText>()->text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+}
+
+void GarageLevelGUI::Build(Object& place, TextKey campaign) {
+  GarageLevelGUI& gui = place.Add<GarageLevelGUI>();
+  AddPicture(place, "plate", {Middle, {}, {480, 120}}, "ui-panel");
+  AddText(place, {TopLeft, {46, -14}, {204, 58}}, TitleStyle(50, 0, Align::Left), campaign);
+  Label& number = AddText(place, {BottomLeft, {46, 16}, {226, 40}}, TextStyleOf(34, 0, Align::Left));
+  number.text.style.color = Faded;
+  gui.Number = number.Owner().Add<LocalizedLabel>();
+  for (size_t i = 0; i < gui.Stars.size(); ++i) {
+    const float fromRight = 38 + 62 * static_cast<float>(gui.Stars.size() - 1 - i);
+    gui.Stars[i] = AddPicture(place, "star", {Right, {-fromRight, 0}, {60, 60}}, "icon-star-empty");
+  }
+}
+
+void GarageLevelGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(universe.SimulationWorld));
+  Number->Bind(LocalizedText(LocalizationKeys::level).With("0", scene.Index + 1));
+  Entity record;
+  universe.PlayerWorld.Get<PlayerWorldCache>().TryGetLevel(scene.Campaign, scene.Index, record);
+  const int stars = HasStarCount(record) ? GetStarCount(record).Value : 0;
+  for (int i = 0; i < stars && i < static_cast<int>(Stars.size()); ++i)
+    Stars[static_cast<size_t>(i)]->sprite = InterfaceSprite("icon-star");
 }
 
 /// Greys the way into the fight out while the chosen tank is not the player's.
@@ -215,29 +238,29 @@ GaragePlayGUI& AddPlay(Object& screen) {
   pulsing.Amp = 0.02f;
   pulsing.Speed = 2;
   GaragePlayGUI& play = object.Add<GaragePlayGUI>();
-  AddText(*button.Face, {Middle, {0, 24}, {440, 110}}, TitleStyle(92, 8), LocalizationKeys::play);
+  AddText(*button.Face, {Middle, {0, 16}, {440, 110}}, TitleStyle(82, 8), LocalizationKeys::play);
   play.DifficultyText = AddText(*button.Face, {Bottom, {0, 10}, {440, 46}}, TitleStyle(42, 4));
   play.UnlockText =
       AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
   return play;
 }
 
-/// Opens upwards and downwards, so that the column below makes room.
+/// Opens to the side, where the wall has room.
 Object& AddGiftBox(Object& tools) {
   Object& area = AddBox(tools, "gifts", {Left, {}, {GarageDropdownGUI::ContentSize, GarageDropdownGUI::ContentSize}});
   Object& window = AddCover(area, "window", -10);
   window.Add<ScrollView>().horizontal = false;  // it only cuts off
-  Object& column = AddColumn(window, {TopLeft, {10, -10}}, GarageDropdownGUI::ItemPadding);
-  PlateButton& toggle = AddGarageTool(column, "gift box", "glyph-gift");
+  Object& row = AddRow(window, {TopLeft, {10, -10}}, GarageDropdownGUI::ItemPadding);
+  PlateButton& toggle = AddGarageTool(row, "gift box", "glyph-gift");
 
   EntityAuthoringBehavior& unit = area.Add<EntityAuthoringBehavior>();
   GarageDropdownGUI& dropdown = unit.Listen<GarageDropdownGUI>();
   dropdown.ContentArea = area.Find<UiRect>();
-  dropdown.Children = column;
-  dropdown.Arrow = AddPicture(*toggle.Face, "arrow", {Bottom, {0, 6}, {30, 30}}, "glyph-down").Owner();
+  dropdown.Children = row;
+  dropdown.Arrow = AddPicture(*toggle.Face, "arrow", {Right, {-14, 4}, {24, 24}, Middle}, "glyph-next").Owner();
   dropdown.WarningSign = AddBadge(area);
   toggle.clicked.Keep([&dropdown] { dropdown.OpenClose(); });
-  return column;
+  return row;
 }
 
 }  // namespace
@@ -262,20 +285,21 @@ GarageScreen BuildGarageScreen(Object& canvas) {
   header.Add<HerpElement>().Direction = ShowDirection::Up;
   header.Add<HerpKorvathBridge>();
   AddBackButton(header);
-  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 84}}, 18);
+  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 78}}, 14);
   header.Add<GarageHeaderGUI>().Content = counters.Find<UiRect>();
 
   Object& tools = AddColumn(left, {TopLeft, {36, -176}}, 18);
   AddGarageTool(tools, "options", "glyph-options").Owner().Add<OptionsButton>();
   Object& gifts = AddGiftBox(tools);
   screen.Add<GarageGUI>().First = AddPlay(screen).Owner().Find<PlateButton>();
-  return {.Title = AddBox(header, "title", {TopLeft, {176, -30}, {700, 116}}),
+  return {.Title = AddBox(header, "title", {TopLeft, {176, -30}, {490, 116}}),
           .Counters = counters,
           .Tools = tools,
           .Gifts = gifts,
-          .Upgrades = AddBox(left, "upgrades", {BottomLeft, {36, 36}, {1270, 300}}),
-          .Tanks = AddBox(right, "tanks", {TopRight, {-40, -146}, {330, 560}}),
-          .Purchase = AddBox(right, "purchase", {BottomRight, {-40, 212}, {480, 120}}),
+          .Upgrades = AddBox(left, "upgrades", {BottomLeft, {36, 32}, {1260, 304}}),
+          .Tanks = AddBox(right, "tanks", {TopRight, {-40, -142}, {330, 562}}),
+          .Purchase = AddBox(right, "purchase", {BottomRight, {-40, 250}, {480, 112}}),
+          .Level = AddBox(right, "level", {BottomRight, {-40, 212}, {480, 120}}),
           .Floor = left,
           .Popups = AddCover(safe, "popups")};
 }

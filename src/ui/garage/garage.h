@@ -1,8 +1,11 @@
 #pragma once
 
+#include <array>
+
 #include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "data/database/entity_authoring.h"
+#include "engine/localization.h"
 #include "engine/text.h"
 #include "ui/kit/kit.h"
 
@@ -83,7 +86,7 @@ class GarageDropdownGUI final : public Component,
                                 public IUniverseInitializationCompletedListener {
  public:
   static constexpr float ContentSize = 116, ItemPadding = 18, Duration = 0.25f;
-  Ref<UiRect> ContentArea;  // a window on the column of buttons
+  Ref<UiRect> ContentArea;  // a window on the row of buttons
   Ref<Object> Children, Arrow, WarningSign;
   void OnLinkEntity(Entity entity) override;
   void OnUniverseInitializationCompleted(Universe&) override { framesToCheck_ = FramesBeforeCheck; }
@@ -111,16 +114,26 @@ class GarageMapBehaviour final : public Component, public IUniverseInitializatio
   Signal<const Locale&>::Connection language_;
 };
 
+/// Which level the workshop leads to, and how many of its stars the player has.
+class GarageLevelGUI final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<LocalizedLabel> Number;
+  std::array<Ref<Image>, 3> Stars;
+  static void Build(Object& place, TextKey campaign);
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+};
+
 /// The empty places of the screen. What stands in them comes and goes with the garage; popups lie above it and open
 /// when they are asked for.
 struct GarageScreen {
-  Object& Title;     // beside the back button, 700 x 116
-  Object& Counters;  // a row at the upper right, 84 high, held at its right end
+  Object& Title;     // beside the back button, 490 x 116
+  Object& Counters;  // a row at the upper right, 78 high, held at its right end
   Object& Tools;     // a column of buttons on the left: see AddGarageTool
   Object& Gifts;     // buttons behind the gift box: see AddGarageGift
-  Object& Upgrades;  // the lower left, 1270 x 300
-  Object& Tanks;     // the right side between counters and purchase, 330 x 560
-  Object& Purchase;  // above the way into the fight, 480 x 120
+  Object& Upgrades;  // the lower left, 1260 x 304
+  Object& Tanks;     // the right side between counters and purchase, 330 x 562
+  Object& Purchase;  // above the way into the fight, 480 x 112
+  Object& Level;     // there while nothing is for sale, 480 x 120
   Object& Floor;     // the whole view, for what stands beside the tank
   Object& Popups;
 };

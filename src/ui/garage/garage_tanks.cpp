@@ -31,19 +31,21 @@ namespace treadline {
 
 // ---- the cards
 
-void TankPresentationGUI::Build(Object& place) {
+void TankPresentationGUI::Build(Object& place, Object& title) {
   TankPresentationGUI& gui = place.Add<TankPresentationGUI>();
+  gui.ChosenName = AddText(title, {Left, {}, {490, 110}}, TitleStyle(90, 8, Align::Left));
   gui.TutorialRect = place.Find<UiRect>();
-  gui.Content = AddList(place, {Middle, {}, place.Find<UiRect>()->sizeDelta}, 14);
+  gui.Content = AddList(place, {Middle, {}, place.Find<UiRect>()->sizeDelta}, 12);
 }
 
 TankPresentationCardGUI& TankPresentationGUI::AddCard() {
-  PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {330, 128}}, Plate::Steel);
+  PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {330, 118}}, Plate::Steel);
   TankPresentationCardGUI& card = button.Owner().Add<TankPresentationCardGUI>();
   card.Button = button;
-  card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 6}, {244, 122}}, "");
+  card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 4}, {236, 118}}, "");
   card.TankRenderImage->color.a = 0;  // until it was filmed
   card.TankName = AddText(*button.Face, {Bottom, {0, 4}, {306, 44}}, TitleStyle(40, 8));
+  card.Price = AddAmount(*button.Face, {BottomRight, {-12, 6}}, "icon-lock", 36, 6);
   Cards.push_back(card);
   return card;
 }
@@ -51,6 +53,7 @@ TankPresentationCardGUI& TankPresentationGUI::AddCard() {
 void TankPresentationCardGUI::Draw(bool isSelected) {
   State = isSelected ? StateType::Selected : StateType::NotSelected;
   TankName->Owner().SetActive(isSelected);
+  Price.Text->Owner().Parent()->SetActive(!isSelected && !HasPurchaseDate(PlayerEntity));
   Button->Off = InterfaceSprite(isSelected ? "ui-button-chosen" : "ui-button-off");
   Button->SetInteractable(!isSelected && PlayerEntity.IsAlive());
   Button->ShowPlate();
@@ -94,6 +97,9 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
       card.DBEntity = tank;
       playerWorld_.Get<PlayerWorldCache>().TryGetEntityByDatabaseGUID(GetGUID(tank).Value, card.PlayerEntity);
       card.TankName->text.Set(GetDisplayName(tank).Value.View());
+      const auto level = TankUnlockUtility::TryGetLockedLevelNumber(card.PlayerEntity, tank, playerWorld_);
+      if (!level) card.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(tank).Value));
+      card.Price.Set(level ? *level : GetAmount(tank).Value);
       card.Button->clicked.Keep([this, &card] { world.Publish(SelectTank{card.PlayerEntity}); });
     }
     Redraw();
@@ -102,6 +108,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
   void Redraw() {
     using enum TankPresentationCardGUI::StateType;
     const Entity selected = SelectedTankModel(playerWorld_, LevelOfScene(scenes_).Campaign);
+    if (HasDisplayName(selected)) gui_.Instance()->ChosenName->text.Set(GetDisplayName(selected).Value.View());
     for (const Card& card : gui_.Instance()->Cards) {
       const bool isSelected = card->DBEntity == selected;
       if (card->State == (isSelected ? Selected : NotSelected)) continue;
@@ -143,13 +150,15 @@ SYSTEM(TankPresentationDisplaySystem)
 
 // ---- the price
 
-void GarageTankPurchaseGUI::Build(Object& place) {
+void GarageTankPurchaseGUI::Build(Object& place, Object& otherwise) {
   Object& panel = AddCover(place, "purchase");
   panel.Add<HerpElement>().Direction = ShowDirection::Right;
   GarageTankPurchaseGUI& gui = panel.Add<GarageTankPurchaseGUI>();
-  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 120}}, "icon-wolf", gui.Price);
-  Label& locked = AddText(panel, {Middle, {}, {470, 110}}, TextStyleOf(38, 7));
+  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 112}}, "icon-wolf", gui.Price);
+  Label& locked = AddText(panel, {Middle, {}, {470, 104}}, TextStyleOf(36, 7));
   gui.LockedText = locked.Owner().Add<LocalizedLabel>();
+  gui.Otherwise = otherwise.Add<HerpElement>();
+  gui.Otherwise->Direction = ShowDirection::Right;
 }
 
 void GarageTankPurchaseGUI::OnShow(Universe& universe) {
@@ -188,7 +197,11 @@ class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
     const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
     const Entity tank = FindSelectedTank(playerWorld_, campaign), model = SelectedTankModel(playerWorld_, campaign);
     HerpElement& herp = *panel.Owner().Find<HerpElement>();
-    if (!tank.IsAlive() || HasPurchaseDate(tank)) return herp.Hide();
+    if (!tank.IsAlive() || HasPurchaseDate(tank)) {
+      panel.Otherwise->Show();
+      return herp.Hide();
+    }
+    panel.Otherwise->Hide();
     const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
     panel.PurchaseButton->Owner().SetActive(!level);
     panel.LockedText->Owner().SetActive(level.has_value());

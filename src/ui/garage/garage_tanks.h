@@ -10,13 +10,15 @@ class DrawTarget;
 
 namespace treadline {
 
-/// A tank of the campaign. The chosen one is in colour and has its name on it; a tap on another one chooses that.
+/// A tank of the campaign. The chosen one is in colour and has its name on it; a tap on another one chooses that. What
+/// is not the player's yet says what it costs, or which level opens it.
 class TankPresentationCardGUI final : public Component {
  public:
   enum class StateType : uint8_t { Uninitialized, NotSelected, Selected };
   StateType State = StateType::Uninitialized;
   Entity DBEntity, PlayerEntity;
   Ref<Label> TankName;
+  Amount Price;
   Ref<Image> TankRenderImage;
   Ref<PlateButton> Button;
   void Draw(bool isSelected);
@@ -27,10 +29,11 @@ class TankPresentationGUI final : public GaragePart<TankPresentationGUI> {
  public:
   Ref<UiRect> TutorialRect;
   Ref<Object> Content;
+  Ref<Label> ChosenName;  // beside the way back
   std::vector<Ref<TankPresentationCardGUI>> Cards;
   /// Of the chosen tank.
   std::shared_ptr<engine::Texture> SelectedTankTexture;
-  static void Build(Object& place);
+  static void Build(Object& place, Object& title);
   TankPresentationCardGUI& AddCard();
 };
 
@@ -40,7 +43,8 @@ class GarageTankPurchaseGUI final : public DrawnWidget<GarageTankPurchaseGUI> {
   Amount Price;
   Ref<PlateButton> PurchaseButton;
   Ref<LocalizedLabel> LockedText;
-  static void Build(Object& place);
+  Ref<HerpElement> Otherwise;  // stands there while the tank is the player's
+  static void Build(Object& place, Object& otherwise);
   void OnShow(Universe& universe) override;
 
  protected:

@@ -42,9 +42,17 @@ float FetchValue(UpgradeTypeEnum type, Entity step) {
   return 1 / GetReloadTime(step).Value * GetDamage(GetParentEntity(step).Parent).Damage;
 }
 
+namespace {
+
+/// As players know it.
+float ShownValue(UpgradeTypeEnum type, Entity step) {
+  return (type == UpgradeTypeEnum::Speed ? 3.0f : 1.0f) * FetchValue(type, step);
+}
+
+}  // namespace
+
 std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {
-  const float value = FetchValue(type, step);
-  return type == UpgradeTypeEnum::Speed ? core::DecimalText(3 * value, 1) + " MPH" : core::DecimalText(value, 1);
+  return core::DecimalText(ShownValue(type, step), 1) + (type == UpgradeTypeEnum::Speed ? " MPH" : "");
 }
 
 namespace {
@@ -83,31 +91,42 @@ void TankInformationGUI::SetMaxFromPercentage(float percentage) {
   MaxMarkImage->Owner().Find<UiRect>()->position.x = std::clamp(percentage, 0.0f, 1.0f) * MaxParentRT->Local().size.x;
 }
 
-void FullUpgradeButtonGUI::SetPurchasable(bool isPurchasable) {
-  SetPlate(*Owner().Find<PlateButton>(), isPurchasable ? Plate::Buy : Plate::Grey);
-}
 void FullUpgradeButtonGUI::OnClick() {
   if (PurchaseAllUpgradeEntity.IsAlive()) SetInitiatePurchase(PurchaseAllUpgradeEntity, true);
 }
 
 namespace {
 
+constexpr Vec2 CardSize{300, 304};
+
+PriceSign AddPriceSign(Object& face, std::string_view icon) {
+  Image& plate = AddPicture(face, "price", {Bottom, {0, 18}, {256, 74}}, "ui-button-off");
+  return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, icon, 46, 6)};
+}
+
+/// Dark, so that pictures and prices stand out.
+PlateButton& AddCardPlate(Object& parent, std::string_view name) {
+  PlateButton& button = AddPlateButton(parent, name, {Middle, {}, CardSize}, Plate::Steel);
+  button.Up = button.Down = button.Off = InterfaceSprite("ui-panel");
+  button.ShowPlate();
+  return button;
+}
+
 void AddCard(Object& row, const Kind& kind) {
-  constexpr Vec2 Size{300, 290};
-  PlateButton& button = AddPlateButton(row, kind.picture, {Middle, {}, Size}, Plate::Steel);
+  PlateButton& button = AddCardPlate(row, kind.picture);
   Object& face = *button.Face;
   TankInformationGUI& card = button.Owner().Add<TankInformationGUI>();
   card.Type = kind.type;
-  Object& icon = AddBox(face, "icon", {Top, {0, -8}, {200, 120}});
-  card.TypeImage = AddPicture(icon, "picture", {Middle, {}, {200, 120}}, "");
+  Object& icon = AddBox(face, "icon", {Top, {0, -10}, {164, 98}});
+  card.TypeImage = AddPicture(icon, "picture", {Middle, {}, {164, 98}}, "");
   card.TypeImage->sprite = AssetRef<Sprite>("screens", kind.picture).Wait();
   card.TypeImage->keepsShape = true;
   card.Pulsing = icon.Add<UIPulsing>();
   card.Pulsing->Amp = 0.02f;
   card.Pulsing->SetEnabled(false);
-  AddText(face, {TopLeft, {20, -132}, {130, 46}}, TitleStyle(42, 0, Align::Left), kind.statistic);
-  card.ValueText = AddText(face, {TopRight, {-20, -132}, {130, 46}}, TitleStyle(42, 0, Align::Right));
-  Object& bar = AddPicture(face, "bar", {Top, {0, -184}, {260, 22}}, "ui-bar").Owner();
+  AddText(face, {TopLeft, {24, -110}, {130, 44}}, TitleStyle(42, 0, Align::Left), kind.statistic);
+  card.ValueText = AddText(face, {TopRight, {-24, -110}, {118, 44}}, TitleStyle(42, 0, Align::Right));
+  Object& bar = AddPicture(face, "bar", {Top, {0, -158}, {252, 20}}, "ui-bar").Owner();
   Object& inside = AddCover(bar, "inside", 4);
   card.MaxParentRT = inside.Find<UiRect>();
   Image& fill = inside.Add<Image>();
@@ -115,30 +134,37 @@ void AddCard(Object& row, const Kind& kind) {
   fill.takesPointer = false;
   fill.fill = Fill::Horizontal;
   card.GlobalPercentageImage = fill;
-  card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 26}, Middle}, "ui-bar-green");
-  card.LevelProgress = AddPips(face, {Bottom, {0, 26}, {0, 22}});
-  card.LevelText = AddText(face, {TopLeft, {18, -10}, {70, 40}}, TitleStyle(34, 0, Align::Left));
+  card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 24}, Middle}, "ui-bar-green");
+  card.LevelProgress = AddPips(face, {Top, {0, -186}, {0, 20}});
+  card.LevelText = AddText(face, {TopLeft, {38, -12}, {60, 38}}, TitleStyle(34, 0, Align::Left));
   card.LevelText->text.style.color = Faded;
+  card.NextText = AddText(face, {TopRight, {-38, -12}, {64, 38}}, TitleStyle(38, 5, Align::Right));
+  card.NextText->text.style.color = {.62f, .85f, .33f, 1};
+  card.NextPrice = AddPriceSign(face, "icon-bulb");
   button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
 }
 
 }  // namespace
 
+void PriceSign::SetPurchasable(bool isPurchasable) const {
+  Plate->sprite = InterfaceSprite(isPurchasable ? "ui-button-buy" : "ui-button-off");
+}
+
 void TankStatusGUI::Build(Object& place) {
   TankStatusGUI& gui = place.Add<TankStatusGUI>();
   gui.TutorialRect = place.Find<UiRect>();
-  Object& row = AddRow(place, {BottomLeft, {}, {0, 290}}, 16);
+  Object& row = AddRow(place, {BottomLeft, {}, {0, CardSize.y}}, 16);
   for (const Kind& kind : Kinds) AddCard(row, kind);
 
-  Object& all = AddBox(place, "all upgrades", {BottomRight, {0, 0}, {290, 200}});
+  Object& all = AddBox(place, "all upgrades", {BottomRight, {}, CardSize});
   all.Add<HerpElement>().Direction = ShowDirection::Down;
-  AddPicture(all, "sign", {Top, {0, 0}, {76, 76}}, "icon-up");
-  Amount price;
-  PlateButton& buy = AddPriceButton(all, {Bottom, {}, {290, 116}}, "icon-eagle", price);
-  FullUpgradeButtonGUI& button = buy.Owner().Add<FullUpgradeButtonGUI>();
-  button.Price = price;
-  gui.FullUpgradeButton = button;
-  buy.clicked.Keep([&button] { button.OnClick(); });
+  PlateButton& button = AddCardPlate(all, "buy");
+  AddPicture(*button.Face, "sign", {Top, {0, -16}, {110, 110}}, "icon-up");
+  AddText(*button.Face, {Top, {0, -130}, {264, 70}}, TitleStyle(42), full_upgrade);
+  FullUpgradeButtonGUI& offer = button.Owner().Add<FullUpgradeButtonGUI>();
+  offer.Price = AddPriceSign(*button.Face, "icon-eagle");
+  gui.FullUpgradeButton = offer;
+  button.clicked.Keep([&offer] { offer.OnClick(); });
 }
 
 class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
@@ -200,12 +226,25 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.LevelText->text.Set(fmt::format("lv{}", row.currentLevel + 1));
     row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
     row.LevelProgress->Set(bestLevel == 0 ? 1 : row.currentLevel, std::max(bestLevel, 1));
+    DrawNext(row);
     row.GlobalPercentageImage->amount = cache_.ShareOf(row.Type, FetchValue(row.Type, current));
     row.SetMaxFromPercentage(cache_.ShareOf(row.Type, FetchValue(row.Type, best)));
     if (world.HasSingleton<GarageUpgradeGUI>()) {
       GarageUpgradeGUI& popup = *world.GetSingleton<GarageUpgradeGUI>();
       if (popup.upgradeGUI && popup.upgradeGUI.Get() == &row) popup.Setup(row);
     }
+  }
+
+  static void DrawNext(const TankInformationGUI& row) {
+    const Entity next = row.nextDatabaseEntity;
+    row.NextText->Owner().SetActive(next.IsAlive());
+    row.NextPrice.Plate->Owner().SetActive(next.IsAlive());
+    if (!next.IsAlive()) return;
+    const float gain = ShownValue(row.Type, next) - ShownValue(row.Type, row.currentDatabaseEntity);
+    row.NextText->text.Set("+" + core::DecimalText(gain, 1));
+    row.NextPrice.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
+    row.NextPrice.Price.Set(GetAmount(next).Value);
+    row.NextPrice.SetPurchasable(row.TankUnlocked && row.canPurchaseNextLevel);
   }
 
   bool CanPay(Entity step) const {
@@ -228,9 +267,9 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     const Entity offer = offers_.IsEmpty() ? world.CreateEntity() : offers_.GetFirstEntity();
     SetPurchaseAllUpgrade(offer, {tank, model, left.price});
     button.PurchaseAllUpgradeEntity = offer;
-    button.Price.Set(left.price);
+    button.Price.Price.Set(left.price);
     const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
-    button.SetPurchasable(HasAmount(gold) && GetAmount(gold).Value >= left.price);
+    button.Price.SetPurchasable(HasAmount(gold) && GetAmount(gold).Value >= left.price);
     button.Show();
   }
 
@@ -259,12 +298,14 @@ SYSTEM(TankInformationDisplaySystem)
 void GarageUpgradeGUI::Build(Object& popups) {
   auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
   panel.Find<UiRect>()->position.y = 90;
-  gui.HeaderText = AddText(panel, {Top, {0, -36}, {860, 76}}, TitleStyle(70));
-  gui.LevelText = AddText(panel, {Top, {0, -112}, {860, 50}}, TextStyleOf(36));
+  gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
+  gui.Picture->keepsShape = true;
+  gui.Progress = AddPips(panel, {BottomLeft, {216, 84}, {0, 30}, Bottom});
+  gui.HeaderText = AddText(panel, {TopLeft, {410, -40}, {480, 80}}, TitleStyle(78, 0, Align::Left));
+  gui.LevelText = AddText(panel, {TopLeft, {410, -122}, {480, 46}}, TextStyleOf(36, 0, Align::Left));
   gui.LevelText->text.style.color = Faded;
-  gui.UpgradeText = AddText(panel, {Top, {0, -176}, {900, 60}}, TextStyleOf(48));
-  gui.Progress = AddPips(panel, {BottomLeft, {60, 84}, {0, 30}});
-  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {400, 124}}, "icon-bulb", gui.Price);
+  gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
+  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, "icon-bulb", gui.Price);
   gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
   gui.First = gui.BuyButton;
 }
@@ -275,6 +316,7 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
   HeaderText->text.Set(LocalizedText(kind.upgrade).Text());
   LevelText->text.Set(LocalizedText(current_level).With("0", row->currentLevel + 1).Text());
   Progress->Set(row->maxLevel == 0 ? 1 : row->currentLevel, std::max(row->maxLevel, 1));
+  Picture->sprite = row->TypeImage->sprite;
   const std::string name = LocalizedText(kind.statistic).Text(),
                     now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
   const Entity next = row->nextDatabaseEntity;

@@ -7,6 +7,13 @@
 
 namespace treadline {
 
+/// What a card costs, on a green plate while the player has as much. A card is one button, so this is none.
+struct PriceSign {
+  Ref<Image> Plate;
+  Amount Price;
+  void SetPurchasable(bool isPurchasable) const;
+};
+
 /// One of the three things that can be improved on the chosen tank: how good it is, and how far it can go.
 class TankInformationGUI final : public GaragePart<TankInformationGUI> {
  public:
@@ -16,6 +23,7 @@ class TankInformationGUI final : public GaragePart<TankInformationGUI> {
   Ref<Label> ValueText, LevelText, NextText;
   Ref<Pips> LevelProgress;
   Ref<UIPulsing> Pulsing;
+  PriceSign NextPrice;
   Entity currentDatabaseEntity, nextDatabaseEntity;
   int currentLevel = 0, maxLevel = 0;
   bool canPurchaseNextLevel = false, TankUnlocked = false;
@@ -25,11 +33,10 @@ class TankInformationGUI final : public GaragePart<TankInformationGUI> {
 /// All remaining steps of the tank at once, for gold.
 class FullUpgradeButtonGUI final : public Component {
  public:
-  Amount Price;
+  PriceSign Price;
   Entity PurchaseAllUpgradeEntity;
   void Show() { Owner().FindAbove<HerpElement>()->Show(); }
   void Hide() { Owner().FindAbove<HerpElement>()->Hide(); }
-  void SetPurchasable(bool isPurchasable);
   void OnClick();
 };
 
@@ -45,6 +52,7 @@ class TankStatusGUI final : public GaragePart<TankStatusGUI> {
 class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
  public:
   Ref<TankInformationGUI> upgradeGUI;
+  Ref<Image> Picture;
   Ref<Label> HeaderText, LevelText, UpgradeText;
   Ref<Pips> Progress;
   Ref<PlateButton> BuyButton;

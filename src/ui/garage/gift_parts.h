@@ -31,7 +31,8 @@ class GiftButton : public Component, public IEntityListener {
     PlateButton& button = *object.Find<PlateButton>();
     self.Button = button;
     self.Status = AddText(*button.Face, {Bottom, {0, 6}, {128, 36}}, TitleStyle(34, 7));
-    unit.Listen<WarningIconAuthoringBehaviour>(WarningIconComponent{AddBadge(object)});
+    constexpr Vec2 InsideTheBox{.84f, .78f};  // which cuts off what lies beyond it
+    unit.Listen<WarningIconAuthoringBehaviour>(WarningIconComponent{AddBadge(object, InsideTheBox)});
     button.clicked.Keep([&self] {
       if (self.entity_.IsAlive()) self.entity_.GetWorld().Publish(ShowCommand{});
     });

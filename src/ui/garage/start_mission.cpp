@@ -1,5 +1,6 @@
 #include "ui/garage/start_mission.h"
 
+#include "components/app.h"
 #include "components/camera.h"
 #include "components/economy.h"
 #include "components/level.h"
@@ -18,6 +19,7 @@
 #include "game/common/ground.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
 #include "game/common/player_tank.h"
 #include "messages/level.h"
 #include "messages/screens.h"
@@ -93,11 +95,11 @@ void AddRunCost(Object& row, float size) {
 }  // namespace
 
 void AddRunCostPin(Object& floor) {
-  Object& pin = AddBox(floor, "run cost", {BottomLeft, {200, 0}, {260, 72}});
+  Object& pin = AddPicture(floor, "run cost", {BottomLeft, {172, 0}, {252, 66}}, "ui-pill").Owner();
   pin.Add<HerpElement>().Direction = ShowDirection::Fade;
   pin.Add<HerpKorvathBridge>();
   pin.Add<TankRunCostGroundPin>();
-  AddRunCost(AddRow(pin, {Left, {}, {0, 72}}, 28), 50);
+  AddRunCost(AddRow(pin, {Middle, {}, {0, 66}}, 24), 44);
 }
 
 class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
@@ -146,10 +148,10 @@ SYSTEM(TankRunCostDisplaySystem)
 
 void StartMissionGUI::Build(Object& popups) {
   auto [gui, panel] = AddPopupScreen<StartMissionGUI>(popups, {1060, 640}, LocalizationKeys::start_mission);
-  gui.TankImage = AddPicture(panel, "tank", {TopLeft, {56, -100}, {500, 196}}, "");
-  gui.DifficultyText = AddText(panel, {TopLeft, {56, -300}, {500, 60}}, TitleStyle(52, 6));
+  gui.TankImage = AddPicture(panel, "tank", {TopLeft, {16, -62}, {580, 290}}, "");
+  gui.DifficultyText = AddText(panel, {TopLeft, {56, -352}, {500, 60}}, TitleStyle(56, 6));
 
-  AddRunCost(AddRow(panel, {BottomLeft, {60, 66}, {0, 90}}, 40), 66);
+  AddRunCost(AddRow(panel, {BottomLeft, {72, 66}, {0, 90}}, 44), 72);
 
   Object& ammo = AddColumn(panel, {TopRight, {-56, -110}}, 18);
   gui.AmmoRow = ammo;
@@ -214,6 +216,26 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!isOffered_ && HasInGarage(world)) OfferNextFight();
+  }
+
+  /// After a victory the way leads straight on: the workshop is seen for a moment, then the panel opens by itself.
+  void OfferNextFight() {
+    constexpr float Moment = 1;
+    if (world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() || world.HasSingleton<StoryComponent>())
+      return;
+    seconds_ += GetDeltaTime(world).Unscaled;
+    isOffered_ = seconds_ > Moment || PopupGUI::IsAnyOpen();
+    if (!isOffered_ || PopupGUI::IsAnyOpen() || world.HasSingleton<TutorialSequenceComponent>()) return;
+    const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(world));
+    const bool comesFromVictory =
+        HasPreviousScene(world) && scene.Index > 0 &&
+        GetPreviousScene(world).Value.View() == KorvathUtility::LevelScene(scene.Campaign, scene.Index - 1);
+    if (comesFromVictory && HasPurchaseDate(FindSelectedTank(worlds_.PlayerWorld, scene.Campaign))) Open();
+  }
+
   Entity Player() const { return worlds_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
 
   void CoverPlay(bool isCovered) {
@@ -262,6 +284,8 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   Universe worlds_;
+  float seconds_ = 0;
+  bool isOffered_ = false;
   ecs::EntitySet rows_, play_;
   ecs::RequiresSingleton<StartMissionGUI> panel_;
 };
