@@ -9,7 +9,11 @@
 #include <functional>
 #include <random>
 
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
 #include "data/player/save_file.h"
+#include "game/common/holdings.h"
 #include "player_run.h"
 
 // Whatever happens to the process, the device or the files: the game starts with the last save or the one before it,
@@ -108,6 +112,37 @@ void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pi
   }
 }
 
+/// Says what silver and shells are worth together, then buys shells for one silver after the other.
+[[noreturn]] void BuyUntilKilled(const fs::path& dir, int pipe) {
+  constexpr int Treasure = 1 << 20, ShellsForOne = 10;
+  dup2(open("/dev/null", O_WRONLY), 2);
+  PlayerRun progress(dir);
+  progress.player.InitializeLogic();
+  const World& records = progress.player.OwnWorld;
+  const Entity silver = FindHolding(records, CurrencyTypeEnum::Soft),
+               shells = FindShells(records, BulletTypeEnum::Normal);
+  if (GetAmount(silver).Value + GetAmount(shells).Value < Treasure / 2) progress.Save(Treasure);
+  Tell(pipe, GetAmount(silver).Value * ShellsForOne + GetAmount(shells).Value);
+  Tell(pipe, GetAmount(shells).Value);
+
+  World& garage = progress.universe.SimulationWorld;
+  SetScene(garage.CreateEntity(), {SceneTypeEnum::Game});
+  SetInGarage(garage, true);
+  std::vector<Scheduled> places;
+  for (const Scheduled& place : SimulationSchedule())
+    if (place.name.starts_with("PurchaseBullet")) places.push_back(place);
+  const auto counter = BuildSystems(places, progress.universe, garage);
+  const Entity request = garage.CreateEntity();
+  SetPurchaseBullet(request, {shells, GetDatabaseEntity(shells).Value, silver});
+  SetRawAmount(request, {1});
+  for (;;) {
+    SetInitiatePurchase(request, true);
+    counter->Update();
+    records.Publish(SaveNowCommand{});
+    progress.Frame();
+  }
+}
+
 }  // namespace
 
 // First, while this process has one thread: only such a one may fork.
@@ -146,6 +181,31 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
   std::printf("killed %d times: %d of %d starts found the last save\n", rounds, survived, starts);
   EXPECT_GT(starts, rounds * 3 / 4);
   EXPECT_GT(last, 100 + rounds / 4);
+}
+
+TEST(Crash, GoodsAndMoneyAgreeWhenAPurchaseIsCutShort) {
+  const int rounds = RunsInFull() ? 500 : 40;
+  const SaveDir dir;
+  std::minstd_rand dice(11);
+  int worth = 0, first = 0, shells = 0, bought = 0;
+  for (int round = 0; round < rounds; ++round) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const pid_t process = fork();
+    if (process == 0) BuyUntilKilled(dir.Path, ends[1]);
+    close(ends[1]);
+    const int before = shells;
+    ASSERT_EQ(read(ends[0], &worth, sizeof worth), sizeof worth);
+    ASSERT_EQ(read(ends[0], &shells, sizeof shells), sizeof shells);
+    if (round == 0) first = worth;
+    EXPECT_EQ(worth, first) << "round " << round;
+    bought += round > 0 && shells > before;
+    usleep(static_cast<useconds_t>(dice() % 6000));
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    close(ends[0]);
+  }
+  EXPECT_GT(bought, rounds / 4);
 }
 
 TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {

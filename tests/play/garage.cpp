@@ -1,21 +1,28 @@
+#include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
+#include <stdexcept>
 #include <vector>
 
+#include "allocations.h"
 #include "app/app_controller.h"
 #include "app/start.h"
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/purchases.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
+#include "engine/input.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
 #include "game/common/tank_upgrades.h"
+#include "messages/level.h"
 #include "messages/purchases.h"
 #include "messages/screens.h"
 #include "paths.h"
@@ -47,6 +54,19 @@ class Garage : public testing::Test {
     Run(0.1f);
   }
   Entity Tank() { return FindSelectedTank(Worlds().PlayerWorld, CampaignTypeEnum::Ardennek); }
+  TankInformationGUI& Gun() {
+    for (const Entity row : Worlds().SimulationWorld.GetEntities().With<TankInformationGUI>().AsSet())
+      if (row.Get<TankInformationGUI>()->Type == UpgradeTypeEnum::ReloadTime) return *row.Get<TankInformationGUI>();
+    throw std::runtime_error("there is no gun to improve");
+  }
+  /// With so much more money than its next step costs.
+  GarageUpgradeGUI& OfferGun(int more) {
+    SetClicked(Gun().PartEntity(), true);
+    Run(0.5f);
+    GarageUpgradeGUI& popup = The<GarageUpgradeGUI>();
+    Give(CurrencyTypeEnum::Science, GetAmount(popup.upgradeGUI->nextDatabaseEntity).Value + more);
+    return popup;
+  }
   int LevelOfGun() {
     return GetLevel(GetDatabaseEntity(FindUpgradeInForce(Tank(), UpgradeTypeEnum::ReloadTime)).Value).Value;
   }
@@ -62,13 +82,9 @@ class Garage : public testing::Test {
 }  // namespace
 
 TEST_F(Garage, AnUpgradeIsBoughtWithExactlyItsPriceAndNotWithOneLess) {
-  for (const Entity row : Worlds().SimulationWorld.GetEntities().With<TankInformationGUI>().AsSet())
-    if (row.Get<TankInformationGUI>()->Type == UpgradeTypeEnum::ReloadTime) SetClicked(row, true);
-  Run(0.5f);
-  GarageUpgradeGUI& popup = The<GarageUpgradeGUI>();
+  GarageUpgradeGUI& popup = OfferGun(-1);
   ASSERT_TRUE(popup.IsOpen());
-  const int price = GetAmount(popup.upgradeGUI->nextDatabaseEntity).Value;
-  Give(CurrencyTypeEnum::Science, price - 1);
+  const int price = Owns(CurrencyTypeEnum::Science) + 1;
   popup.OnBuyButton();
   Run(0.5f);
   EXPECT_EQ(LevelOfGun(), 0);
@@ -80,6 +96,121 @@ TEST_F(Garage, AnUpgradeIsBoughtWithExactlyItsPriceAndNotWithOneLess) {
   EXPECT_EQ(LevelOfGun(), 1);
   EXPECT_EQ(Owns(CurrencyTypeEnum::Science), 0);
   EXPECT_EQ(popup.upgradeGUI->currentLevel, 1);
+}
+
+TEST_F(Garage, TwoPressesInOneFrameBuyOneStepOnce) {
+  GarageUpgradeGUI& popup = OfferGun(1000);
+  popup.OnBuyButton();
+  popup.OnBuyButton();
+  Run(0.5f);
+  EXPECT_EQ(LevelOfGun(), 1);
+  EXPECT_EQ(Owns(CurrencyTypeEnum::Science), 1000);
+}
+
+TEST_F(Garage, GoodsAndMoneyAgreeWhenTheSceneEndsMeanwhile) {
+  for (const bool isAskedFirst : {true, false}) {
+    const int level = LevelOfGun();
+    GarageUpgradeGUI& popup = OfferGun(0);
+    const int price = Owns(CurrencyTypeEnum::Science);
+    if (isAskedFirst) popup.OnBuyButton();
+    World(Worlds().SimulationWorld).Publish(RestartCommand{});
+    if (!isAskedFirst) popup.OnBuyButton();
+    Run(5);
+    EXPECT_EQ(Owns(CurrencyTypeEnum::Science), LevelOfGun() == level ? price : 0);
+    EXPECT_TRUE(HasInGarage(Worlds().SimulationWorld));
+  }
+}
+
+TEST_F(Garage, EveryButtonSinksInTheFrameThatFeelsTheFinger) {
+  int pressed = 0;
+  for (const PlateButton* button : engine.Get<Scenes>().FindActive<PlateButton>()) {
+    const Vec2 place = MiddleOnScreen(*button->Owner().Find<UiRect>());
+    const auto hits = engine.Get<Ui>().HitsAt(place);
+    if (!button->CanInteract() || hits.empty() || !hits[0]->IsBelow(button->Owner())) continue;
+    const float before = button->Face->Find<UiRect>()->position.y;
+    engine.Get<Input>().FeedTouch({1, place, Phase::Began});
+    engine.RunFrame();
+    EXPECT_LT(button->Face->Find<UiRect>()->position.y, before) << button->Owner().name;
+    engine.Get<Input>().FeedTouch({1, {1, 1}, Phase::Held});  // away from it, so that nothing opens
+    engine.Get<Input>().FeedTouch({1, {1, 1}, Phase::Ended});
+    Run(0.1f);
+    ++pressed;
+  }
+  EXPECT_GE(pressed, 16);
+}
+
+/// Each screen of the workshop, and how it is asked for.
+class GarageScreens : public Garage {
+ protected:
+  using Screen = std::pair<const char*, std::function<void()>>;
+  std::vector<Screen> Screens() {
+    const auto tell = [this](auto command) {
+      return [this, command] { World(Worlds().SimulationWorld).Publish(command); };
+    };
+    return {{"start", tell(ShowStartMissionCommand{})},
+            {"upgrade", [this] { SetClicked(Gun().PartEntity(), true); }},
+            {"paint", [this] { The<CamouflageSelectorGUI>().Show(); }},
+            {"shop", tell(ShowShopCommand{CurrencyTypeEnum::Soft})},
+            {"daily reward", tell(ShowLoginRewardCommand{})},
+            {"supply drop", tell(ShowSupplyDropCommand{})},
+            {"exchange", [this] { SetClicked(WrenchCounter(), true); }}};
+  }
+  Entity WrenchCounter() {
+    for (const Entity counter : Worlds().SimulationWorld.GetEntities().With<CurrencyDisplayGUI>().AsSet())
+      if (counter.Get<CurrencyDisplayGUI>()->Type == CurrencyTypeEnum::Repair) return counter;
+    return Entity::Dummy;
+  }
+  void GoBack() {
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
+    engine.RunFrame();
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, false);
+    Run(1);
+    EXPECT_FALSE(PopupGUI::IsAnyOpen());
+  }
+};
+
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(GarageScreens, TakeNoMemoryWhileNothingChanges) {
+  constexpr int Frames = 60;
+  const auto watch = [&](const char* screen) {
+    Run(4);
+    const size_t before = AllocationsSoFar();
+    for (int frame = 0; frame < Frames; ++frame) engine.RunFrame();
+    EXPECT_LT(AllocationsSoFar() - before, Frames / 4) << screen;
+  };
+  watch("workshop");
+  for (const auto& [name, open] : Screens()) {
+    open();
+    watch(name);
+    GoBack();
+  }
+}
+
+TEST_F(GarageScreens, OpenBeforeTheEyeNotices) {
+  constexpr double Longest = 0.1;
+  for (const auto& [name, open] : Screens()) {
+    const std::clock_t start = std::clock();
+    open();
+    for (int frame = 0; frame < 2; ++frame) engine.RunFrame();
+    EXPECT_TRUE(PopupGUI::IsAnyOpen()) << name;
+    EXPECT_LT(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC, Longest) << name;
+    Run(1);
+    GoBack();
+  }
+}
+#endif
+
+TEST_F(Garage, WhileAVideoIsOnItsWayNothingElseCanBeDone) {
+  const World app = Worlds().AppWorld;
+  const Entity request = World(app).CreateEntity();
+  SetRewardedVideoRequest(request, {});
+  Run(0.5f);
+  EXPECT_TRUE(PopupGUI::IsAnyOpen());
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
+  Run(0.5f);
+  EXPECT_TRUE(PopupGUI::IsAnyOpen());
+  request.Dispose();
+  EXPECT_FALSE(PopupGUI::IsAnyOpen());
 }
 
 TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {

@@ -7,13 +7,16 @@
 #include "app/app_controller.h"
 #include "app/start.h"
 #include "components/app.h"
+#include "components/economy.h"
 #include "components/level.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
+#include "messages/level.h"
 #include "paths.h"
 #include "stage/stage.h"
 #include "ui/hud/story_gui.h"
@@ -23,28 +26,65 @@ using namespace treadline;
 
 namespace {
 
-/// From the menu into a fight with one thing in his hands. Keys and gamepad press whatever they begin at.
+/// From the first picture into a fight with one thing in his hands. Keys and gamepad press whatever they begin at,
+/// unless they are steered elsewhere.
 class Walk : public testing::TestWithParam<Device> {
  protected:
-  const World& Level() const { return controller.Worlds().SimulationWorld; }
+  Walk() {
+    RegisterStage();
+    StartGame();
+    engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
+    controller = engine.Get<Scenes>().FindActive<AppController>().at(0);
+    Reach([&] { return IsIn(MainMenuScene); }, "menu");
+  }
+  Universe& Worlds() const { return controller->Worlds(); }
+  const World& Level() const { return Worlds().SimulationWorld; }
   bool IsIn(std::string_view scene) const {
     return Level() && HasCurrentScene(Level()) && GetCurrentScene(Level()).Value.View() == scene;
+  }
+  void WinFirstLevel() {
+    const Entity player = Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    PlayerLevelUtility::CompleteLevel(player, CampaignTypeEnum::Ardennek, 0, 2);
   }
   void Run(float seconds) {
     for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
   }
 
-  /// The amber button of this name, where the player sees it.
-  void Press(std::string_view name) {
-    Input& input = engine.Get<Input>();
-    const auto hold = [&](bool down) {
-      if (GetParam() == Device::Keyboard) input.FeedKey(SDL_SCANCODE_RETURN, down);
-      if (GetParam() == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, down);
-      if (GetParam() == Device::Screen) input.FeedTouch({1, PlaceOf(name), down ? Phase::Began : Phase::Ended});
+  /// A key, or what does the same on a gamepad.
+  void Hit(int key, int button) {
+    for (const bool down : {true, false}) {
+      if (GetParam() == Device::Keyboard) engine.Get<Input>().FeedKey(key, down);
+      if (GetParam() == Device::Gamepad) engine.Get<Input>().FeedPadButton(button, down);
       Run(0.05f);
-    };
-    hold(true);
-    hold(false);
+    }
+  }
+  /// The button of this name, where the player sees it.
+  void Press(std::string_view name) {
+    if (GetParam() != Device::Screen) return Hit(SDL_SCANCODE_RETURN, SDL_CONTROLLER_BUTTON_A);
+    for (const Phase phase : {Phase::Began, Phase::Ended}) {
+      engine.Get<Input>().FeedTouch({1, PlaceOf(name), phase});
+      Run(0.05f);
+    }
+  }
+  /// Keys and gamepad find their way to a button that lies in this direction; a finger is there at once.
+  void SteerTo(std::string_view name, int key, int button) {
+    const auto isThere = [&] { return engine.Get<Ui>().Selected() && engine.Get<Ui>().Selected()->name == name; };
+    for (int step = 0; step < 8 && GetParam() != Device::Screen && !isThere(); ++step) Hit(key, button);
+    EXPECT_TRUE(GetParam() == Device::Screen || isThere()) << name;
+  }
+  void EnterWorkshop() {
+    Reach([&] { return Level() && HasInGarage(Level()); }, "workshop");
+    while (engine.Get<Scenes>().FindActive<StoryGUI>()[0]->IsOpen()) Press("next");
+    Run(1);
+  }
+  void Drive() {
+    Press("play");
+    Run(0.5f);
+    EXPECT_FALSE(HasInGame(Level())) << "it asks first";
+    Press("start");
+    Run(2);
+    EXPECT_TRUE(HasInGame(Level()));
+    EXPECT_FALSE(HasInGarage(Level()));
   }
   Vec2 PlaceOf(std::string_view name) const {
     for (const PlateButton* button : engine.Get<Scenes>().FindActive<PlateButton>()) {
@@ -62,10 +102,7 @@ class Walk : public testing::TestWithParam<Device> {
   }
 
   mutable Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
-  AppController& controller = [this]() -> AppController& {
-    RegisterStage();
-    return StartScene(std::string(MainMenuScene));
-  }();
+  Ref<AppController> controller;
 };
 
 std::string NameOf(const testing::TestParamInfo<Device>& device) {
@@ -75,23 +112,47 @@ std::string NameOf(const testing::TestParamInfo<Device>& device) {
 
 }  // namespace
 
+TEST_P(Walk, ANewPlayerImprovesHisGunAndDrivesOff) {
+  Press("play");
+  EnterWorkshop();
+  int& science = GetAmount(FindHolding(Worlds().PlayerWorld, CurrencyTypeEnum::Science)).Value;
+  const int before = science;
+  SteerTo("card-gun", SDL_SCANCODE_LEFT, SDL_CONTROLLER_BUTTON_DPAD_LEFT);
+  Press("card-gun");
+  Run(0.5f);
+  Press("buy");
+  Run(0.5f);
+  EXPECT_LT(science, before);
+  if (GetParam() == Device::Screen) Press("close");
+  Hit(SDL_SCANCODE_ESCAPE, SDL_CONTROLLER_BUTTON_B);
+  Run(0.5f);
+  SteerTo("play", SDL_SCANCODE_RIGHT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT);
+  Drive();
+}
+
 TEST_P(Walk, FromTheMenuOverTheMapAndTheWorkshopIntoTheFight) {
-  Reach([&] { return IsIn(MainMenuScene); }, "menu");
-  const World& player = controller.Worlds().PlayerWorld;
-  PlayerLevelUtility::CompleteLevel(player.Get<PlayerWorldCache>().PlayerEntity, CampaignTypeEnum::Ardennek, 0, 2);
+  WinFirstLevel();
   Press("play");
   Reach([&] { return IsIn(KorvathUtility::CampaignIdToMapAddress(0)); }, "map");
   Press("play");
-  Reach([&] { return Level() && HasInGarage(Level()); }, "workshop");
-  while (engine.Get<Scenes>().FindActive<StoryGUI>()[0]->IsOpen()) Press("next");
-  Run(1);
-  Press("play");
-  Run(0.5f);
-  EXPECT_FALSE(HasInGame(Level())) << "it asks first";
+  EnterWorkshop();
+  Drive();
+}
+
+TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
+  WinFirstLevel();
+  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3));
+  EnterWorkshop();
+  World(Level()).Publish(PlayCommand{});
+  Run(2);
+  World(Level()).Publish(LevelCompletedCommand{false});
+  Run(8);
+  Press("next");
+  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 4)) && HasInGarage(Level()); },
+        "workshop");
   Press("start");
   Run(2);
   EXPECT_TRUE(HasInGame(Level()));
-  EXPECT_FALSE(HasInGarage(Level()));
 }
 
 INSTANTIATE_TEST_SUITE_P(With, Walk, testing::Values(Device::Screen, Device::Keyboard, Device::Gamepad), NameOf);
