@@ -79,7 +79,8 @@ FrameWait DeferredCallHandler::WaitForClick(CancelToken token) { return Until(Is
 
 Task<> DeferredCallHandler::WaitForAction(std::function<bool()> isWaiting, std::function<void()> atEnd,
                                           CancelToken token) {
-  const bool isOver = co_await Until([isWaiting = std::move(isWaiting)] { return !isWaiting(); }, std::move(token));
+  const auto hasHappened = [&isWaiting] { return !isWaiting(); };
+  const bool isOver = co_await Until(hasHappened, std::move(token));
   if (isOver && atEnd) atEnd();
 }
 

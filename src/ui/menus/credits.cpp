@@ -44,7 +44,9 @@ Task<> Fade(bool covers) {
   const auto isOver = std::make_shared<bool>(false);
   const auto finish = [isOver] { *isOver = true; };
   covers ? fade->FadeScreen(finish) : fade->FadeDownScreen(finish);
-  co_await Until([isOver] { return *isOver; });
+  // A function with a name, here and below: GCC 12 destroys twice what a nameless one holds.
+  const auto hasFaded = [isOver] { return *isOver; };
+  co_await Until(hasFaded);
 }
 
 Task<Ref<Scene>> OpenStage() {
@@ -166,7 +168,8 @@ class CreditsSystem final : public ecs::ExecuteSystem {
     const Entity tank = AddTank(world, record, controller), camera = AddCamera(world, tank, controller);
     world.Set(CreditsStateMachine{Driving});
     co_await Fade(false);
-    const bool isOver = co_await Until([world] { return !IsAt(world, Driving); }, alive);
+    const auto hasArrived = [world] { return !IsAt(world, Driving); };
+    const bool isOver = co_await Until(hasArrived, alive);
     if (isOver) co_await Fade(true);
     if (alive.Cancelled()) co_return;
     world.Set(CreditsStateMachine{Unloading});
