@@ -46,6 +46,12 @@ constexpr std::array<Workshop, 5> Workshops{{{CampaignTypeEnum::Ardennek, "garag
                                              {CampaignTypeEnum::RussianSummer, "garage"},
                                              {CampaignTypeEnum::Pacific, "garage-pacific"}}};
 
+/// Its pictures are the largest of all, and no run needs them.
+Task<> FreePictures() {
+  co_await NextFrame();  // by then the workshop is gone
+  co_await Engine::Current().Get<Assets>().ReleaseUnused();
+}
+
 class Barn final : public WorldAuthoringBehaviour {
  public:
   Ref<SpriteDrawable> Picture;
@@ -73,9 +79,9 @@ class Barn final : public WorldAuthoringBehaviour {
     if (HasInOpening(world)) return Widen(0);
     const float wanted = HasInGame(world) ? 0 : 1, step = Engine::Current().Now().delta / Seconds;
     if (closeness_ != wanted) return Widen(std::clamp(wanted, closeness_ - step, closeness_ + step));
-    if (!HasInGame(world)) return;
-    // Its pictures are the largest of all, and no run needs them.
-    if (!Screen->Owner().ActiveSelf()) Destroy(Owner());
+    if (!HasInGame(world) || Screen->Owner().ActiveSelf()) return;
+    Destroy(Owner());
+    Detach(FreePictures(), "workshop");
   }
 
  private:
@@ -169,7 +175,7 @@ void BuildGarage(Object& root, const Workshop& workshop) {
   TankStatusGUI::Build(screen.Upgrades);
   GarageUpgradeGUI::Build(screen.Popups);
   screen.Popups.FindBelow<GarageUpgradeGUI>()->LinkedGUIs = screen.Upgrades;
-  GarageLoginRewardButton::Build(AddGarageGift(screen.Gifts, "daily reward", "glyph-gift"));
+  GarageLoginRewardButton::Build(AddGarageGift(screen.Gifts, "daily reward", "glyph-day"));
   SupplyDropButton::Build(AddGarageGift(screen.Gifts, "supply drop", "glyph-crate"));
   LoginRewardGUI::Build(screen.Popups);
   SupplyDropGUI::Build(screen.Popups);

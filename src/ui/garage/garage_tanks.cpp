@@ -136,7 +136,8 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
     *isFilming = false;
     if (!picture || !card || !gui) co_return;
     card->TankRenderImage->texture = picture;
-    card->TankRenderImage->color.a = 1;
+    constexpr float Shadow = 0.6f;
+    card->TankRenderImage->color.a = isSelected ? 1 : Shadow;
     if (isSelected) gui->SelectedTankTexture = picture;
   }
 

@@ -100,15 +100,18 @@ namespace {
 constexpr Vec2 CardSize{300, 304};
 
 PriceSign AddPriceSign(Object& face, std::string_view icon) {
-  Image& plate = AddPicture(face, "price", {Bottom, {0, 18}, {256, 74}}, "ui-button-off");
-  return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, icon, 46, 6)};
+  Image& plate = AddPicture(face, "price", {Bottom, {0, 18}, {256, 68}}, "ui-button-off");
+  return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, icon, 44, 6)};
 }
 
-/// Dark, so that pictures and prices stand out.
+/// Dark, with a soft light behind the picture.
 PlateButton& AddCardPlate(Object& parent, std::string_view name) {
   PlateButton& button = AddPlateButton(parent, name, {Middle, {}, CardSize}, Plate::Steel);
   button.Up = button.Down = button.Off = InterfaceSprite("ui-panel");
   button.ShowPlate();
+  Image& light = AddPicture(*button.Face, "light", {Top, {0, 18}, {290, 190}}, "");
+  light.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
+  light.color = {.78f, .86f, .6f, .2f};
   return button;
 }
 
@@ -117,16 +120,16 @@ void AddCard(Object& row, const Kind& kind) {
   Object& face = *button.Face;
   TankInformationGUI& card = button.Owner().Add<TankInformationGUI>();
   card.Type = kind.type;
-  Object& icon = AddBox(face, "icon", {Top, {0, -10}, {164, 98}});
-  card.TypeImage = AddPicture(icon, "picture", {Middle, {}, {164, 98}}, "");
+  Object& icon = AddBox(face, "icon", {Top, {0, -8}, {200, 118}});
+  card.TypeImage = AddPicture(icon, "picture", {Middle, {}, {200, 118}}, "");
   card.TypeImage->sprite = AssetRef<Sprite>("screens", kind.picture).Wait();
   card.TypeImage->keepsShape = true;
   card.Pulsing = icon.Add<UIPulsing>();
   card.Pulsing->Amp = 0.02f;
   card.Pulsing->SetEnabled(false);
-  AddText(face, {TopLeft, {24, -110}, {130, 44}}, TitleStyle(42, 0, Align::Left), kind.statistic);
-  card.ValueText = AddText(face, {TopRight, {-24, -110}, {118, 44}}, TitleStyle(42, 0, Align::Right));
-  Object& bar = AddPicture(face, "bar", {Top, {0, -158}, {252, 20}}, "ui-bar").Owner();
+  AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), kind.statistic);
+  card.ValueText = AddText(face, {TopRight, {-24, -122}, {118, 44}}, TitleStyle(42, 0, Align::Right));
+  Object& bar = AddPicture(face, "bar", {Top, {0, -168}, {252, 18}}, "ui-bar").Owner();
   Object& inside = AddCover(bar, "inside", 4);
   card.MaxParentRT = inside.Find<UiRect>();
   Image& fill = inside.Add<Image>();
@@ -135,7 +138,7 @@ void AddCard(Object& row, const Kind& kind) {
   fill.fill = Fill::Horizontal;
   card.GlobalPercentageImage = fill;
   card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 24}, Middle}, "ui-bar-green");
-  card.LevelProgress = AddPips(face, {Top, {0, -186}, {0, 20}});
+  card.LevelProgress = AddPips(face, {Top, {0, -192}, {0, 20}});
   card.LevelText = AddText(face, {TopLeft, {38, -12}, {60, 38}}, TitleStyle(34, 0, Align::Left));
   card.LevelText->text.style.color = Faded;
   card.NextText = AddText(face, {TopRight, {-38, -12}, {64, 38}}, TitleStyle(38, 5, Align::Right));
@@ -159,8 +162,8 @@ void TankStatusGUI::Build(Object& place) {
   Object& all = AddBox(place, "all upgrades", {BottomRight, {}, CardSize});
   all.Add<HerpElement>().Direction = ShowDirection::Down;
   PlateButton& button = AddCardPlate(all, "buy");
-  AddPicture(*button.Face, "sign", {Top, {0, -16}, {110, 110}}, "icon-up");
-  AddText(*button.Face, {Top, {0, -130}, {264, 70}}, TitleStyle(42), full_upgrade);
+  AddPicture(*button.Face, "sign", {Top, {0, -14}, {124, 124}}, "icon-up");
+  AddText(*button.Face, {Top, {0, -142}, {264, 66}}, TitleStyle(42), full_upgrade);
   FullUpgradeButtonGUI& offer = button.Owner().Add<FullUpgradeButtonGUI>();
   offer.Price = AddPriceSign(*button.Face, "icon-eagle");
   gui.FullUpgradeButton = offer;

@@ -1,6 +1,5 @@
 #include "ui/garage/supply_drop.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "components/economy.h"
@@ -13,6 +12,7 @@
 #include "engine/engine.h"
 #include "game/common/gifts.h"
 #include "messages/purchases.h"
+#include "ui/kit/screen.h"
 
 namespace treadline {
 
@@ -82,6 +82,10 @@ void SupplyDropGUI::Build(Object& canvas) {
 
   Object& odds = AddPopup(gui.Owner(), {Middle, {}, {1000, 400}});
   gui.OddsHerp = odds.Find<HerpElement>();
+  AddTitle(odds, LocalizationKeys::supply_drop);
+  gui.OddsBackButton =
+      AddPlateButton(odds, "back", {TopLeft, {-10, 10}, {100, 100}, Middle}, Plate::Steel, "glyph-back", 60);
+  gui.OddsBackButton->clicked.Keep([&gui] { gui.OnOddsBackButton(); });
   GridLayout& cards = AddGrid(odds, {Middle}, 4, {200, 250}, 20);
   cards.centersLast = true;
   gui.RewardCards = cards;
@@ -102,12 +106,16 @@ void SupplyDropGUI::AddRewardCard(const Entity& reward, std::string_view chance)
 
 void SupplyDropGUI::OnInfoButton() {
   IsOddsShown = true;
+  Owner().FindBelow<HerpElement>()->Hide();
   OddsHerp->Show();
+  SelectForKeys(OddsBackButton);
 }
 
 void SupplyDropGUI::OnOddsBackButton() {
   IsOddsShown = false;
+  Owner().FindBelow<HerpElement>()->Show();
   OddsHerp->Hide();
+  SelectForKeys(ClaimButton);
 }
 
 class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
@@ -132,9 +140,9 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   void OnClaimed(const SupplyDropClaimed& drop) {
     popup_.Instance()->Reveal(drop.DbReward);
     const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
-    const UiRect& button = *popup_.Instance()->ClaimButton->Owner().Find<UiRect>();
+    const UiRect& line = *gift.Icon->Owner().Parent()->Find<UiRect>();
     world.CreateEntity().Set(
-        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, MiddleOnScreen(button)});
+        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, MiddleOnScreen(line)});
   }
   void OnHide() { popup_.Instance()->Close(); }
   void OnShow() {
@@ -154,7 +162,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void FillOdds() {
-    constexpr float Frame = 80, Covering = 800;  // what lies below
+    constexpr float Frame = 130;
     SupplyDropGUI& popup = *popup_.Instance();
     const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
     Clear(popup.RewardCards->Owner());
@@ -163,7 +171,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
     const GridLayout& grid = *popup.RewardCards;
     const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
     popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =
-        std::max(static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame, Covering);
+        static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame;
   }
 
   World playerWorld_;

@@ -13,7 +13,7 @@ class SupplyDropGUI final : public Popup<SupplyDropGUI> {
  public:
   Ref<Object> QuestionMark, Opened;
   GiftLine ItemDrawer;
-  Ref<PlateButton> ClaimButton;
+  Ref<PlateButton> ClaimButton, OddsBackButton;
   Ref<Label> ClaimButtonText;
   Ref<HerpElement> OddsHerp;
   Ref<GridLayout> RewardCards;

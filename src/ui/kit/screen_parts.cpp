@@ -250,6 +250,8 @@ Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon) {
   Image& pill = AddPicture(parent, "counter", spot, "ui-pill");
   pill.takesPointer = true;
   Object& object = pill.Owner();
+  constexpr float Finger = 116;
+  AddBox(object, "reach", {Middle, {}, {spot.Size.x, std::max(spot.Size.y, Finger)}}).Add<Graphic>();
   PlateButton& button = object.Add<PlateButton>();
   button.Up = button.Down = button.Off = pill.sprite;
   button.Face = AddCover(object, "face");
