@@ -135,11 +135,14 @@ void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pi
   const Entity request = garage.CreateEntity();
   SetPurchaseBullet(request, {shells, GetDatabaseEntity(shells).Value, silver});
   SetRawAmount(request, {1});
+  counter->Update();  // it says what that brings
   for (;;) {
     SetInitiatePurchase(request, true);
+    const int before = GetAmount(shells).Value;
     counter->Update();
     records.Publish(SaveNowCommand{});
     progress.Frame();
+    if (GetAmount(shells).Value > before) Tell(pipe, GetAmount(shells).Value);
   }
 }
 
@@ -194,18 +197,19 @@ TEST(Crash, GoodsAndMoneyAgreeWhenAPurchaseIsCutShort) {
     const pid_t process = fork();
     if (process == 0) BuyUntilKilled(dir.Path, ends[1]);
     close(ends[1]);
-    const int before = shells;
-    ASSERT_EQ(read(ends[0], &worth, sizeof worth), sizeof worth);
-    ASSERT_EQ(read(ends[0], &shells, sizeof shells), sizeof shells);
+    const auto hear = [&](int& number) { ASSERT_EQ(read(ends[0], &number, sizeof number), sizeof number); };
+    hear(worth);
     if (round == 0) first = worth;
     EXPECT_EQ(worth, first) << "round " << round;
-    bought += round > 0 && shells > before;
-    usleep(static_cast<useconds_t>(dice() % 6000));
+    hear(shells);
+    EXPECT_GE(shells, bought);
+    hear(bought);  // the first purchase of this round is saved
+    EXPECT_GT(bought, shells);
+    usleep(static_cast<useconds_t>(dice() % 4000));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
     close(ends[0]);
   }
-  EXPECT_GT(bought, rounds / 4);
 }
 
 TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <ctime>
+#include <memory>
 #include <stdexcept>
 #include <vector>
 
@@ -16,7 +18,9 @@
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/player/player_world.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
+#include "engine/graphics.h"
 #include "engine/input.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
@@ -40,6 +44,8 @@ namespace {
 /// The workshop before the second level, as a player finds it.
 class Garage : public testing::Test {
  protected:
+  explicit Garage(bool isDrawn = false)
+      : engine{{.headless = !isDrawn, .offscreen = isDrawn, .seed = 3, .shippedDir = DataDir()}} {}
   void Run(float seconds) {
     for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
   }
@@ -71,7 +77,7 @@ class Garage : public testing::Test {
     return GetLevel(GetDatabaseEntity(FindUpgradeInForce(Tank(), UpgradeTypeEnum::ReloadTime)).Value).Value;
   }
 
-  Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
+  Engine engine;
   AppController& controller = [this]() -> AppController& {
     RegisterStage();
     return StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1), FirstRun::Waits);
@@ -142,6 +148,7 @@ TEST_F(Garage, EveryButtonSinksInTheFrameThatFeelsTheFinger) {
 /// Each screen of the workshop, and how it is asked for.
 class GarageScreens : public Garage {
  protected:
+  using Garage::Garage;
   using Screen = std::pair<const char*, std::function<void()>>;
   std::vector<Screen> Screens() {
     const auto tell = [this](auto command) {
@@ -186,19 +193,45 @@ TEST_F(GarageScreens, TakeNoMemoryWhileNothingChanges) {
   }
 }
 
-TEST_F(GarageScreens, OpenBeforeTheEyeNotices) {
-  constexpr double Longest = 0.1;
-  for (const auto& [name, open] : Screens()) {
+/// As a machine without a graphics card draws them.
+class DrawnScreens : public GarageScreens {
+ protected:
+  DrawnScreens() : GarageScreens(true) {}
+  /// What a frame costs all processors together, so that neither their number nor their other work matters.
+  double Milliseconds(const std::function<void()>& before) {
+    engine.Get<Graphics>().Finish();
     const std::clock_t start = std::clock();
-    open();
-    for (int frame = 0; frame < 2; ++frame) engine.RunFrame();
+    before();
+    engine.RunFrame();
+    engine.Get<Graphics>().Finish();
+    return static_cast<double>(std::clock() - start) * 1e3 / CLOCKS_PER_SEC;
+  }
+};
+
+TEST_F(DrawnScreens, OpenWithinATenthOfASecond) {
+  constexpr double Longest = 100;
+  const auto nothing = [] {};
+  std::printf("a frame %.0f ms", Milliseconds(nothing));
+  for (const auto& [name, open] : Screens()) {
+    double spent = Milliseconds(open);
+    for (int frame = 0; frame < 3; ++frame) spent = std::max(spent, Milliseconds(nothing));
+    std::printf(", %s %.0f", name, spent);
     EXPECT_TRUE(PopupGUI::IsAnyOpen()) << name;
-    EXPECT_LT(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC, Longest) << name;
-    Run(1);
+    EXPECT_LT(spent, Longest) << name;
+    Run(0.5f);
     GoBack();
   }
+  std::puts("");
 }
 #endif
+
+TEST_F(Garage, ItsPicturesGoWhenTheRunBegins) {
+  const std::weak_ptr<Sprite> barn = AssetRef<Sprite>("garage", "garage").Wait();
+  EXPECT_FALSE(barn.expired());
+  World(Worlds().SimulationWorld).Publish(PlayCommand{});
+  Run(4);
+  EXPECT_TRUE(barn.expired());
+}
 
 TEST_F(Garage, WhileAVideoIsOnItsWayNothingElseCanBeDone) {
   const World app = Worlds().AppWorld;
