@@ -146,7 +146,15 @@ TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   World(Level()).Publish(PlayCommand{});
   Run(2);
   World(Level()).Publish(LevelCompletedCommand{false});
+  SingleStory praise;
+  praise.Campaign = CampaignTypeEnum::Ardennek;
+  praise.AudioDialogue = -1;
+  praise.Text = "Well done.";
+  World(Level()).CreateEntity().Set(praise);
   Run(8);
+  Press("next");  // first the commander's, who speaks over the victory
+  Run(1);
+  EXPECT_FALSE(PopupGUI::IsAnyOpen());
   Press("next");
   Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 4)) && HasInGarage(Level()); },
         "workshop");

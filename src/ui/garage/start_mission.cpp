@@ -224,11 +224,12 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   /// After a victory the way leads straight on: the workshop is seen for a moment, then the panel opens by itself.
   void OfferNextFight() {
     constexpr float Moment = 1;
-    if (world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() || world.HasSingleton<StoryComponent>())
-      return;
+    const bool isTold = world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() ||
+                        world.HasSingleton<StoryComponent>() || world.HasSingleton<TutorialComponent>();
+    if (isTold) return;
     seconds_ += GetDeltaTime(world).Unscaled;
     isOffered_ = seconds_ > Moment || PopupGUI::IsAnyOpen();
-    if (!isOffered_ || PopupGUI::IsAnyOpen() || world.HasSingleton<TutorialSequenceComponent>()) return;
+    if (!isOffered_ || PopupGUI::IsAnyOpen()) return;
     const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(world));
     const bool comesFromVictory =
         HasPreviousScene(world) && scene.Index > 0 &&

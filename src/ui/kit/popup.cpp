@@ -17,7 +17,28 @@ void PopupGUI::Created() {
 }
 
 void PopupGUI::OnFrame() {
-  if (IsOpen() && Engine::Current().Get<Input>().TakeBack()) Uppermost()->AskToClose();
+  if (!IsOpen()) return;
+  HoldKeys();
+  if (Engine::Current().Get<Input>().TakeBack()) Uppermost()->AskToClose();
+}
+
+/// A screen that comes up below this popup gets the keys when the popup is gone.
+void PopupGUI::HoldKeys() {
+  Ui& ui = Engine::Current().Get<Ui>();
+  Object* const chosen = ui.Selected();
+  if (chosen == chosenLast_.Get()) return;
+  if (chosen && !chosen->IsBelow(Owner()) && Uppermost() == this) {
+    const UiRect& screen = *Owner().Find<UiRect>();
+    const Vec2 middle = MiddleOnScreen(*chosen->Find<UiRect>());
+    const std::optional<Vec2> place = screen.FromScreen(middle);
+    if (!place || !screen.Local().Contains(*place)) return;  // it is still on its way into view
+    const auto hits = ui.HitsAt(middle);
+    if (!hits.empty() && hits[0]->IsBelow(Owner())) {
+      chosenBefore_ = Ref<Object>(chosen);
+      SelectFirst();
+    }
+  }
+  chosenLast_ = Ref<Object>(ui.Selected());
 }
 
 void PopupGUI::AskToClose() {

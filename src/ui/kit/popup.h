@@ -36,11 +36,13 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
 
  private:
   void AskToClose();
+  void HoldKeys();
   void SelectFirst();
   void Darken(bool dark);
   static PopupGUI* Uppermost();
   Ref<Object> chosenBefore_;  // keys and sticks go on there
-  int place_ = 0;             // counted from below; 0 while it is closed
+  Ref<Object> chosenLast_;
+  int place_ = 0;  // counted from below; 0 while it is closed
   bool isCloseLocked_ = false;
 };
 
