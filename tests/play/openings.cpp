@@ -48,9 +48,9 @@ TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
   game.Run(1);
   EXPECT_FALSE(game.Level().GetSingleton<StoryScript>()->Owner().ActiveSelf());
 
+  const World before = game.Level();
   ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Desert, 0));
-  game.Run(1);
-  game.Until([&] { return game.Level() && HasInGarage(game.Level()); });
+  game.Until([&] { return game.Level() && !(game.Level() == before) && HasInGarage(game.Level()); });
   EXPECT_FALSE(HasInOpening(game.Level())) << "a level that begins again has told it";
 }
 

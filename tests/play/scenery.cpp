@@ -22,8 +22,7 @@ TEST(Wheat, StaysBentBehindATankAndStandsBeforeIt) {
     const float x = stalk->Owner().Position().x, angle = stalk->Owner().Angle();
     if (x < game.X() - 5) {
       EXPECT_GT(angle, 180) << "to the right, at " << x;
-    }
-    if (x > game.X() + 5) {
+    } else if (x > game.X() + 5) {
       EXPECT_EQ(angle, 0) << x;
     }
   }
