@@ -23,7 +23,15 @@ void Level0PlayerSpawner::OnUniverseInitializationCompleted(Universe& universe) 
   entity_.Set<Level0PlayerSpawner>(Ref<Level0PlayerSpawner>(this));
   garage_ = world_.SubscribeWorldComponentAdded<InGarageComponent>(
       [this](const World&, const InGarageComponent&) { StartAshore(); });
+  run_ = world_.SubscribeWorldComponentAdded<InGameComponent>([this](const World&, const InGameComponent&) {
+    if (ShoreReached) SetTankAshore();
+  });
   Detach(Land(), "landing");
+}
+
+void Level0PlayerSpawner::OnShoreReached() {
+  ShoreReached = true;
+  if (HasInGame(world_)) SetTankAshore();
 }
 
 /// Whether the level's loop holds a lesson that begins on board.
@@ -86,8 +94,8 @@ void Level0PlayerSpawner::TakeOnBoard(Entity tank) {
 }
 
 void Level0PlayerSpawner::SetTankAshore() {
-  SetInOpening(world_, false);
   if (!tank_.IsAlive()) return;
+  SetInOpening(world_, false);
   GetTransform(tank_).Value->SetParent(nullptr);
   HoldTank(false);
   tank_ = Entity::Dummy;

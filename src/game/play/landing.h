@@ -24,8 +24,8 @@ class Level0PlayerSpawner final : public Component, public IUniverseInitializati
   void SetOff();
   /// Until it is set ashore the tank goes where the craft goes.
   void TakeOnBoard(Entity tank);
-  void OnShoreReached() { ShoreReached = true; }
-  /// From now on the tank drives by itself.
+  void OnShoreReached();
+  /// From now on the tank drives by itself. It happens once the craft has landed and the run has begun.
   void SetTankAshore();
 
  private:
@@ -38,7 +38,7 @@ class Level0PlayerSpawner final : public Component, public IUniverseInitializati
 
   World world_;
   Entity entity_, tank_;
-  ecs::Subscription garage_;
+  ecs::Subscription garage_, run_;
   bool hasStarted_ = false;
 };
 
