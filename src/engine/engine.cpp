@@ -20,6 +20,7 @@
 #include "engine/localization.h"
 #include "engine/physics.h"
 #include "engine/services.h"
+#include "engine/standstill.h"
 #include "engine/templates.h"
 #include "engine/text.h"
 #include "engine/ui.h"
@@ -33,6 +34,7 @@ void Engine::CreateRooms() {
   Add<Files>();
   Add<Log>();
   Add<WallClock>();
+  Add<Standstill>();
   const bool rolls = config_.seed == 0 && !config_.HasOwnClock();
   Add<Random>().Seed(rolls ? static_cast<uint64_t>(Get<WallClock>().Now().ticks) : config_.seed);
   tasks_ = &Add<Tasks>();
@@ -194,7 +196,7 @@ void Engine::AdvanceClocks(double realDelta) {
   const double unscaled = restarted_ ? 1.0 / 60 : std::clamp(realDelta, 0.0, Time::MaxDelta);
   restarted_ = false;
   time_.paused = !holds_.empty();
-  const double scaled = time_.paused ? 0 : unscaled;
+  const double scaled = time_.paused ? 0 : Get<Standstill>().Shorten(unscaled);
   time_.unscaledDelta = static_cast<float>(unscaled);
   time_.delta = static_cast<float>(scaled);
   time_.unscaledTime += unscaled;

@@ -16,6 +16,7 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/standstill.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -61,11 +62,13 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
       Add(hit.Damage / GetMaxHP(hit.ReceiverEntity).Value);
   }
 
-  /// A kill is felt, less than a hit.
+  /// A kill is felt, less than a hit: everything stands still for two frames, and the view gets a small kick.
   void OnKill(Entity enemy) {
     if (HasSoldier(enemy)) return;
     constexpr float Kick = 0.3f;
+    constexpr double TwoFrames = 2.0 / 60;
     Add(Kick);
+    Engine::Current().Get<Standstill>().Hold(TwoFrames);
   }
 
   void Shake(Entity camera) {

@@ -10,6 +10,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/scene.h"
+#include "engine/standstill.h"
 
 using namespace engine;
 
@@ -63,6 +64,18 @@ TEST_F(LoopTest, RoundingLosesNoFixedStep) {
   const size_t before = steps.fixedTimes.size();
   for (int frame = 0; frame < 5000; ++frame) engine.RunFrame(0.02);
   EXPECT_EQ(steps.fixedTimes.size() - before, 5000u);
+}
+
+TEST_F(LoopTest, AStandstillTakesItsTimeFromTheGameAlone) {
+  engine.RunFrame();
+  const Time before = engine.Now();
+  for (int i = 0; i < 2; ++i) engine.Get<Standstill>().Hold(0.03);
+  for (int i = 0; i < 10; ++i) {
+    engine.RunFrame(0.02);
+    EXPECT_FALSE(engine.Now().paused);
+  }
+  EXPECT_NEAR(engine.Now().unscaledTime - before.unscaledTime, 0.2, 1e-9);
+  EXPECT_NEAR(engine.Now().gameTime - before.gameTime, 0.17, 1e-9);
 }
 
 TEST_F(LoopTest, PausesNestAndHoldOnlyTheGame) {
