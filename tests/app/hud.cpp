@@ -187,6 +187,26 @@ TEST_F(Hud, ATapOnTheWrenchIsAnswered) {
   EXPECT_EQ(said, (std::vector<std::string>{"Nothing to repair!", "Hold to repair!"}));
 }
 
+TEST_F(Hud, AWrenchHeldWhileTheTankRollsOutWaitsUntilItStands) {
+  const Entity player = Player();
+  int complaints = 0;
+  const auto heard =
+      worlds.SimulationWorld.Subscribe<TrackedMessageRequested>([&](const TrackedMessageRequested&) { ++complaints; });
+  const float half = GetMaxHP(player).Value / 2;
+  SetHP(player, {half});
+  engine.Get<Input>().FeedStick({1, 0});
+  Run(90);
+  engine.Get<Input>().FeedStick({});
+  Run(3);
+  ASSERT_TRUE(HasDriving(player));
+  Touch(1, Phase::Began, {452, 110});
+  Run(20);
+  EXPECT_EQ(GetHP(player).Value, half);
+  Run(200);
+  EXPECT_GT(GetHP(player).Value, half);
+  EXPECT_EQ(complaints, 0);
+}
+
 TEST_F(Hud, TheMouseOnItsWayToAButtonLeavesTheAim) {
   Input& input = engine.Get<Input>();
   const Entity player = Player();

@@ -59,7 +59,8 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
         tanks_(world.GetEntities().With<TankComponent>().AsSet()),
-        driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()),
+        driving_(
+            world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().With<MoveInputComponent>().AsSet()),
         activeBuddies_(BuddyUtility::CreateActiveBuddySet(world)) {
     Steps().Drain<RepairHoldCommand>(&ProcessRepairCommandSystem::OnHold);
   }
@@ -84,18 +85,24 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
     healedDuringHold_ = repairSeconds_ = pendingRepair_ = 0;
   }
 
+  /// A tank that only rolls out stands in a moment, and the held button waits for that.
+  bool IsDriven() const {
+    constexpr float Pedal = 0.1f;
+    return !driving_.IsEmpty() && std::abs(GetMoveInput(driving_.GetFirstEntity()).Value.x) > Pedal;
+  }
+
   /// Says why nothing will happen.
   void AnswerPress(Entity tank) {
     const bool isWhole = !HasDead(tank) && MissingUnits(tank) == 0;
     if (isWhole && FindTrackToMend(tank, activeBuddies_).IsAlive()) return;  // the same key mends tracks
-    if (isWhole || !driving_.IsEmpty())
+    if (isWhole || IsDriven())
       TrackedMessageUtility::PublishAboveHPBar(
           world, tank, isWhole ? "notification_nothing_to_repair" : "notification_stop_to_repair");
   }
 
   void AnswerTap(Entity tank) {
     constexpr float TapSeconds = 0.4f;
-    if (repairSeconds_ < TapSeconds && driving_.IsEmpty() && IsRepairable(playerWorld_, tank))
+    if (repairSeconds_ < TapSeconds && !IsDriven() && IsRepairable(playerWorld_, tank))
       TrackedMessageUtility::PublishAboveHPBar(world, tank, "notification_hold_to_repair");
   }
 
