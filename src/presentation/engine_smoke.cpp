@@ -20,7 +20,7 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr float IdleRate = 2, RatePerSpeed = 4, StandingSpeed = 0.5f;
+  static constexpr float IdleRate = 2, RatePerSpeed = 4, PullingRate = 24, StandingSpeed = 0.5f, GatheringSpeed = 2.5f;
   static constexpr int Puff = 6;
 
   void Leave(Entity tank) {
@@ -35,8 +35,8 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
     const Ref<Particles>& smoke = GetEngineSmoke(tank).Value;
     if (!smoke) return;
     const float speed = HasVelocity(tank) ? std::abs(GetVelocity(tank).Value.x) : 0;
-    smoke->rate = IdleRate + RatePerSpeed * speed;
     const bool pulls = HasMoveInput(tank) && std::abs(GetMoveInput(tank).Value.x) > 0.2f;
+    smoke->rate = IdleRate + RatePerSpeed * speed + (pulls && speed < GatheringSpeed ? PullingRate : 0);
     if (pulls && speed < StandingSpeed && !tank.Has<Pulls>()) smoke->Emit(Puff);
     if (pulls == tank.Has<Pulls>()) return;
     if (pulls)

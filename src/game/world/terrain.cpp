@@ -3,9 +3,11 @@
 #include <chrono>
 #include <cmath>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "components/app.h"
+#include "components/driving.h"
 #include "components/effects.h"
 #include "components/motion.h"
 #include "ecs/system.h"
@@ -35,18 +37,20 @@ class MudSystem final : public ecs::EntityReactiveSystem {
   };
   struct Emitters {
     TerrainEmitter Front, Back;
+    bool Pulls = false;
   };
 
   static constexpr float RatePerDistance = 100, UsualFrame = 1.0f / 60;
 
   void OnEntity(Entity tank) override {
+    if (!tank.Has<Emitters>()) tank.Set(Emitters{});
     const float way = GetPosition(tank).Value.x - GetPreviousPosition(tank).Value.x;
+    const float bite = Bite(tank), heading = bite != 0 ? bite : way;
     const TerrainParticleComponent& places = GetTerrainParticle(tank);
-    const Ref<Object>& place = way > 0 ? places.Back : places.Front;
+    const Ref<Object>& place = heading > 0 ? places.Back : places.Front;
     const Type ground = place ? TerrainBelow(*place.Get()) : nullptr;
     if (!ground) return;
-    if (!tank.Has<Emitters>()) tank.Set(Emitters{});
-    TerrainEmitter& emitter = way > 0 ? tank.Get<Emitters>().Back : tank.Get<Emitters>().Front;
+    TerrainEmitter& emitter = heading > 0 ? tank.Get<Emitters>().Back : tank.Get<Emitters>().Front;
     if (emitter.Ground != ground || !emitter.Effect) {
       if (emitter.Effect) Detach(Release(emitter), "dust settles");
       emitter = {};
@@ -56,6 +60,19 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     // So many for a way that a frame of the usual length covers: dust is as thick at every frame rate.
     const float frame = GetDeltaTime(world).Scaled;
     SetRate(emitter, frame > 0 ? std::abs(way) * RatePerDistance * UsualFrame / frame : 0);
+    if (bite == 0) return;
+    constexpr int FirstEarth = 6;
+    for (const Ref<Particles>& part : emitter.Parts)
+      if (part) part->Emit(FirstEarth);
+  }
+
+  /// Tracks bite into the ground before the tank moves: to which side it is told to pull, in the frame in which it
+  /// begins to.
+  static float Bite(Entity tank) {
+    constexpr float Pedal = 0.2f, Standing = 0.5f;
+    const float input = HasMoveInput(tank) ? GetMoveInput(tank).Value.x : 0;
+    const bool pulls = std::abs(input) > Pedal, pulled = std::exchange(tank.Get<Emitters>().Pulls, pulls);
+    return pulls && !pulled && HasVelocity(tank) && std::abs(GetVelocity(tank).Value.x) < Standing ? input : 0;
   }
 
   Type TerrainBelow(const Object& place) {
