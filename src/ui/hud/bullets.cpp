@@ -4,12 +4,16 @@
 #include "components/combat.h"
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/records.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
+#include "game/common/tracked_message.h"
 #include "messages/combat.h"
 #include "ui/hud/attack_button.h"
 #include "ui/kit/bullet_sprites.h"
@@ -26,6 +30,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
  public:
   explicit IngameBulletDisplaySystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
         players_(world.GetEntities().With<PlayerComponent>().AsSet()),
         records_(universe.PlayerWorld.GetEntities().With<BulletTypeComponent>().With<SlotIndexComponent>().AsSet()),
         drawers_(world.GetEntities().With<IIngameBulletDrawer>().AsSet()),
@@ -55,11 +60,23 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void OnRecordChanged(Entity record) {
+    TellOfKeeping(record);
     for (const Entity drawer : drawers_) {
       const auto& widget = drawer.Get<IIngameBulletDrawer>();
       if (widget && widget->SlotIndex() == GetSlotIndex(record).Value) SetDraw(drawer, true);
     }
     RefreshAttackBadge();
+  }
+
+  /// Said once to a player, when his shells run low for the first time.
+  void TellOfKeeping(Entity record) {
+    constexpr int Low = 15, NoticeOfShells = 100;
+    const bool isLow = GetBulletType(record).Value == BulletTypeEnum::Normal && UsableShots(record) < Low;
+    if (!isLow || !HasInGame(world) || players_.Count() != 1 || IsAmmoInfinite()) return;
+    const PlayerWorldCache& player = playerWorld_.Get<PlayerWorldCache>();
+    if (!player.PlayerEntity.IsAlive() || player.HasNotificationSeen(NoticeOfShells)) return;
+    SetNotificationSeen(PlayerRecordUtility::CreateRecord(player.PlayerEntity), {NoticeOfShells});
+    TrackedMessageUtility::PublishAboveHPBar(world, players_.GetSingleton(), "notification_shells_are_kept");
   }
 
   void OnScene(Entity scene) {
@@ -148,6 +165,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
     button->Badge.Set(needsRefill, !needsRefill && !IsAmmoInfinite());
   }
 
+  World playerWorld_;
   ecs::EntitySet players_, records_, drawers_, buttons_, pictures_;
   ecs::EntitySet toDraw_;
   BulletSpriteCache sprites_;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "components/economy.h"
 #include "components/health.h"
 #include "components/unit.h"
 #include "engine/engine.h"
@@ -19,12 +18,10 @@ void ScreenBar::Set(float share) {
 void ConditionGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   players_ = universe.SimulationWorld.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet();
-  holdings_ = universe.PlayerWorld.GetEntities().With<CurrencyTypeComponent>().With<AmountComponent>().AsSet();
-  FuelRow->SetActive(false);  // until it is known how much there is
 }
 
 void ConditionGUI::OnFrame() {
-  constexpr float FullTank = 80, CatchUpPerSecond = 1.5f;
+  constexpr float CatchUpPerSecond = 1.5f;
   if (!players_ || players_.IsEmpty()) return;
   const Entity player = players_.GetFirstEntity();
   const float hp = std::max(GetHP(player).Value, 0.0f), full = HasMaxHP(player) ? GetMaxHP(player).Value : 0;
@@ -32,11 +29,6 @@ void ConditionGUI::OnFrame() {
   shownShare_ += std::clamp(share - shownShare_, -step, step);
   HitPoints.Set(shownShare_);
   HitPointsLeft.Set(static_cast<int>(std::ceil(hp)));
-  for (const Entity holding : holdings_) {
-    if (GetCurrencyType(holding).Value != CurrencyTypeEnum::Fuel) continue;
-    if (!FuelRow->ActiveSelf()) FuelRow->SetActive(true);
-    Fuel.Set(static_cast<float>(GetAmount(holding).Value) / FullTank);
-  }
 }
 
 }  // namespace treadline

@@ -14,17 +14,16 @@ struct ScreenBar {
   void Set(float share);
 };
 
-/// The tank's hit points and its fuel, where one looks without searching.
+/// The tank's hit points, where one looks without searching. Fuel is for starts, and shown where they are.
 class ConditionGUI final : public UniverseAuthoringBehaviour {
  public:
-  ScreenBar HitPoints, Fuel;
-  Ref<Object> FuelRow;
+  ScreenBar HitPoints;
   CountLabel HitPointsLeft;
   void OnCreate(Universe& worlds) override;
   void OnFrame() override;
 
  private:
-  ecs::EntitySet players_, holdings_;
+  ecs::EntitySet players_;
   float shownShare_ = 1;
 };
 

@@ -188,10 +188,6 @@ void AddCondition(Object& hud) {
   condition.HitPoints = AddScreenBar(corner, {102, -36}, {338, 36}, "ui-bar-green");
   AddPicture(corner, "wrench", {TopLeft, {66, -54}, {76, 76}, Middle}, "icon-wrench");
   condition.HitPointsLeft.Text = AddText(corner, {TopLeft, {330, -33}, {94, 42}}, TitleStyle(36, 3, Align::Right));
-  Object& fuel = AddBox(corner, "fuel", {TopLeft, {}, {470, 140}});
-  condition.FuelRow = fuel;
-  condition.Fuel = AddScreenBar(fuel, {102, -92}, {258, 28}, "ui-bar-amber");
-  AddPicture(fuel, "can", {TopLeft, {66, -108}, {54, 54}, Middle}, "icon-fuel");
   AddMotion(corner, ShowDirection::Up);
 }
 
