@@ -16,12 +16,14 @@ struct GalleryPage {
   std::vector<std::string> needs;  // assets and templates, beside those of a landscape
   /// Puts what it shows into the scene. Text and buttons belong on the canvas.
   std::function<void(Scene& scene, Object& canvas)> build;
-  std::function<LevelPlan()> road{};  // where it stands; none for pictures of the interface
+  std::function<LevelPlan()> road{};   // where it stands; none for pictures of the interface
+  std::function<LevelPlan()> level{};  // instead of a road: a whole level with its fight
 };
 
 std::vector<GalleryPage> TankPages();
 std::vector<GalleryPage> ThingPages();
 std::vector<GalleryPage> EncounterPages();
+std::vector<GalleryPage> FightPages();
 std::vector<GalleryPage> LandscapePages();
 std::vector<GalleryPage> PicturePages();
 
