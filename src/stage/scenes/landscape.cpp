@@ -130,12 +130,14 @@ class Sky final : public Component {
     const float width = ScrollingStrip::ViewWidth(*camera, eye.z) + 0.5f, height = width / camera->Aspect();
     const Vec2 size = picture->sprite->Size(), pivot = picture->sprite->pivot;
     const float scale = std::max(width / size.x, 0.82f * height / size.y);
+    const Vec2 place{(pivot.x - 0.5f) * size.x * scale, height / 2 + 0.25f - (1 - pivot.y) * size.y * scale};
+    const float foot = place.y - pivot.y * size.y * scale + 0.1f, deepest = -height / 2 - 0.25f;
     Owner().SetLocalScale({scale, scale, 1});
-    Owner().SetPosition(
-        {eye.x + (pivot.x - 0.5f) * size.x * scale, eye.y + height / 2 + 0.25f - (1 - pivot.y) * size.y * scale, 0});
-    const float foot = Owner().Position().y - pivot.y * size.y * scale + 0.1f, deepest = eye.y - height / 2 - 0.25f;
-    air_->SetPosition({eye.x, deepest, 0});
     air_->SetLocalScale({width, std::max(foot - deepest, 0.0f), 1});
+    // A blow that turns the view turns the sky as well, or its corners would show.
+    const Quat turn = camera->Owner().Drawn().rotation;
+    Owner().SetPose(Vec3(Vec2(eye), 0) + turn * Vec3(place, 0), turn);
+    air_->SetPose(Vec3(Vec2(eye), 0) + turn * Vec3(0, deepest, 0), turn);
   }
 
  private:
