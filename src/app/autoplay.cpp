@@ -6,7 +6,6 @@
 #include <array>
 #include <cmath>
 
-#include <SDL_gamecontroller.h>
 #include <SDL_scancode.h>
 #include <glm/geometric.hpp>
 
@@ -155,8 +154,8 @@ Entity Autoplay::FindTarget(const World& level, float x) {
   return nearest;
 }
 
-Autoplay::Autoplay(Universe& worlds, Player player)
-    : worlds_(worlds), player_(player), dice_(Engine::Current().Config().seed) {}
+Autoplay::Autoplay(Universe& worlds, Player player, Device device)
+    : worlds_(worlds), player_(player), device_(device), dice_(Engine::Current().Config().seed) {}
 
 void Autoplay::Play() {
   const World level = worlds_.SimulationWorld;
@@ -199,7 +198,7 @@ void Autoplay::End(bool isWon, int stars) {
   result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
 }
 
-Autoplay::Hands Autoplay::Decide(Entity tank) {
+Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
   const Entity enemy = FindTarget(level_, GetPosition(tank).Value.x);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
@@ -252,7 +251,7 @@ void Autoplay::HelpBuddy(Entity tank, bool hasEnemy, Hands& hands) {
   }
 }
 
-Autoplay::Hands Autoplay::Travel(Entity tank) {
+Hands Autoplay::Travel(Entity tank) {
   wantedAngle_.reset();
   const Entity kits = FindHolding(worlds_.PlayerWorld, CurrencyTypeEnum::Repair);
   const float share = GetHP(tank).Value / GetMaxHP(tank).Value;
@@ -260,7 +259,7 @@ Autoplay::Hands Autoplay::Travel(Entity tank) {
   return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
 }
 
-Autoplay::Hands Autoplay::Mash(Entity tank) {
+Hands Autoplay::Mash(Entity tank) {
   const bool taps = std::fmod(seconds_, SecondsPerTap) < TapSeconds;
   return {.drive = 1, .fire = taps, .repair = HasCaterpillarDamage(tank)};
 }
@@ -289,7 +288,7 @@ void Autoplay::Meet(Entity enemy) {
   untilSeen_ = isPerson ? dice_.Range(FirstSight, LastSight) : 0;
 }
 
-Autoplay::Hands Autoplay::Fight(Entity tank, Entity enemy) {
+Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (!(enemy == target_)) Meet(enemy);
   const float delta = Engine::Current().Now().delta;
   if ((untilThought_ -= delta) <= 0) {
@@ -333,19 +332,8 @@ bool Autoplay::LetsGo(Entity tank, Entity enemy) {
   return true;
 }
 
-void Autoplay::Move(Hands hands) {
-  constexpr float DeadZone = 0.12f, Least = 0.002f;
-  // A thumb that pushes up or down has that much less left for the way ahead.
-  const float aim = std::abs(hands.aim) < Least && hands.fire ? Least : hands.aim;
-  const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);
-  const float length = glm::length(wish);
-  Input& input = Engine::Current().Get<Input>();
-  input.FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
-  if (hands.fire != last_.fire) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, hands.fire);
-  if (hands.repair != last_.repair) input.FeedPadButton(SDL_CONTROLLER_BUTTON_X, hands.repair);
-  if (hands.changeShells != last_.changeShells) input.FeedPadButton(SDL_CONTROLLER_BUTTON_Y, hands.changeShells);
-  if (hands.tap != last_.tap) input.FeedPadButton(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, hands.tap);
-  if (hands.smoke != last_.smoke) input.FeedPadButton(SDL_CONTROLLER_BUTTON_B, hands.smoke);
+void Autoplay::Move(const Hands& hands) {
+  device_.Move(level_, hands);
   last_ = hands;
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "app/hands.h"
 #include "components/prelude.h"
 #include "core/random.h"
 
@@ -22,11 +23,11 @@ struct RunResult {
 /// only holds "forward" and taps "fire".
 enum class Player : uint8_t { Gunner, Person, Masher };
 
-/// Plays a level with a gamepad in its hands: drives on, stops when an enemy is in reach, aims at the nearest, and
+/// Plays a level: drives on, stops when an enemy is in reach, aims at the nearest, and
 /// repairs while no enemy shoots.
 class Autoplay {
  public:
-  explicit Autoplay(Universe& worlds, Player player = Player::Gunner);
+  explicit Autoplay(Universe& worlds, Player player = Player::Gunner, Device device = Device::Gamepad);
   /// After every frame, until there is a result.
   void Play();
   const std::optional<RunResult>& Result() const { return result_; }
@@ -36,11 +37,6 @@ class Autoplay {
   static Entity FindTarget(const World& level, float x);
 
  private:
-  struct Hands {
-    float drive = 0, aim = 0;
-    bool fire = false, repair = false, changeShells = false, tap = false, smoke = false;
-  };
-
   void Watch(const World& level);
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);
@@ -54,10 +50,11 @@ class Autoplay {
   bool IsLeftToArmour();
   bool LetsGo(Entity tank, Entity enemy);
   void SayNo();
-  void Move(Hands hands);
+  void Move(const Hands& hands);
 
   Universe& worlds_;
   Player player_;
+  PlayerDevice device_;
   core::Random dice_;
   World level_;
   ecs::Subscription won_, died_;

@@ -9,6 +9,7 @@
 #include "app/autoplay.h"
 #include "app/developer_scene.h"
 #include "app/options.h"
+#include "app/pupil.h"
 #include "app/reference_tank.h"
 #include "app/schedule.h"
 #include "app/start.h"
@@ -116,11 +117,14 @@ int Play(const Options& options) {
     return 1;
   }
   std::optional<Autoplay> autoplay;
+  std::optional<Pupil> pupil;
   std::optional<SwitchSoak> soak;
   if (level) {
     const FirstRun run = options.lessons ? FirstRun::IsTaught : options.garage ? FirstRun::Waits : FirstRun::Begins;
     Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
-    if (options.autoplay) {
+    if (options.autoplay && options.lessons) {
+      pupil.emplace(worlds, Device::Screen);
+    } else if (options.autoplay) {
       ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
       autoplay.emplace(worlds);
     }
@@ -138,9 +142,10 @@ int Play(const Options& options) {
     AfterFrame(options);
     if (soak) soak->Watch();
     if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
-    if (!autoplay) return;
-    autoplay->Play();
-    if (autoplay->Result() && options.frames < 0) engine.Get<App>().RequestQuit();
+    if (autoplay) autoplay->Play();
+    if (pupil) pupil->Play();
+    const bool isOver = (autoplay && autoplay->Result()) || (pupil && pupil->Result());
+    if (isOver && options.frames < 0) engine.Get<App>().RequestQuit();
   });
   if (options.engine.headless) {
     const double seconds = WallClock::Steady() - start;

@@ -25,6 +25,7 @@
 #include "engine/physics.h"
 #include "game/common/hit_zones.h"
 #include "game/common/sound_fades.h"
+#include "game/common/tutorial_voice.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "presentation/audio_volume.h"
@@ -91,7 +92,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   ~AudioSystem() override { *isOver_ = true; }
 
  private:
-  static constexpr float FadeSeconds = 1, VoiceFadeSeconds = 0.2f;
+  static constexpr float FadeSeconds = 1;
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
@@ -194,14 +195,11 @@ class AudioSystem final : public ecs::ExecuteSystem {
     if (volume != GetAudioVolume(sound).Value) SetAudioVolume(sound, {volume});
   }
 
-  void EndLessonVoice() {
-    FadeOut(lessonVoice_, VoiceFadeSeconds);
-    lessonVoice_ = Entity::Dummy;
-  }
+  void EndLessonVoice() { TutorialVoice::Stop(lessonVoice_); }
   void OnLessonLine(Entity lesson) {
     EndLessonVoice();
     const int voice = lesson.Get<TutorialEntry>().AudioEntityId;
-    if (voice) FadeIn(lessonVoice_ = EntityUtility::PlayAudio(world, voice), VoiceFadeSeconds);
+    if (voice) lessonVoice_ = TutorialVoice::Play(world, voice);
   }
 
   void OnPurchase(Entity request) {

@@ -46,7 +46,7 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndNobodyHearsHimTwice) {
   ASSERT_NE(Panel(game), nullptr);
   EXPECT_FALSE(Panel(game)->IsSpeaking()) << "who starts a level by a command drives at once";
   game.Run(3);  // until the loading screen has gone
-  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
   game.Until([&] { return Panel(game) && Panel(game)->IsSpeaking(); });
   game.Run(3);
   EXPECT_TRUE(HasInGarage(game.Level())) << "he speaks in the workshop";

@@ -4,6 +4,7 @@
 #include <sstream>
 #include <string>
 
+#include "components/level.h"
 #include "components/text_keys.h"
 #include "core/enum_names.h"
 #include "data/database/stories.h"
@@ -60,6 +61,17 @@ void RegisterLessons() {
     const auto file = AssetRef<TextFile>("levels/lessons").Wait();
     return ReadLessons(file ? file->text : std::string());
   });
+}
+
+bool IsTeaching(const World& scene) {
+  if (!scene) return false;
+  if (scene.HasSingleton<TutorialEntry>()) return true;
+  if (!scene.HasSingleton<TutorialComponent>()) return false;
+  const TutorialComponent at = scene.GetSingleton<TutorialComponent>();
+  const std::vector<TutorialEntry>& steps =
+      Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials[static_cast<size_t>(at.Id)].Entries;
+  const auto step = static_cast<size_t>(at.Step);
+  return step < steps.size() && steps[step].Type != TutorialEntryType::Repair;
 }
 
 }  // namespace treadline

@@ -4,6 +4,7 @@
 
 #include "components/text_keys.h"
 #include "components/unit.h"
+#include "data/database/lessons.h"
 #include "engine/engine.h"
 #include "engine/localization.h"
 #include "game/common/aim_mode.h"
@@ -22,8 +23,14 @@ void ControlHint::OnCreate(Universe& worlds) {
 
 bool ControlHint::IsWanted(Device device) {
   constexpr float ReadingTime = 1;
-  if (isLearned_ || device == Device::Screen || !players_ || players_.IsEmpty()) return false;
-  if (!UiGroup::IsCanvasGroupInteractable(Owner())) return false;  // the button is not there yet
+  if (device == Device::Screen || !players_ || players_.IsEmpty()) return false;
+  const World& level = universe.SimulationWorld;
+  if (TaughtBy && IsTeaching(level)) {
+    const bool isTaught = level.HasSingleton<TutorialEntry>() && level.GetSingleton<TutorialEntry>().Type == *TaughtBy;
+    isLearned_ |= isTaught;
+    return isTaught;
+  }
+  if (isLearned_ || !UiGroup::IsCanvasGroupInteractable(Owner())) return false;  // or the button is not there yet
   shownSeconds_ += Engine::Current().Now().delta;
   isLearned_ = shownSeconds_ > Patience || (shownSeconds_ > ReadingTime && IsDone(players_.GetFirstEntity()));
   return !isLearned_;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "authoring/entity_initializer.h"
+#include "components/tutorial.h"
 #include "engine/input.h"
 #include "engine/ui.h"
 
@@ -15,6 +17,8 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   Ref<Object> Keyboard, Gamepad;
   /// Whether the player is doing it now.
   std::function<bool(Entity player)> IsDone;
+  /// While a lesson runs, it shows in this step only.
+  std::optional<TutorialEntryType> TaughtBy;
   /// Seconds after which it goes without having been needed.
   float Patience = 25;
 

@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "ui/hud/level_buttons.h"
 
 namespace treadline {
 
@@ -16,7 +17,9 @@ void IngameGUI::OnCreate(Universe& worlds) {
     OnShow();
   else
     OnHide();
-  world.CreateEntity().Set<IIngameGUI>(Ref<IIngameGUI>(this));
+  Entity entity = world.CreateEntity();
+  entity.Set<IIngameGUI>(Ref<IIngameGUI>(this));
+  entity.Set<IngameGUI>(Ref<IngameGUI>(this));
   listening_.push_back(
       world.SubscribeWorldComponentAdded<InGameComponent>([this](const World&, const InGameComponent&) { OnShow(); }));
   listening_.push_back(world.SubscribeWorldComponentRemoved<InGameComponent>(
@@ -41,6 +44,11 @@ void IngameGUI::ShowChildren() {
 
 void IngameGUI::HideChildren() {
   for (IGUI* child : childGUIs_) child->OnHide(universe);
+}
+
+void IngameGUI::HideControls() {
+  HideChildren();
+  if (auto* pause = Owner().FindBelow<PauseButton>()) pause->Owner().Find<HerpKorvathBridge>()->Show();
 }
 
 }  // namespace treadline

@@ -20,6 +20,8 @@ class IngameGUI final : public UniverseAuthoringBehaviour, public IIngameGUI {
   /// Without touching the root: lessons and the finish take the widgets away for a while.
   void ShowChildren();
   void HideChildren() override;
+  /// Only the way into the pause is left.
+  void HideControls();
 
  private:
   std::vector<IGUI*> childGUIs_;  // below this object, so they live as long

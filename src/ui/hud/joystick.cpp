@@ -36,7 +36,8 @@ uint16_t UIJoystick::Handles() const { return UiEvent::Down | UiEvent::Up | UiEv
 
 void UIJoystick::OnPointer(PointerEvent& event) {
   if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
-  if (event.kind == UiEvent::Down && pointer_ < 0) {
+  // A thumb that was let go by a lesson takes hold again as it moves on.
+  if (pointer_ < 0 && (event.kind == UiEvent::Down || event.kind == UiEvent::Drag)) {
     pointer_ = event.pointer;
     HandleImage->tint = Grabbed;
   }

@@ -111,6 +111,7 @@ void AddControlHints(Object& hud) {
 
   ControlHint& drive = AddHint(hud, {BottomLeft, {64, 350}, {10, Height}},
                                [](Entity player) { return HasMoveInput(player) && GetMoveInput(player).Value.x != 0; });
+  drive.TaughtBy = TutorialEntryType::Move;
   Row driveKeys(drive, drive.Keyboard, Left), drivePad(drive, drive.Gamepad, Left);
   driveKeys.Key(move, Device::Keyboard, Backward).Key(move, Device::Keyboard, Forward);
   driveKeys.Words(control_movement);
@@ -119,6 +120,7 @@ void AddControlHints(Object& hud) {
   // Enemies come from the right: both go with the first shot, and leave the road free.
   ControlHint& aim =
       AddHint(hud, {BottomRight, {-40, 388}, {10, Height}}, [](Entity player) { return HasReloading(player); });
+  aim.TaughtBy = TutorialEntryType::Aim;
   Row aimKeys(aim, aim.Keyboard, Right), aimPad(aim, aim.Gamepad, Right);
   aimKeys.Picture("hint-mouse").Key(move, Device::Keyboard, Up).Key(move, Device::Keyboard, Down);
   aimKeys.Words(control_aiming);
@@ -126,6 +128,7 @@ void AddControlHints(Object& hud) {
 
   ControlHint& shoot =
       AddHint(hud, {BottomRight, {-40, 328}, {10, Height}}, [](Entity player) { return HasReloading(player); });
+  shoot.TaughtBy = TutorialEntryType::Shoot;
   Row shootKeys(shoot, shoot.Keyboard, Right), shootPad(shoot, shoot.Gamepad, Right);
   shootKeys.Picture("hint-mouse-button");
   shootKeys.Key(fire, Device::Keyboard).Words({});

@@ -1,14 +1,9 @@
 #include "ui/hud/story_gui.h"
 
 #include "components/unit.h"
-#include "data/database/entity_utility.h"
-#include "game/common/sound_fades.h"
+#include "game/common/tutorial_voice.h"
 
 namespace treadline {
-
-namespace {
-constexpr float FadeSeconds = 0.2f;
-}
 
 void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
@@ -35,19 +30,14 @@ void StoryGUI::ShowPage() {
   NextSign->SetActive(!isLast);
   CloseSign->SetActive(isLast);
   Text->text.Set(page.text);
-  FadeVoice();
-  if (page.voice >= 0) FadeIn(voice_ = EntityUtility::PlayAudio(worlds.SimulationWorld, page.voice), FadeSeconds);
-}
-
-void StoryGUI::FadeVoice() {
-  FadeOut(voice_, FadeSeconds);
-  voice_ = Entity::Dummy;
+  TutorialVoice::Stop(voice_);
+  if (page.voice >= 0) voice_ = TutorialVoice::Play(worlds.SimulationWorld, page.voice);
 }
 
 void StoryGUI::OnCloseButton() {
   if (next_ < pages_.size()) return ShowPage();
   Close();
-  FadeVoice();
+  TutorialVoice::Stop(voice_);
   if (storyEntity_.IsAlive()) SetDestroy(storyEntity_, true);
   storyEntity_ = Entity::Dummy;
 }

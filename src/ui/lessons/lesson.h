@@ -12,6 +12,7 @@ struct Lesson {
   ecs::Entity Entity;   // carries the lesson and its place in it
   TutorialEntry Entry;  // of this step
 
+  const World& Level() const { return Worlds.SimulationWorld; }
   TutorialMessageGUI& Panel() const;
   PointerGUI& Hand() const;
   RectFadeGUI& Overlay() const;

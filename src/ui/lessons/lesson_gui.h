@@ -36,7 +36,7 @@ class TutorialMessageGUI final : public Component, public IUniverseInitializatio
   Vec2 defaultPosition_{};
 };
 
-/// A hand that shows what to touch, and how.
+/// A hand that shows what to touch, and how. The tip of its finger is the place where it stands.
 class PointerGUI final : public Component, public IUniverseInitializationCompletedListener {
  public:
   Ref<Image> Picture;

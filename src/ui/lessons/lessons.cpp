@@ -42,6 +42,14 @@ constexpr StepKind StepKinds[] = {
     {Garage_RunCost, GarageRunCostTutorialSequence},
     {Garage_StartButton, GarageStartButtonTutorialSequence},
     {SmokeShell, SmokeSkillUnlockSequence},
+    {Intro, IntroTutorialSequence},
+    {Move, MoveTutorialSequence},
+    {Aim, AimTutorialSequence},
+    {Shoot, ShootTutorialSequence},
+    {NiceShot, NiceShootTutorialSequence},
+    {ControlOverview, ControlOverviewTutorialSequence},
+    {UnderAttack, UnderAttackSequence},
+    {Repair, RepairTutorialSequence},
 };
 
 /// Those of the garage are not repeated when a level begins again.

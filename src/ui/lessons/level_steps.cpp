@@ -1,3 +1,26 @@
+#include <cmath>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "messages/screens.h"
+#include "ui/hud/attack_button.h"
+#include "ui/hud/control_overview.h"
+#include "ui/hud/ingame_gui.h"
+#include "ui/hud/joystick.h"
+#include "ui/lessons/restrictions.h"
+#include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"
 
 // What is taught on the road: to drive, to aim and to fire.
@@ -7,9 +30,215 @@ namespace treadline {
 LessonStep MessageTutorialSequence(Lesson lesson) {
   lesson.Say(true);
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
-  while (!lesson.IsClicked()) co_await NextFrame();
+  for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
   lesson.EndLine();
   lesson.AdvanceStep();
+}
+
+/// The run begins with an empty screen; the next steps bring the controls, one by one.
+LessonStep IntroTutorialSequence(Lesson lesson) {
+  const World level = lesson.Level();
+  while (!FindPlayerTank(level).IsAlive()) co_await NextFrame();
+  SetInGarage(level, false);
+  SetInGame(level, true);
+  if (level.HasSingleton<IngameGUI>()) level.GetSingleton<IngameGUI>()->HideControls();
+  for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
+  lesson.Say(true);
+  for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
+  lesson.AdvanceStep();
+}
+
+/// The player chooses how he wants to fire. With the choice the screen closes.
+LessonStep ControlOverviewTutorialSequence(Lesson lesson) {
+  lesson.Panel().Hide();
+  for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
+  if (lesson.Level().HasSingleton<ControlOverviewGUI>()) {
+    ControlOverviewGUI& overview = *lesson.Level().GetSingleton<ControlOverviewGUI>();
+    overview.Show();
+    bool hasChosen = false;
+    const ecs::Subscription chosen = lesson.Level().Subscribe<ChangePlayerAimModeCommand>(
+        [&hasChosen](const ChangePlayerAimModeCommand&) { hasChosen = true; });
+    while (overview.IsOpen() && !hasChosen) co_await NextFrame();
+    for (Wait wait(0.5f); overview.IsOpen() && wait.GoesOn();) co_await NextFrame();
+    if (overview.IsOpen()) overview.OnCloseButton();
+  }
+  lesson.AdvanceStep();
+}
+
+LessonStep MoveTutorialSequence(Lesson lesson) {
+  const World level = lesson.Level();
+  if (level.HasSingleton<UIJoystick>()) level.GetSingleton<UIJoystick>()->Show();
+  lesson.EndLine();
+  lesson.Say(false);
+  for (Wait wait(0.6f); wait.GoesOn();) co_await NextFrame();
+  DisableEnemyAttack(level);
+  PointAlongJoystick(lesson);
+  while (!level.HasSingleton<MoveInputComponent>()) co_await NextFrame();
+  lesson.Hand().Hide();
+  lesson.Panel().Hide();
+  lesson.EndLine();
+  lesson.AdvanceStep();
+}
+
+namespace {
+
+/// The first kill shows that there is nothing left to learn about the gun.
+bool CanShoot(const World& level) { return HasGameplayStat(level) && GetGameplayStat(level).EnemiesKilled > 0; }
+
+/// The nearest enemy in sight.
+Entity FindTarget(const World& level, Entity tank) {
+  const float x = GetPosition(tank).Value.x;
+  Entity nearest = Entity::Dummy;
+  for (const Entity enemy : level.GetEntities()
+                                .With<EnemyComponent>()
+                                .With<VisibleComponent>()
+                                .With<PositionComponent>()
+                                .Without<DeadComponent>()
+                                .AsEnumerable()) {
+    const float away = GetPosition(enemy).Value.x - x;
+    if (away > 0 && (nearest == Entity::Dummy || away < GetPosition(nearest).Value.x - x)) nearest = enemy;
+  }
+  return nearest;
+}
+
+/// The line that shows where a shot would land ends at this enemy.
+bool MeetsTarget(Entity tank, Entity enemy) {
+  constexpr float Near = 2;
+  if (!HasTrajectoryPath(tank) || !HasPosition(enemy)) return false;
+  const TrajectoryPathComponent& path = GetTrajectoryPath(tank);
+  return path.Count > 1 && std::abs(path.Points[path.Count - 1].x - GetPosition(enemy).Value.x) < Near;
+}
+
+/// Counts how long the player has raised or lowered the gun. Keys and a mouse leave it where it is.
+class AimCount {
+ public:
+  explicit AimCount(const World& level)
+      : changed_(level.SubscribeEntityComponentChanged<AttackAimInputComponent>(
+            [this](Entity, const AttackAimInputComponent& before, const AttackAimInputComponent& now) {
+              hasAimed_ |= before.Value != now.Value;
+            })) {}
+  AimCount(const AimCount&) = delete;
+  AimCount& operator=(const AimCount&) = delete;
+
+  /// Once a frame; true when the gun was moved enough, or the line rests on the enemy.
+  bool IsEnough(Entity tank, Entity enemy) {
+    constexpr float Enough = 0.85f, Rest = 0.4f, LongRest = 2, Patience = 10;
+    const float delta = Engine::Current().Now().delta;
+    if (hasAimed_ && HasAttackAimInput(tank)) moved_ += std::abs(GetAttackAimInput(tank).Value) * delta;
+    rested_ = MeetsTarget(tank, enemy) ? rested_ + delta : 0;
+    seconds_ += delta;
+    return moved_ > Enough || rested_ > (hasAimed_ ? Rest : LongRest) || seconds_ > Patience;
+  }
+
+ private:
+  bool hasAimed_ = false;
+  float moved_ = 0, rested_ = 0, seconds_ = 0;
+  ecs::Subscription changed_;
+};
+
+void PointBesideJoystick(const Lesson& lesson) {
+  const World& level = lesson.Level();
+  if (!level.HasSingleton<UIJoystick>()) return;
+  const Ref<UiRect> frame = level.GetSingleton<UIJoystick>()->Frame;
+  const float reach = frame->Local().size.y / 2;
+  PointerGUI& hand = lesson.Hand();
+  hand.StandAt(frame, {1, .5f});
+  hand.Rotate(-90);
+  hand.Lerp({10, -reach}, {10, reach}, .5f, 1);
+  hand.ShowToFingers();
+}
+
+void PointAtFireButton(const Lesson& lesson) {
+  const World& level = lesson.Level();
+  if (!level.HasSingleton<UIAttackButton>()) return;
+  PointerGUI& hand = lesson.Hand();
+  hand.StandAt(level.GetSingleton<UIAttackButton>()->Owner().Find<UiRect>(), {.5f, 1});
+  hand.Rotate(0);
+  hand.EaseIn({0, 40}, {0, -50}, 0, 2);
+  hand.ShowToFingers();
+}
+
+/// What is said to those who play with keys.
+TutorialEntry WithKeys(TutorialEntry line) {
+  if (Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
+    line.LocalizedText = LocalizationKeys::tutorial_0_shoot_pc;
+  return line;
+}
+
+}  // namespace
+
+LessonStep AimTutorialSequence(Lesson lesson) {
+  const World level = lesson.Level();
+  lesson.EndLine();
+  DisableEnemyAttack(level);
+  const Entity tank = FindPlayerTank(level);
+  for (WayOn way(lesson); !CanShoot(level) && FindTarget(level, tank) == Entity::Dummy; way.Watch())
+    co_await NextFrame();
+  if (CanShoot(level)) {
+    lesson.AdvanceStep();
+    co_return;
+  }
+  Halt halt(level);
+  SetForcedPlayerAimMode(level, {PlayerAimModeEnum::AimAndRelease});
+  lesson.Say(false);
+  for (Wait wait(0.6f); wait.GoesOn();) co_await NextFrame();
+  PointBesideJoystick(lesson);
+  for (AimCount count(level); !count.IsEnough(tank, FindTarget(level, tank)); halt.Watch()) {
+    SetChargingAttack(tank, true);
+    co_await NextFrame();
+  }
+  lesson.Hand().Hide();
+  RemoveForcedPlayerAimMode(level);
+  lesson.EndLine();
+  lesson.AdvanceStep();
+}
+
+LessonStep ShootTutorialSequence(Lesson lesson) {
+  constexpr float Patience = 25;
+  const World level = lesson.Level();
+  const Entity tank = FindPlayerTank(level);
+  if (!tank.IsAlive() || CanShoot(level)) {
+    lesson.AdvanceStep();
+    co_return;
+  }
+  Halt halt(level);
+  SetInfiniteAmmo(tank, true);
+  const int firedBefore = GetGameplayStat(level).BulletFired;
+  if (level.HasSingleton<UIAttackButton>()) level.GetSingleton<UIAttackButton>()->Show();
+  lesson.Say(WithKeys(lesson.Entry), false);
+  for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+  PointAtFireButton(lesson);
+  for (float seconds = 0; seconds < Patience && !CanShoot(level); seconds += Engine::Current().Now().delta) {
+    if (GetGameplayStat(level).BulletFired > firedBefore) lesson.Hand().Hide();
+    SetChargingAttack(tank, true);
+    halt.Watch();
+    co_await NextFrame();
+  }
+  lesson.Hand().Hide();
+  lesson.EndLine();
+  SetInfiniteAmmo(tank, false);
+  lesson.AdvanceStep();
+}
+
+LessonStep NiceShootTutorialSequence(Lesson lesson) {
+  const World level = lesson.Level();
+  if (level.HasSingleton<IngameGUI>()) level.GetSingleton<IngameGUI>()->ShowChildren();
+  if (const Entity tank = FindPlayerTank(level); tank.IsAlive()) {
+    SetRestrictMove(tank, false);
+    SetChargingAttack(tank, false);
+  }
+  if (CanShoot(level)) {
+    lesson.Say(true);
+    for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+    for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
+  }
+  lesson.Panel().Hide();
+  EnableEnemyAttack(level);
+  PlayerRecordUtility::UnlockTutorial(lesson.Worlds.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity,
+                                      GetTutorial(lesson.Entity).Id);
+  lesson.EndLine();
+  lesson.AdvanceStep();
+  SetInGame(level, true);
 }
 
 }  // namespace treadline

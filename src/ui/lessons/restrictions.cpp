@@ -26,6 +26,7 @@ void LiftRestrictions(const World& level) {
   for (const Entity tank : level.GetEntities().With<PlayerComponent>().AsSet().Buffered()) {
     SetRestrictMove(tank, false);
     SetInfiniteAmmo(tank, false);
+    SetChargingAttack(tank, false);
   }
 }
 

@@ -7,7 +7,19 @@ namespace treadline {
 // What the player does in a step. One that ends without `AdvanceStep` ends the lesson.
 
 LessonStep SkipStepSequence(Lesson lesson);
+
+// On the road: to drive, to aim and to fire.
 LessonStep MessageTutorialSequence(Lesson lesson);
+LessonStep IntroTutorialSequence(Lesson lesson);
+LessonStep MoveTutorialSequence(Lesson lesson);
+LessonStep ControlOverviewTutorialSequence(Lesson lesson);
+LessonStep AimTutorialSequence(Lesson lesson);
+LessonStep ShootTutorialSequence(Lesson lesson);
+LessonStep NiceShootTutorialSequence(Lesson lesson);
+
+// On the road: to repair.
+LessonStep UnderAttackSequence(Lesson lesson);
+LessonStep RepairTutorialSequence(Lesson lesson);
 
 LessonStep GarageMessageTutorialSequence(Lesson lesson);
 LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson);

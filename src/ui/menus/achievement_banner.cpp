@@ -4,10 +4,9 @@
 
 #include "components/app.h"
 #include "components/layers.h"
-#include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "components/tutorial.h"
+#include "data/database/lessons.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -56,26 +55,16 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!world.HasSingleton<AchievementEarnedGUI>()) return;  // what is earned meanwhile waits
     RunSteps();
-    if (stage_ == Stage::Idle && (waiting_.empty() || IsTeaching())) return;
+    if (stage_ == Stage::Idle && (waiting_.empty() || IsTeaching(universe_.SimulationWorld))) return;
     const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
     if (!banner) return;
-    if (stage_ == Stage::Shown && IsTeaching()) {
+    if (stage_ == Stage::Shown && IsTeaching(universe_.SimulationWorld)) {
       banner->Hide();
       waiting_.push_front(record_);
       stage_ = Stage::Idle;
     } else {
       Advance(*banner);
     }
-  }
-
-  /// A banner would cover what the commander says.
-  bool IsTeaching() const {
-    const World& scene = universe_.SimulationWorld;
-    bool found = false;
-    if (!scene) return false;
-    scene.Each<TutorialComponent>([&](const TutorialComponent&) { found = true; });
-    scene.Each<TutorialEntry>([&](const TutorialEntry&) { found = true; });
-    return found;
   }
 
   void OnEarned(Entity record) {

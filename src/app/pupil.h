@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/autoplay.h"
+
+namespace treadline {
+
+/// Does what hand and words of a lesson say, and nothing else. When it has learned to shoot it plays on by itself.
+class Pupil {
+ public:
+  Pupil(Universe& worlds, Device device);
+  /// After every frame, until there is a result.
+  void Play();
+  const std::optional<RunResult>& Result() const { return player_.Result(); }
+
+ private:
+  void Obey(const World& level);
+  float AimAtLineOf(Entity tank, const World& level);
+  void Close(const World& level);
+
+  Universe& worlds_;
+  PlayerDevice device_;
+  Autoplay player_;
+  float aim_ = 0, seconds_ = 0;
+  bool wasPraised_ = false, hasLearned_ = false;
+};
+
+}  // namespace treadline

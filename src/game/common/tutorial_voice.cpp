@@ -1,0 +1,18 @@
+#include "game/common/tutorial_voice.h"
+
+#include <utility>
+
+#include "data/database/entity_utility.h"
+#include "game/common/sound_fades.h"
+
+namespace treadline {
+
+Entity TutorialVoice::Play(const World& world, int audioEntityId) {
+  const Entity voice = EntityUtility::PlayAudio(world, audioEntityId);
+  FadeIn(voice, FADE_DURATION);
+  return voice;
+}
+
+void TutorialVoice::Stop(Entity& voice) { FadeOut(std::exchange(voice, Entity::Dummy), FADE_DURATION); }
+
+}  // namespace treadline

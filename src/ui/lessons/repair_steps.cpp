@@ -1,0 +1,140 @@
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "game/common/bullet.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "messages/combat.h"
+#include "ui/hud/repair.h"
+#include "ui/lessons/restrictions.h"
+#include "ui/lessons/road.h"
+#include "ui/lessons/steps.h"
+
+// What is taught on the road: to repair. An enemy hits the tank once, and the player mends it.
+
+namespace treadline {
+namespace {
+
+/// The living enemy that stands nearest to the start.
+Entity FindFirstVisibleEntity(const World& level) {
+  Entity first = Entity::Dummy;
+  for (const Entity enemy :
+       level.GetEntities().With<EnemyComponent>().With<PositionComponent>().Without<DeadComponent>().AsEnumerable())
+    if (first == Entity::Dummy || GetPosition(enemy).Value.x <= GetPosition(first).Value.x) first = enemy;
+  return first;
+}
+
+void MakeSureShot(Entity enemy) {
+  constexpr float Fast = 100, Force = 4.836906f;
+  SetIgnoreVisibility(enemy, true);
+  SetAimPrecision(enemy, {0});
+  SetAimSpeed(enemy, {Fast});
+  SetShootForce(enemy, {Force});
+  SetAutoAim(enemy, true);
+}
+
+bool IsWhole(Entity tank) { return GetHP(tank).Value >= GetMaxHP(tank).Value; }
+
+/// Nobody has to learn it without the kits for it.
+void GiveKits(const Lesson& lesson, Entity tank) {
+  const Entity kits = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Repair);
+  const int missing = CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value);
+  if (HasAmount(kits) && GetAmount(kits).Value < missing) SetAmount(kits, {missing});
+}
+
+void ShowRepairButton(Lesson& lesson) {
+  if (lesson.Level().HasSingleton<RepairButton>()) lesson.Level().GetSingleton<RepairButton>()->OnShow(lesson.Worlds);
+}
+
+/// Above the button; the caller says how the hand moves.
+void PointAtRepairButton(const Lesson& lesson) {
+  if (!lesson.Level().HasSingleton<RepairButton>()) return;
+  PointerGUI& hand = lesson.Hand();
+  hand.StandAt(lesson.Level().GetSingleton<RepairButton>()->Owner().Find<UiRect>(), {.5f, 1});
+  hand.Rotate(0);
+  hand.EaseIn({0, 50}, {0, -20}, 0, 2);
+  hand.ShowToFingers();
+}
+
+/// The boxes that lie in the level wait for the player.
+void MakeRepairBoxInvincible(const World& level) {
+  for (const Entity box : level.GetEntities().With<PickupAmountComponent>().With<GUIDComponent>().AsSet().Buffered()) {
+    if (GetGUID(box).Value != GUIDConstants::REPAIR_BOX) continue;
+    SetInvincible(box, true);
+    box.Remove<LifetimeComponent>();
+  }
+}
+
+}  // namespace
+
+LessonStep UnderAttackSequence(Lesson lesson) {
+  constexpr float MostSeconds = 12;
+  const World level = lesson.Level();
+  lesson.EndLine();
+  DisableEnemyAttack(level);
+  const Entity tank = FindPlayerTank(level), attacker = FindFirstVisibleEntity(level);
+  if (tank.IsAlive() && attacker.IsAlive()) {
+    MakeSureShot(attacker);
+    WayOn way(lesson);
+    for (; attacker.IsAlive() && !HasDead(attacker) && !HasVisible(attacker); way.Watch()) co_await NextFrame();
+    const ecs::Subscription fired = level.Subscribe<AttackObjectCreated>([attacker](const AttackObjectCreated& shot) {
+      if (shot.ParentEntity == attacker && shot.AttackEntity.Has<Bullet>())
+        shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;  // it can't graze
+    });
+    for (int shots = 0; shots < 3 && attacker.IsAlive() && !HasDead(attacker) && IsWhole(tank); ++shots) {
+      SetAttack(attacker, true);
+      for (float seconds = 0; seconds < 2 && IsWhole(tank); seconds += Engine::Current().Now().delta) {
+        way.Watch();
+        co_await NextFrame();
+      }
+    }
+    way.Hide();
+  }
+  if (!tank.IsAlive() || IsWhole(tank)) {
+    lesson.AdvanceStep();
+    co_return;
+  }
+  Halt halt(level);
+  for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+  lesson.Say(false);
+  GiveKits(lesson, tank);
+  ShowRepairButton(lesson);
+  for (Wait wait(0.5f); wait.GoesOn();) co_await NextFrame();
+  PointAtRepairButton(lesson);
+  for (float seconds = 0; seconds < MostSeconds && !IsWhole(tank); seconds += Engine::Current().Now().delta) {
+    GiveKits(lesson, tank);
+    halt.Watch();
+    co_await NextFrame();
+  }
+  SetRestrictMove(tank, false);
+  lesson.Hand().Hide();
+  lesson.EndLine();
+  lesson.AdvanceStep();
+}
+
+/// Waits for the first repair box. It is the last step: the lesson ends with the run when there was none.
+LessonStep RepairTutorialSequence(Lesson lesson) {
+  const World level = lesson.Level();
+  MakeRepairBoxInvincible(level);
+  bool isMended = false;
+  {
+    const ecs::Subscription mended = level.Subscribe<HealCommand>([&isMended](const HealCommand&) { isMended = true; });
+    while (!isMended) co_await NextFrame();
+  }
+  Halt halt(level);
+  ShowRepairButton(lesson);
+  lesson.Say(true);
+  for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+  PointAtRepairButton(lesson);
+  for (Reading reading(lesson); reading.GoesOn(); halt.Watch()) co_await NextFrame();
+}
+
+}  // namespace treadline

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ui/lessons/lesson.h"
+
+namespace treadline {
+
+// What the lessons on the road share. The player who knows it all is not held up by them, and the one who doesn't
+// listen gets on as well.
+
+/// The tank of the run; a dead entity while none drives.
+Entity FindPlayerTank(const World& level);
+
+/// Keeps the tank where it stands. A player who insists on driving may.
+class Halt {
+ public:
+  explicit Halt(const World& level);
+  /// Once a frame.
+  void Watch();
+
+ private:
+  Entity tank_;
+  float insistingSeconds_ = 0;
+};
+
+/// A line with a button. It goes by itself when there was time to read it.
+class Reading {
+ public:
+  explicit Reading(const Lesson& lesson) : lesson_(lesson) {}
+  /// Asked once a frame.
+  bool GoesOn();
+
+ private:
+  const Lesson& lesson_;
+  float seconds_ = 0;
+};
+
+/// Shows at the stick how to drive on, for as long as the tank stands still.
+class WayOn {
+ public:
+  explicit WayOn(const Lesson& lesson) : lesson_(lesson) {}
+  /// Once a frame.
+  void Watch();
+  void Hide();
+
+ private:
+  const Lesson& lesson_;
+  float standingSeconds_ = 0, drivingSeconds_ = 0;
+  bool isShown_ = false;
+};
+
+/// The hand swings over the joystick as the thumb is to move.
+void PointAlongJoystick(const Lesson& lesson);
+
+}  // namespace treadline
