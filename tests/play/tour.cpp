@@ -5,12 +5,14 @@
 #include <set>
 
 #include "components/combat.h"
+#include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/tanks.h"
 #include "data/player/player_world.h"
 #include "engine/input.h"
 #include "game.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
@@ -85,6 +87,26 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   EXPECT_EQ(FollowTheLight().size(), 5u) << "the second visit is short";
   EXPECT_TRUE(HasInGarage(game.Level()));
   EXPECT_EQ(LevelOfGun(), 1);
+}
+
+TEST_P(Tour, TheFirstShellsAgainstArmourAreAPresentAndTheOnlyOne) {
+  const auto stock = [&] {
+    const Entity shells = FindShells(game.controller->Worlds().PlayerWorld, BulletTypeEnum::ArmorPiercer);
+    return HasAmount(shells) ? GetAmount(shells).Value : 0;
+  };
+  const int before = stock();
+  Enter(CampaignTypeEnum::Ardennek, 4);
+  ASSERT_TRUE(Shown());
+  Press(*Shown());  // the commander has spoken, and the player goes away
+  game.Run(0.5f);
+  Enter(CampaignTypeEnum::Ardennek, 2);
+  EXPECT_EQ(stock(), before);
+  for (int visit = 0; visit < 2; ++visit) {
+    Enter(CampaignTypeEnum::Ardennek, 4);
+    FollowTheLight();
+    EXPECT_EQ(stock(), before + 10);
+    EXPECT_TRUE(HasInGarage(game.Level()));
+  }
 }
 
 TEST_P(Tour, SmokeIsTaughtBeforeTheLevelThatNeedsIt) {

@@ -30,6 +30,7 @@ struct StepKind {
 };
 constexpr StepKind StepKinds[] = {
     {Message, MessageTutorialSequence},
+    {ArmorPiercerShell, BulletTutorialSequence},
     {Garage_Message, GarageMessageTutorialSequence},
     {Garage_CurrencyGUI, GarageCurrencyGUITutorialSequence},
     {Garage_CurrencyConversion, GarageCurrencyConversionTutorialSequence},

@@ -14,6 +14,7 @@
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/play/landing.h"
 #include "messages/screens.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/control_overview.h"
@@ -39,6 +40,11 @@ LessonStep MessageTutorialSequence(Lesson lesson) {
 LessonStep IntroTutorialSequence(Lesson lesson) {
   const World level = lesson.Level();
   while (!FindPlayerTank(level).IsAlive()) co_await NextFrame();
+  if (level.HasSingleton<Level0PlayerSpawner>()) {  // the tank comes over the river
+    const Ref<Level0PlayerSpawner> craft = level.GetSingleton<Level0PlayerSpawner>();
+    while (craft && !craft->ShoreReached) co_await NextFrame();
+    if (craft) craft->SetTankAshore();
+  }
   SetInGarage(level, false);
   SetInGame(level, true);
   if (level.HasSingleton<IngameGUI>()) level.GetSingleton<IngameGUI>()->HideControls();

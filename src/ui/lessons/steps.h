@@ -21,6 +21,7 @@ LessonStep NiceShootTutorialSequence(Lesson lesson);
 LessonStep UnderAttackSequence(Lesson lesson);
 LessonStep RepairTutorialSequence(Lesson lesson);
 
+// In the workshop: what is there, and new shells.
 LessonStep GarageMessageTutorialSequence(Lesson lesson);
 LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson);
 LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson);
@@ -32,6 +33,7 @@ LessonStep GaragePlayButtonTutorialSequence(Lesson lesson);
 LessonStep GarageBulletGUITutorialSequence(Lesson lesson);
 LessonStep GarageRunCostTutorialSequence(Lesson lesson);
 LessonStep GarageStartButtonTutorialSequence(Lesson lesson);
+LessonStep BulletTutorialSequence(Lesson lesson);
 LessonStep SmokeSkillUnlockSequence(Lesson lesson);
 
 }  // namespace treadline

@@ -1,0 +1,61 @@
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "data/player/lesson_gifts.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "messages/purchases.h"
+#include "messages/saving.h"
+#include "ui/garage/ammunition.h"
+#include "ui/garage/start_mission.h"
+#include "ui/lessons/steps.h"
+
+// The first shells against armour are a present. The player is led to the place where more can be bought.
+
+namespace treadline {
+namespace {
+
+/// From the workshop to the last look before the fight, and there to the shells.
+void LeadToShells(const Lesson& lesson, StartMissionGUI& start, BulletPurchaseGUI& shop) {
+  if (!start.IsOpen()) return lesson.FocusGaragePlayButton();
+  const Object& row = start.Armor->Owner();
+  if (!shop.IsOpen()) return lesson.FocusAreaButton(row, *row.Find<Button>());
+  const bool isPresent = HasFreeBulletPurchase(shop.PurchaseBulletEntity);
+  Button& button = isPresent ? *shop.BuyButtonBackground : *shop.CloseButton;
+  lesson.FocusAreaButton(isPresent ? *button.Owner().Parent() : button.Owner(), button);
+}
+
+}  // namespace
+
+LessonStep BulletTutorialSequence(Lesson lesson) {
+  constexpr TutorialBulletRewardEntry Present = TutorialRewardManager::ArmorPiercerReward;
+  const World& level = lesson.Worlds.SimulationWorld;
+  const PlayerWorldCache& cache = lesson.Worlds.PlayerWorld.Get<PlayerWorldCache>();
+  const int id = GetTutorial(lesson.Entity).Id;
+  if (!HasInGarage(level)) SetInGarage(level, true);
+  Entity shells;
+  PlayerRecordUtility::TryCreateBullet(cache.PlayerEntity, Present.BulletType, 0, Present.GUID, shells);
+  for (int frame = 0; frame < 2; ++frame) co_await NextFrame();
+  for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+  lesson.Say(true);
+  lesson.Overlay().FadeScreen(*lesson.Panel().CloseButton);
+  for (; !lesson.IsClicked(); co_await NextFrame())
+    if (!HasInGarage(level)) co_return;
+  lesson.Panel().Hide();
+  if (cache.IsTutorialCompleted(id)) co_return;
+
+  bool isTaken = false;
+  const ecs::Subscription taken =
+      level.Subscribe<PurchaseBulletSuccessful>([&](const PurchaseBulletSuccessful& purchase) {
+        isTaken |= purchase.BulletType == Present.BulletType && purchase.SpentAmount == 0;
+      });
+  SetPendingFreeBulletPurchase(level, {Present.BulletType, Present.Amount});
+  for (; !isTaken && HasInGarage(level); co_await NextFrame())
+    LeadToShells(lesson, *level.GetSingleton<StartMissionGUI>(), *level.GetSingleton<BulletPurchaseGUI>());
+  RemovePendingFreeBulletPurchase(level);
+  if (!isTaken) co_return;
+  PlayerRecordUtility::UnlockTutorial(cache.PlayerEntity, id);
+  lesson.Worlds.PlayerWorld.Publish(TrySaveCommand{});
+}
+
+}  // namespace treadline
