@@ -51,7 +51,7 @@ void PointAlongJoystick(const Lesson& lesson) {
 }
 
 void WayOn::Watch() {
-  constexpr float Patience = 3, Enough = 0.6f, Still = 0.5f;
+  constexpr float Patience = 3, Enough = 2.5f, Still = 0.5f;
   const Entity tank = FindPlayerTank(lesson_.Level());
   if (!HasVelocity(tank)) return;
   const float delta = Engine::Current().Now().delta;
