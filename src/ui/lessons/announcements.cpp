@@ -57,9 +57,17 @@ class StoppedForLine {
   Entity line_;
 };
 
+/// Neither lost nor at the flag. What can't be told now is asked for again in another run.
+bool IsRunOn(const World& level) {
+  const auto tanks =
+      level.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<ReviveCandidateComponent>();
+  return HasInGame(level) && !tanks.AsSet().IsEmpty();
+}
+
 /// In the first second of a run there is enough to see.
 LessonStep TellOfFireModes(World level) {
   for (float left = 1; left > 0; left -= Engine::Current().Now().delta) co_await NextFrame();
+  if (!IsRunOn(level)) co_return;
   {
     const StoppedForLine line(level,
                               {.LocalizedText = LocalizationKeys::fire_mode_announcement,
@@ -71,6 +79,7 @@ LessonStep TellOfFireModes(World level) {
 }
 
 LessonStep TellOfBuddies(World level) {
+  if (!IsRunOn(level)) co_return;
   {
     const StoppedForLine line(
         level,
@@ -88,7 +97,7 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
   const auto isThere = [=] { return launcher.IsAlive() && !HasDead(launcher) && !HasDestroy(launcher); };
   const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
   for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
-  if (isThere() && !isTapped()) {
+  if (isThere() && !isTapped() && IsRunOn(level)) {
     constexpr Vec3 AboveMark{0, -26, 0};
     const StoppedForLine line(level,
                               {.Position = AboveMark,
@@ -96,7 +105,7 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
                                .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
                               false);
     line.PointDownAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
-    while (isThere() && !isTapped() && HasInGame(level)) co_await NextFrame();
+    while (isThere() && !isTapped()) co_await NextFrame();
   }
   if (isTapped()) level.Publish(RocketLauncherTutorialClosed{});
 }
