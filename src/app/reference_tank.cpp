@@ -60,8 +60,8 @@ Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
   return best.tank == Entity::Dummy ? strongest : best;
 }
 
-/// What a player who buys what he can afford drives from this level of the first campaign on, counted from 0. Gun and
-/// speed are a step behind the armour.
+/// What an average player can afford from this level of the first campaign on, counted from 0; `tools/levels row` shows
+/// it. Gun and speed are a step behind the armour.
 struct Purchase {
   int level;
   int32_t tank;
@@ -69,8 +69,8 @@ struct Purchase {
 };
 constexpr Purchase Purchases[] = {
     {0, GUIDConstants::M24_CHAFFEE, 0},  {5, GUIDConstants::M24_CHAFFEE, 1}, {9, GUIDConstants::M24_CHAFFEE, 2},
-    {13, GUIDConstants::M24_CHAFFEE, 3}, {19, GUIDConstants::PERSHING, 0},   {24, GUIDConstants::PERSHING, 1},
-    {29, GUIDConstants::PERSHING, 3},    {34, GUIDConstants::PERSHING, 4},
+    {13, GUIDConstants::M24_CHAFFEE, 3}, {20, GUIDConstants::PERSHING, 0},   {22, GUIDConstants::PERSHING, 1},
+    {25, GUIDConstants::PERSHING, 2},    {40, GUIDConstants::PERSHING, 3},   {44, GUIDConstants::PERSHING, 4},
 };
 
 Choice FindUsualTank(CampaignTypeEnum campaign, int level) {

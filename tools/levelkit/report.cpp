@@ -64,7 +64,7 @@ std::vector<std::string> Judge(const LevelText& level, bool isLandmark, const Su
   return faults;
 }
 
-/// What happened to one hand, for an author who mends this level.
+/// What happened to one hand, for the author of this level.
 void PrintStory(const Summary& runs) {
   std::string text;
   size_t last = 0;

@@ -18,10 +18,13 @@ struct Fight {
   int gap = 0, slope = 0;
 };
 
-/// Whether the player has to do something about it, fight or not.
-bool Shapes(const treadline::LevelItem& item) {
+/// What the player has to deal with, fight or not; nothing for what only lies there.
+std::string EncounterOf(const treadline::LevelItem& item) {
   constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "fog", "mines", "rockets"};
-  return treadline::IsAgainstPlayer(item) || std::ranges::find(Encounters, item.Kind.Text) != std::end(Encounters);
+  if (item.Has("walled")) return "wall";
+  if (item.Has("ARTILLERY_STRIKE")) return "strike";
+  const bool isOne = IsAgainstPlayer(item) || std::ranges::find(Encounters, item.Kind.Text) != std::end(Encounters);
+  return isOne ? item.Kind.Text : "";
 }
 
 std::vector<Fight> FightsOf(const treadline::LevelPlan& plan) {
@@ -29,16 +32,11 @@ std::vector<Fight> FightsOf(const treadline::LevelPlan& plan) {
   std::vector<Fight> fights;
   float last = 0;
   for (const treadline::LevelItem& item : plan.Items) {
-    if (!Shapes(item)) continue;
+    const std::string kind = EncounterOf(item);
+    if (kind.empty()) continue;
     const float gap = item.X - last, slope = plan.SlopeAt(item.X);
     last = item.X;
-    fights.push_back({item.Kind.Text,
-                      gap < Paired ? 0
-                      : gap < Near ? 1
-                                   : 2,
-                      slope > Uphill    ? 1
-                      : slope < -Uphill ? -1
-                                        : 0});
+    fights.push_back({kind, gap < Paired ? 0 : gap < Near ? 1 : 2, slope > Uphill ? 1 : slope < -Uphill ? -1 : 0});
   }
   return fights;
 }
