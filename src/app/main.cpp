@@ -8,6 +8,7 @@
 #include "app/app_controller.h"
 #include "app/autoplay.h"
 #include "app/developer_scene.h"
+#include "app/level_watch.h"
 #include "app/options.h"
 #include "app/pupil.h"
 #include "app/reference_tank.h"
@@ -119,9 +120,12 @@ int Play(const Options& options) {
   std::optional<Autoplay> autoplay;
   std::optional<Pupil> pupil;
   std::optional<SwitchSoak> soak;
+  std::optional<LevelWatch> watch;
   if (level) {
+    if (options.from > 0) engine.Get<Assets>().Settings<LevelStart>().X = options.from;
     const FirstRun run = options.lessons ? FirstRun::IsTaught : options.garage ? FirstRun::Waits : FirstRun::Begins;
     Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
+      if (!options.engine.writtenDir.empty()) watch.emplace(worlds, options.engine.writtenDir, *level);
     if (options.autoplay && options.lessons) {
       pupil.emplace(worlds, Device::Screen);
     } else if (options.autoplay) {
@@ -140,6 +144,7 @@ int Play(const Options& options) {
   const double start = WallClock::Steady();
   int code = engine.Run([&] {
     AfterFrame(options);
+    if (watch) watch->Look();
     if (soak) soak->Watch();
     if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
     if (autoplay) autoplay->Play();

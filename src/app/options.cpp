@@ -15,6 +15,7 @@ const char* const HelpText =
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play
+  --from 120              begins that level so far along its road
   --garage                waits in the workshop before that level, as it does for players
   --lessons               has the commander speak and teach in that level, as for players who come from the menu
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
@@ -72,6 +73,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
          return ReadNumber(text, options.randomPlay);
        }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
+      {"--from", [&](std::string_view text) { return ReadNumber(text, options.from); }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
       {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},
@@ -113,6 +115,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     }
     if (!options.problem.empty()) return options;
   }
+  if (options.from > 0 && options.level.empty()) options.problem = "--from needs a --level";
   if (options.autoplay && options.level.empty()) options.problem = "--autoplay needs a --level";
   if (options.garage && (options.autoplay || options.level.empty()))
     options.problem = "--garage needs a --level, and somebody who plays it";

@@ -21,6 +21,7 @@ struct Options {
        lessons = false;
   int64_t frames = -1;  // endless
   int switchSoak = 0;
+  float from = 0;       // where a level begins; 0 for its start
   int randomPlay = -1;  // milliseconds between two taps; never
   std::string scene, level;
   std::filesystem::path inputScript, cloudDir;

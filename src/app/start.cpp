@@ -28,7 +28,7 @@ Task<> OpenFirst(std::string scene) {
   }
 }
 
-/// Sends the tank off as soon as this level has its workshop open.
+/// Sends the tank off as soon as this level has its workshop open; for authors of levels at every start.
 class DrivesOff final : public Component {
  public:
   explicit DrivesOff(std::string scene) : scene_(std::move(scene)) {}
@@ -36,7 +36,7 @@ class DrivesOff final : public Component {
     World level = Owner().Find<AppController>()->Worlds().SimulationWorld;
     if (!level || !HasInGarage(level) || GetCurrentScene(level).Value.View() != scene_) return;
     level.Publish(PlayCommand{});
-    Destroy(*this);
+    if (Engine::Current().Config().writtenDir.empty()) Destroy(*this);
   }
 
  private:

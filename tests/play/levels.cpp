@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <string>
@@ -20,14 +21,14 @@ using namespace treadline;
 namespace {
 
 /// Nothing when the level has no file.
-std::optional<RunResult> PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed) {
+std::optional<RunResult> PlayLevel(CampaignTypeEnum campaign, int level, uint64_t seed, Player hand = Player::Gunner) {
   Engine engine{{.headless = true, .seed = seed, .shippedDir = DataDir()}};
   RegisterStage();
   const std::string scene = KorvathUtility::LevelScene(campaign, level);
   if (!engine.Get<Scenes>().Knows(scene)) return {};
   Universe& worlds = StartScene(scene).Worlds();
-  ChooseReferenceTank(worlds.PlayerWorld, campaign, level);
-  Autoplay player(worlds);
+  (hand == Player::Person ? ChooseUsualTank : ChooseReferenceTank)(worlds.PlayerWorld, campaign, level);
+  Autoplay player(worlds, hand);
   constexpr int MostFrames = 60 * 900;
   for (int frame = 0; frame < MostFrames && !player.Result(); ++frame) {
     engine.RunFrame();
@@ -58,4 +59,31 @@ TEST(Levels, CanBeWonWithTheTankTheyAreMadeFor) {
   }
   EXPECT_GE(runs, 10 * seeds);
   EXPECT_GE(wins * 10, runs * 9);
+}
+
+/// In the full check: a person with his errors wins nine of ten levels, with 2.1 to 2.6 stars on average; from the
+/// third on hardly any is won by driving on and firing without aim.
+TEST(Levels, AskForAimButNotForPerfection) {
+  if (!std::getenv("TREADLINE_TESTS")) GTEST_SKIP() << "only in the full check";
+  int levels = 0, wins = 0, stars = 0, mashed = 0;
+  for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
+    for (int level = index == 0 ? 2 : 0; level < KorvathUtility::LevelCountForCampaign(campaign); ++level) {
+      const auto person = PlayLevel(campaign, level, 1, Player::Person);
+      const auto masher = PlayLevel(campaign, level, 1, Player::Masher);
+      if (!person || !masher) continue;
+      ++levels;
+      wins += person->isWon ? 1 : 0;
+      stars += person->stars;
+      mashed += masher->isWon ? 1 : 0;
+      if (!person->isWon || masher->isWon)
+        std::printf("campaign %d, level %d: the person %s; the masher %s\n", index + 1, level + 1,
+                    person->ToString().c_str(), masher->ToString().c_str());
+    }
+  }
+  EXPECT_GE(wins * 10, levels * 9);
+  EXPECT_LE(mashed * 20, levels);
+  const double average = static_cast<double>(stars) / std::max(wins, 1);
+  EXPECT_GT(average, 2.1);
+  EXPECT_LT(average, 2.7);
 }

@@ -24,6 +24,7 @@
 #include "data/database/guids.h"
 #include "data/database/records.h"
 #include "data/database/upgrade_cache.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "game/common/fuel.h"
@@ -64,14 +65,11 @@ class Customer {
   void Buy(bool hasLost) {
     BuyTank();
     ImproveTank();
-    constexpr int FewKits = 30, FewShells = 80, Silver = 10;
+    constexpr int FewKits = 30, FewShells = 80, FewPiercing = 20, Silver = 10;
     if (hasLost && Amount(Repair) < FewKits) Exchange(Premium, Repair, GUIDConstants::CURRENCY__REPAIR, 1);
-    const Entity shells = FindShells(worlds_.PlayerWorld, BulletTypeEnum::Normal);
-    if (shells.IsAlive() && GetAmount(shells).Value < FewShells && Amount(Soft) >= Silver) {
-      const Entity request = Garage().CreateEntity();
-      SetPurchaseBullet(request, {shells, DatabaseWorld::GetEntityByGUID(GUIDConstants::BULLET___NORMAL), Held(Soft)});
-      Confirm(request, Silver);
-    }
+    BuyShells(BulletTypeEnum::Normal, GUIDConstants::BULLET___NORMAL, FewShells, Silver);
+    if (Amount(Soft) > 10 * Silver)
+      BuyShells(BulletTypeEnum::ArmorPiercer, GUIDConstants::BULLET___ARMORPIERCER, FewPiercing, 2 * Silver);
   }
   int Amount(CurrencyTypeEnum currency) const {
     const Entity held = Held(currency);
@@ -93,6 +91,17 @@ class Customer {
     const Entity request = Garage().CreateEntity();
     SetPurchaseCurrency(request, {Held(from), Held(to), DatabaseWorld::GetEntityByGUID(rate)});
     Confirm(request, sum);
+  }
+
+  /// A handful for so much silver when fewer than `few` are left.
+  void BuyShells(BulletTypeEnum kind, int32_t record, int few, int silver) {
+    Entity shells;
+    PlayerRecordUtility::TryCreateBullet(worlds_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity, kind, 0, record,
+                                         shells);
+    if (GetAmount(shells).Value >= few || Amount(Soft) < silver) return;
+    const Entity request = Garage().CreateEntity();
+    SetPurchaseBullet(request, {shells, DatabaseWorld::GetEntityByGUID(record), Held(Soft)});
+    Confirm(request, silver);
   }
 
   /// The best of the campaign that is open and can be paid; the best that he owns otherwise.

@@ -269,8 +269,8 @@ LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLib
 }
 
 Vec3 LevelPlan::Start() const {
-  constexpr float BehindPole = 5, Above = 0.1f;
-  return {BehindPole, HeightAt(BehindPole) + Above, 0};
+  constexpr float Above = 0.1f;
+  return {Begin, HeightAt(Begin) + Above, 0};
 }
 
 float LevelPlan::HeightAt(float x) const {

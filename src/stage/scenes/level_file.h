@@ -95,7 +95,8 @@ struct LevelPlan {
   std::optional<StarLimits> Stars;
   bool IsLandmark = false;
   int GroundLine = 1;
-  float End = 0;                    // where the finish is; the start is at 0
+  float Begin = 5;                  // where the tank enters; the start is at 0
+  float End = 0;                    // where the finish is
   std::vector<Vec2> Heights;        // every half unit
   std::vector<LevelItem> Items;     // from left to right
   std::vector<std::string> Sights;  // of the library

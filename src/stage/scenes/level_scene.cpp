@@ -49,7 +49,12 @@ std::string TextOfAsset(const std::string& key) {
 LevelPlan LoadPlan(CampaignTypeEnum campaign, int level) {
   const std::string key = TextOf(campaign, level), text = TextOfAsset(key);
   if (text.empty()) throw std::runtime_error("there is no " + key);
-  return ReadLevel(key, text, ReadLevelLibrary(campaign, TextOfAsset));
+  LevelPlan plan = ReadLevel(key, text, ReadLevelLibrary(campaign, TextOfAsset));
+  if (const float from = Engine::Current().Get<Assets>().Settings<LevelStart>().X; from > plan.Begin) {
+    plan.Begin = std::min(from, plan.End - plan.Begin);
+    std::erase_if(plan.Items, [&](const LevelItem& item) { return item.X < plan.Begin; });
+  }
+  return plan;
 }
 
 void AddWall(Scene& scene, float x) {
@@ -99,7 +104,8 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true).Add<LevelEnd>();
   for (const LevelItem& item : plan.Items)
-    if (const LevelItemKind* kind = KindOf(item); kind && kind->Place) kind->Place(scene, plan, item);
+    if (const LevelItemKind* kind = KindOf(item); kind && kind->Place && item.X >= start)
+      kind->Place(scene, plan, item);
 }
 
 std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
@@ -127,7 +133,17 @@ std::optional<LevelName> ReadLevelName(std::string_view name) {
   return {};
 }
 
+std::string ProblemOfLevel(const LevelName& level) {
+  try {
+    LoadPlan(level.Campaign, level.Index);
+    return {};
+  } catch (const std::exception& problem) {
+    return problem.what();
+  }
+}
+
 void RegisterLevels() {
+  Engine::Current().Get<Assets>().RegisterSettings<LevelStart>([] { return LevelStart{}; });
   Scenes& scenes = Engine::Current().Get<Scenes>();
   for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);

@@ -20,6 +20,13 @@ std::optional<LevelName> ReadLevelName(std::string_view name);
 
 /// A scene for every level of every campaign.
 void RegisterLevels();
+/// Why the level can't be read; empty when it can.
+std::string ProblemOfLevel(const LevelName& level);
+
+/// Authors may begin further along the road, with nothing left behind the tank.
+struct LevelStart {
+  float X = 0;
+};
 
 struct LevelPlan;
 /// What must be loaded before a level can be built.
