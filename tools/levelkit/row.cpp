@@ -65,10 +65,10 @@ class Customer {
   void Buy(bool hasLost) {
     BuyTank();
     ImproveTank();
-    constexpr int FewKits = 30, FewShells = 80, FewPiercing = 20, Silver = 10;
+    constexpr int FewKits = 30, FewShells = 150, FewPiercing = 20, Silver = 10;
     if (hasLost && Amount(Repair) < FewKits) Exchange(Premium, Repair, GUIDConstants::CURRENCY__REPAIR, 1);
     BuyShells(BulletTypeEnum::Normal, GUIDConstants::BULLET___NORMAL, FewShells, Silver);
-    if (Amount(Soft) > 10 * Silver)
+    if (Amount(Soft) > 5 * Silver)
       BuyShells(BulletTypeEnum::ArmorPiercer, GUIDConstants::BULLET___ARMORPIERCER, FewPiercing, 2 * Silver);
   }
   int Amount(CurrencyTypeEnum currency) const {
