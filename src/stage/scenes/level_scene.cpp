@@ -104,8 +104,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   AddFlagPole(scene, plan, 0, false);
   AddFlagPole(scene, plan, plan.End, true).Add<LevelEnd>();
   for (const LevelItem& item : plan.Items)
-    if (const LevelItemKind* kind = KindOf(item); kind && kind->Place && item.X >= start)
-      kind->Place(scene, plan, item);
+    if (const LevelItemKind* kind = KindOf(item); kind && kind->Place) kind->Place(scene, plan, item);
 }
 
 std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
