@@ -125,7 +125,7 @@ int Play(const Options& options) {
     if (options.from > 0) engine.Get<Assets>().Settings<LevelStart>().X = options.from;
     const FirstRun run = options.lessons ? FirstRun::IsTaught : options.garage ? FirstRun::Waits : FirstRun::Begins;
     Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
-      if (!options.engine.writtenDir.empty()) watch.emplace(worlds, options.engine.writtenDir, *level);
+    if (!options.engine.writtenDir.empty()) watch.emplace(worlds, options.engine.writtenDir, *level);
     if (options.autoplay && options.lessons) {
       pupil.emplace(worlds, Device::Screen);
     } else if (options.autoplay) {

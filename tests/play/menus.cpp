@@ -176,6 +176,7 @@ TEST(Credits, AreSkippedOrSeenToTheEndAndTheWorkshopIsAsBefore) {
                                  [](const Object* root) { return !root->ActiveSelf(); });
   };
   const auto before = resting();
+  const int loaded = game.engine.Get<Assets>().Count();
   for (int round = 0; round < 2; ++round) {
     EXPECT_LT(Watch(game, true), 6);
     const float whole = Watch(game, false);
@@ -183,6 +184,7 @@ TEST(Credits, AreSkippedOrSeenToTheEndAndTheWorkshopIsAsBefore) {
     EXPECT_LT(whole, 45);
     EXPECT_LE(resting(), before + 1) << "but for a puff of dust that waits for its next use";
     EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1);
+    EXPECT_LE(game.engine.Get<Assets>().Count(), loaded) << "nothing of them is kept";
     EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));
   }
 }

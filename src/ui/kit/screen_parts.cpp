@@ -4,6 +4,7 @@
 
 #include "core/numbers.h"
 #include "engine/assets.h"
+#include "engine/engine.h"
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/button_feedback.h"
@@ -73,6 +74,7 @@ class LatePicture final : public Component {
   void Disabled() override {
     Owner().Find<Image>()->sprite = nullptr;
     picture_.Release();
+    Detach(Engine::Current().Get<Assets>().ReleaseUnused(), "picture");
   }
 
  private:

@@ -16,6 +16,7 @@
 #include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
 #include "ecs/system.h"
+#include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -149,7 +150,10 @@ class CreditsSystem final : public ecs::ExecuteSystem {
       const Underneath rest(*stage.Get());
       co_await Drive(worlds, alive);
     }
-    if (stage && !isAlone) co_await Engine::Current().Get<Scenes>().Unload(stage);
+    if (stage && !isAlone) {
+      co_await Engine::Current().Get<Scenes>().Unload(stage);
+      co_await Engine::Current().Get<Assets>().ReleaseUnused();  // a run needs the room
+    }
     if (isAlone && !alive.Cancelled()) worlds.SimulationWorld.Publish(GotoMenuCommand{});
     if (!alive.Cancelled()) worlds.SimulationWorld.Remove<CreditsStateMachine>();
     co_await Fade(false);
