@@ -17,7 +17,7 @@ constexpr Vec2 Palette{322, 794}, Slot{306, 240};
 /// The medals of one campaign, one below the other.
 void AddPalette(Object& row, const MedalGroup& group, MedalsGUI& gui) {
   Object& palette = AddPicture(row, "palette", {Middle, {}, Palette}, "ui-palette").Owner();
-  AddText(palette, {Top, {0, -9}, {Palette.x - 40, 54}}, TitleStyle(44), CampaignName(group.Campaign)).color = Amber;
+  AddText(palette, {Top, {0, -12}, {Palette.x - 40, 50}}, TitleStyle(42), CampaignName(group.Campaign)).color = Amber;
   float fromTop = 62;
   for (const std::shared_ptr<const Medal>& medal : group.Medals) {
     Object& slot = AddBox(palette, "medal", {Top, {0, -fromTop}, Slot});
