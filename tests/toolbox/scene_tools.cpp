@@ -195,11 +195,13 @@ TEST_F(Tools, ABodyLeapsAsHighAsItIsTold) {
 }
 
 TEST_F(Tools, ATaskWaitsWhileAConditionHolds) {
-  bool isBusy = true;
-  const Task<> wait = DeferredCallHandler::WaitForAction([&] { return isBusy; }, Say('x'));
+  const auto isBusy = std::make_shared<bool>(true);
+  Task<> wait = DeferredCallHandler::WaitForAction([isBusy] { return *isBusy; }, Say('x'));
   Run(3);
   EXPECT_EQ(said, "");
-  isBusy = false;
+  *isBusy = false;
   Run(3);
   EXPECT_EQ(said, "x");
+  wait = {};
+  EXPECT_EQ(isBusy.use_count(), 1) << "what the condition held was given back once";
 }
