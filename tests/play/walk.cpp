@@ -9,8 +9,11 @@
 #include "components/app.h"
 #include "components/economy.h"
 #include "components/level.h"
+#include "data/database/lessons.h"
 #include "data/player/player_levels.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/common/holdings.h"
@@ -26,7 +29,7 @@ using namespace treadline;
 
 namespace {
 
-/// From the first picture into a fight with one thing in his hands. Keys and gamepad press whatever they begin at,
+/// From the first picture into a fight with one thing in his hands, by a player who needs no lessons. Keys and gamepad press whatever they begin at,
 /// unless they are steered elsewhere.
 class Walk : public testing::TestWithParam<Device> {
  protected:
@@ -36,6 +39,9 @@ class Walk : public testing::TestWithParam<Device> {
     engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
     controller = engine.Get<Scenes>().FindActive<AppController>().at(0);
     Reach([&] { return IsIn(MainMenuScene); }, "menu");
+    const Entity player = Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    const size_t lessons = engine.Get<Assets>().Settings<TutorialSetting>().Tutorials.size();
+    for (size_t i = 0; i < lessons; ++i) PlayerRecordUtility::UnlockTutorial(player, static_cast<int>(i));
   }
   Universe& Worlds() const { return controller->Worlds(); }
   const World& Level() const { return Worlds().SimulationWorld; }
@@ -141,7 +147,7 @@ TEST_P(Walk, FromTheMenuOverTheMapAndTheWorkshopIntoTheFight) {
 
 TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   WinFirstLevel();
-  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3));
+  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
   EnterWorkshop();
   World(Level()).Publish(PlayCommand{});
   Run(2);
@@ -156,7 +162,7 @@ TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   Run(1);
   EXPECT_FALSE(PopupGUI::IsAnyOpen());
   Press("next");
-  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 4)) && HasInGarage(Level()); },
+  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3)) && HasInGarage(Level()); },
         "workshop");
   Press("start");
   Run(2);
