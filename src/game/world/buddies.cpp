@@ -161,11 +161,23 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
     behaviour.SpawnTimer += delay;
   }
 
+  /// None comes into being inside another.
+  float BehindOthers(float x) const {
+    constexpr float Room = 8.5f;
+    std::vector<float> others;
+    for (const Entity enemy : slotHolders_)
+      if (HasPosition(enemy)) others.push_back(GetPosition(enemy).Value.x);
+    std::ranges::sort(others);
+    for (const float other : others)
+      if (std::abs(other - x) < Room) x = other + Room;
+    return x;
+  }
+
   /// Out of sight, and standing on the ground as it lies there.
   std::optional<Pose> FindPose(float wantedX) {
     constexpr float HalfLength = 3.6f, Apart = 0.4f, Clearance = 0.5f, Rounding = 0.001f;
     const float edge = world.GetSingleton<CameraRightEdgeComponent>().Value;
-    const float x = std::max(wantedX, edge + BuddySettings::SpawnOffset);
+    const float x = BehindOthers(std::max(wantedX, edge + BuddySettings::SpawnOffset));
     footprint_.clear();
     for (float at = -HalfLength; at <= HalfLength + Rounding; at += Apart)
       if (const auto height = GroundAt(x + at)) footprint_.emplace_back(x + at, *height);

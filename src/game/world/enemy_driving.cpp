@@ -26,7 +26,13 @@ using enum ShotPredictionEnum;
 class FollowSystem final : public ecs::ExecuteSystem {
  public:
   explicit FollowSystem(World& owner)
-      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().With<HullFrontComponent>().AsSet()) {
+      : ExecuteSystem(owner),
+        players_(world.GetEntities().With<PlayerComponent>().With<HullFrontComponent>().AsSet()),
+        row_(world.GetEntities()
+                 .With<BuddySlotComponent>()
+                 .With<TransformComponent>()
+                 .Without<DeadComponent>()
+                 .AsSet()) {
     Steps().Each(world.GetEntities()
                      .With<FollowComponent>()
                      .With<HullFrontComponent>()
@@ -41,6 +47,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
   static constexpr float DriveAcceleration = 8, BrakeDeceleration = 2;
   static constexpr float AggressiveSpeedMultiplier = 1.2f, KeepDistanceSpeedMultiplier = 1.5f;
   static constexpr float SlotApproachRampLength = 5, SlotApproachMinSpeedFactor = 0.5f;
+  static constexpr float RoomAtWall = 1.4f, LengthOfTank = 7.8f;
   static constexpr float LookaheadDistance = 1.5f, ForwardSearchMinPlayerDistance = 5, ForwardSearchInterval = 0.5f;
   static constexpr float ApproachDistance = 6, ApproachHold = std::numeric_limits<float>::max();
   static constexpr int ForwardSearchProbeCount = 4;
@@ -84,12 +91,21 @@ class FollowSystem final : public ecs::ExecuteSystem {
   static void HoldInPlace(Entity enemy) {
     if (HasWheelsOnGround(enemy)) SetSpeedX(enemy, 0);
   }
-  /// Takes its place in the row of enemies that wait for the buddy.
-  static void HoldSlot(Entity enemy) {
-    const float ahead = HasBuddySlot(enemy) ? X(enemy) - GetBuddySlot(enemy).X : 0;
-    if (ahead <= 0) return HoldInPlace(enemy);
+  /// Takes its place in the row of enemies that wait for the buddy. It stands so far back that
+  /// its nose touches neither the wall nor the one before it.
+  void HoldSlot(Entity enemy) {
+    const float ahead = HasBuddySlot(enemy) ? X(enemy) - GetBuddySlot(enemy).X - RoomAtWall : 0;
+    if (ahead <= 0 || IsBehindAnother(enemy)) return HoldInPlace(enemy);
     const float share = std::clamp(ahead / SlotApproachRampLength, SlotApproachMinSpeedFactor, 1.0f);
     SetSpeedX(enemy, share * GetFollow(enemy).ChaseSpeed * KeepDistanceSpeedMultiplier);
+  }
+
+  /// Whether it would drive onto the one before it in the row.
+  bool IsBehindAnother(Entity enemy) const {
+    return std::any_of(row_.begin(), row_.end(), [&](Entity other) {
+      const float between = X(enemy) - X(other);
+      return between > 0 && between < LengthOfTank;
+    });
   }
 
   void MoveNormal(Entity enemy) {
@@ -205,7 +221,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
     body.SetVelocity(body.Velocity() + axis * change);
   }
 
-  ecs::EntitySet players_;
+  ecs::EntitySet players_, row_;
   float playerX_ = 0, playerFront_ = 0;
 };
 SYSTEM(FollowSystem)
