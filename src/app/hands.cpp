@@ -29,7 +29,10 @@ Vec2 PixelOn(const UiRect& widget, Vec2 from = {}) {
 template <class Widget>
 std::optional<Vec2> PixelOf(const World& level, bool isWanted) {
   if (!isWanted || !level.HasSingleton<Widget>()) return {};
-  return PixelOn(*level.GetSingleton<Widget>()->Owner().template Find<UiRect>());
+  const Object& widget = level.GetSingleton<Widget>()->Owner();
+  const auto* motion = widget.template Find<GUIAnimator>();
+  if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
+  return PixelOn(*widget.template Find<UiRect>());
 }
 
 }  // namespace
