@@ -54,7 +54,8 @@ void PlayerXpBarGUI::SetState(PlayerXpUtility::State state) {
 }
 
 void PlayerXpBarGUI::SetValue(int xp, int required) {
-  ValueText->text.Set(LocalizedText(LocalizationKeys::xp_progress).With("0", xp).With("1", required).Text());
+  ValueText->Owner().GetOrAdd<LocalizedLabel>().Bind(
+      LocalizedText(LocalizationKeys::xp_progress).With("0", xp).With("1", required));
 }
 
 void PlayerXpBarGUI::BindInfo(World simulationWorld) {

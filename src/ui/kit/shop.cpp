@@ -1,6 +1,7 @@
 #include "ui/kit/shop.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "components/level.h"
@@ -33,14 +34,40 @@ std::vector<Entity> ItemsForSale() {
   return items;
 }
 
+/// Stays in the player's language.
+void Name(Label& label, const LocalizedText& text) { label.Owner().Add<LocalizedLabel>().Bind(text); }
+
+struct ColorPalette {
+  Color Background, Foreground, Text;
+};
+/// A flag names one by its `ColorId`.
+constexpr std::array<ColorPalette, 3> ColorPalettes{{
+    {{.36f, .06f, .04f, 1}, {.76f, .17f, .11f, 1}, {1, .95f, .86f, 1}},
+    {{.40f, .24f, .03f, 1}, {.95f, .66f, .16f, 1}, {.16f, .10f, .02f, 1}},
+    {{.12f, .24f, .06f, 1}, {.36f, .60f, .17f, 1}, {.97f, 1, .90f, 1}},
+}};
+
+/// Says why an item is worth a look.
+void AddFlag(Object& card, const Spot& spot, const LocalizedText& text, int color) {
+  const ColorPalette& palette = ColorPalettes.at(static_cast<size_t>(color) % ColorPalettes.size());
+  Image& edge = AddPicture(card, "flag", spot, "ui-bar-white");
+  edge.color = palette.Background;
+  Image& bright = AddCover(edge.Owner(), "bright", 4).Add<Image>();
+  bright.sprite = edge.sprite;
+  bright.color = palette.Foreground;
+  bright.takesPointer = false;
+  Label& label = AddText(edge.Owner(), {Middle, {}, spot.Size - Vec2(28, 8)}, TitleStyle(38));
+  label.text.style.color = palette.Text;
+  Name(label, text);
+}
+
 }  // namespace
 
 void ShopItemCard::Setup(Entity item) {
   shopItemEntity = item;
   const ShopRewardComponent reward = GetShopReward(item);
   rewardType = reward.Type;
-  AddText(Owner(), {Top, {0, -14}, {370, 54}}, TextStyleOf(36))
-      .text.Set(GetDisplayNameLocalization(item).Value->Text());
+  Name(AddText(Owner(), {Top, {0, -14}, {370, 54}}, TextStyleOf(36)), *GetDisplayNameLocalization(item).Value);
   Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {330, 220}}, "");
   picture.sprite = AssetRef<Sprite>("shop", GetSpriteAddress(item).SubObjectName.String()).Wait();
   picture.keepsShape = true;
@@ -51,6 +78,12 @@ void ShopItemCard::Setup(Entity item) {
     price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetShopPrice(item).Type));
     price.Set(GetShopPrice(item).Amount);
   }
+  if (HasShopFlagDescription(item))
+    AddFlag(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,
+            GetShopFlagDescription(item).ColorId);
+  if (HasShopFlagSave(item))
+    AddFlag(Owner(), {TopRight, {6, -232}, {210, 52}}, *GetShopItemFlagSaveLocalization(item).Value,
+            GetShopFlagSave(item).ColorId);
   UpdateButtonState();
 }
 
