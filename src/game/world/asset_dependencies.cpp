@@ -58,7 +58,8 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
   void OnDeathObject(Entity unit) { Track(GetDeathObject(unit).Value); }
 
   void OnBuddy(Entity buddy) {
-    for (const BuddyEnemySpawn& spawn : buddy.Get<BuddyTankBehaviour>()->EnemySpawns) Track(spawn.EnemyGuid);
+    for (const BuddyEnemySpawn& spawn : buddy.Get<BuddyTankBehaviour>()->EnemySpawns)
+      if (spawn.Count > 0) Track(spawn.EnemyGuid);
   }
 
   void OnScene(Entity scene) {

@@ -25,6 +25,7 @@
 #include "messages/screens.h"
 #include "ui/garage/garage.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/kit/counters.h"
 
 namespace treadline {
 
@@ -202,6 +203,7 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
         worlds_(universe),
         rows_(world.GetEntities().With<BulletDisplayGUI>().AsSet()),
         play_(world.GetEntities().With<GaragePlayGUI>().AsSet()),
+        fuel_(world.GetEntities().With<FuelDisplayGUI>().AsSet()),
         panel_(*this, world) {
     using Self = StartMissionDisplaySystem;
     const auto records = [&] { return universe.PlayerWorld.GetEntities(); };
@@ -243,6 +245,10 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     for (const Entity play : play_) play.Get<GaragePlayGUI>()->SetCoveredByStartMission(isCovered);
   }
 
+  void WarnOfFuel(bool isShort) {
+    for (const Entity counter : fuel_) counter.Get<FuelDisplayGUI>()->SetWarning(isShort);
+  }
+
   void Open() {
     StartMissionGUI& panel = *panel_.Instance();
     panel.Normal->Owner().Parent()->SetActive(FindShells(worlds_.PlayerWorld, BulletTypeEnum::Normal).IsAlive());
@@ -260,6 +266,7 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     StartMissionGUI& panel = *panel_.Instance();
     if (!panel.IsOpen()) return;
     panel.Armor->RemoveWarning();
+    WarnOfFuel(false);
     panel.Close();
     if (HasInGarage(world)) CoverPlay(false);
   }
@@ -273,6 +280,7 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     const bool isFuelShort = fuel && !FuelUtility::HasEnoughFuel(worlds_.PlayerWorld, *fuel);
     panel.SetStartBlocked(isOut || isFuelShort);
     isOut ? panel.Armor->SetWarning() : panel.Armor->RemoveWarning();
+    WarnOfFuel(isFuelShort);
     const int cost = AmmoCostUtility::GetActiveAmmoCost(player);
     const auto write = [&](const Ref<Label>& label, BulletTypeEnum type) {
       const Entity shells = FindShells(worlds_.PlayerWorld, type);
@@ -287,7 +295,7 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   Universe worlds_;
   float seconds_ = 0;
   bool isOffered_ = false;
-  ecs::EntitySet rows_, play_;
+  ecs::EntitySet rows_, play_, fuel_;
   ecs::RequiresSingleton<StartMissionGUI> panel_;
 };
 SYSTEM(StartMissionDisplaySystem)
