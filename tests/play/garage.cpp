@@ -15,13 +15,18 @@
 #include "components/level.h"
 #include "components/purchases.h"
 #include "components/records.h"
+#include "components/shop.h"
 #include "components/tanks.h"
+#include "components/text_keys.h"
 #include "components/unit.h"
+#include "data/database/database_world.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
+#include "engine/localization.h"
+#include "game/common/fuel.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
@@ -244,6 +249,36 @@ TEST_F(Garage, WhileAVideoIsOnItsWayNothingElseCanBeDone) {
   EXPECT_TRUE(PopupGUI::IsAnyOpen());
   request.Dispose();
   EXPECT_FALSE(PopupGUI::IsAnyOpen());
+}
+
+TEST_F(Garage, TheFuelCounterPulsesWhileTheRunCostsMore) {
+  Give(CurrencyTypeEnum::Fuel, 0);
+  World(Worlds().SimulationWorld).Publish(ShowStartMissionCommand{});
+  Run(0.3f);
+  const auto* pulsing = The<FuelDisplayGUI>().Owner().Find<UIPulsing>();
+  ASSERT_TRUE(pulsing && pulsing->IsEnabled());
+  Give(CurrencyTypeEnum::Fuel, FuelConstants::MAX_FUEL);
+  EXPECT_FALSE(pulsing->IsEnabled());
+}
+
+TEST_F(Garage, TheShopSpeaksThePlayersLanguageAndFlagsWhatSaves) {
+  constexpr int64_t LargePileOfSilver = 611;
+  const Entity item = DatabaseWorld::GetEntityByGUID(LargePileOfSilver);
+  const auto saves = LocalizedText(*FindTextKey("shop_save")).With("save_percentage", 20);
+  SetShopFlagSave(item, {"shop_save", 20, 0});
+  SetShopItemFlagSaveLocalization(item, {std::make_shared<LocalizedText>(saves)});
+  World(Worlds().SimulationWorld).Publish(ShowShopCommand{CurrencyTypeEnum::Soft});
+  const auto& cards = The<ShopGUI>().Cards;
+  const auto card = std::ranges::find(cards, item, [](const auto& one) { return one->shopItemEntity; });
+  ASSERT_NE(card, cards.end());
+  for (const char* language : {"en", "hi"}) {
+    engine.Get<Localization>().Select(language);
+    std::vector<std::string> texts;
+    for (const Label* label : (*card)->Owner().FindAllBelow<Label>()) texts.push_back(label->text.Get());
+    for (const std::string& expected : {GetDisplayNameLocalization(item).Value->Text(), saves.Text()})
+      EXPECT_NE(std::ranges::find(texts, expected), texts.end()) << expected;
+  }
+  RemoveShopFlagSave(item);
 }
 
 TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
