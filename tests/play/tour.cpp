@@ -9,6 +9,8 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/tanks.h"
+#include "data/database/guids.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/input.h"
 #include "game.h"
@@ -17,6 +19,7 @@
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "game/common/smoke_skill.h"
+#include "messages/purchases.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/repair.h"
 #include "ui/kit/touch_button.h"
@@ -87,6 +90,16 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   EXPECT_EQ(FollowTheLight().size(), 5u) << "the second visit is short";
   EXPECT_TRUE(HasInGarage(game.Level()));
   EXPECT_EQ(LevelOfGun(), 1);
+}
+
+TEST_P(Tour, BeginsWithATankThatCanDriveOff) {
+  Enter(CampaignTypeEnum::Ardennek, 2);
+  const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  World(game.Level()).Publish(SelectTank{PlayerRecordUtility::CreateTank(player, GUIDConstants::PERSHING)});
+  game.Run(0.5f);
+  Enter(CampaignTypeEnum::Ardennek, 1);
+  FollowTheLight();
+  EXPECT_TRUE(HasInGame(game.Level()));
 }
 
 TEST_P(Tour, TheFirstShellsAgainstArmourAreAPresentAndTheOnlyOne) {

@@ -29,8 +29,8 @@ using namespace treadline;
 
 namespace {
 
-/// From the first picture into a fight with one thing in his hands, by a player who needs no lessons. Keys and gamepad press whatever they begin at,
-/// unless they are steered elsewhere.
+/// From the first picture into a fight with one thing in his hands, by a player who needs no lessons. Keys and gamepad
+/// press whatever they begin at, unless they are steered elsewhere.
 class Walk : public testing::TestWithParam<Device> {
  protected:
   Walk() {

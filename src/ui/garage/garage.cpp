@@ -178,6 +178,8 @@ class GaragePlayDisplaySystem final : public ecs::ExecuteSystem {
         .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &GaragePlayDisplaySystem::Redraw)
         .Any(playerWorld_.GetEntities().WhenAdded<PurchaseDateComponent>().With<TankComponent>(),
              &GaragePlayDisplaySystem::Redraw)
+        .Any(playerWorld_.GetEntities().WhenAdded<SelectedComponent>().With<TankComponent>(),
+             &GaragePlayDisplaySystem::Redraw)
         .Answer<DrawComponent>(&GaragePlayDisplaySystem::Draw);
   }
 

@@ -109,7 +109,7 @@ Entity FindConversionShopItem(const World& database) {
 }  // namespace
 
 LessonStep GarageMessageTutorialSequence(Lesson lesson) {
-  SetInGarage(lesson.Worlds.SimulationWorld, true);
+  lesson.EnterGarage();
   co_await NextFrame();
   for (LessonStep step = Explain(lesson, Nothing); step.Advance();) co_await NextFrame();
 }
@@ -244,7 +244,7 @@ LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
 
 /// Players who were told have the skill from now on.
 LessonStep SmokeSkillUnlockSequence(Lesson lesson) {
-  if (!IsInGarage(lesson)) SetInGarage(lesson.Worlds.SimulationWorld, true);
+  lesson.EnterGarage();
   WriteDown(lesson);
   co_return;
 }

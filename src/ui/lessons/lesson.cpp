@@ -1,7 +1,13 @@
 #include "ui/lessons/lesson.h"
 
+#include "components/economy.h"
 #include "components/level.h"
+#include "components/tanks.h"
 #include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_tank.h"
+#include "messages/purchases.h"
 #include "ui/garage/garage.h"
 #include "ui/lessons/restrictions.h"
 
@@ -33,6 +39,17 @@ void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   const float away = isLow ? 1.0f : -1.0f;
   Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);
   Hand().Show();
+}
+
+void Lesson::EnterGarage() const {
+  World level = Worlds.SimulationWorld;
+  if (!HasInGarage(level)) SetInGarage(level, true);
+  const ecs::Entity shown =
+      FindSelectedTank(Worlds.PlayerWorld, LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign);
+  if (!shown.IsAlive() || HasPurchaseDate(shown)) return;
+  for (const ecs::Entity tank :
+       Worlds.PlayerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsSet())
+    if (GetCampaignType(tank).Value == GetCampaignType(shown).Value) return level.Publish(SelectTank{tank});
 }
 
 void Lesson::FocusGaragePlayButton() const {
