@@ -153,6 +153,10 @@ TEST(Mines, ABarrelGoesOffAgainstAnEnemyTankOnly) {
   body.SetVelocity({5, 0});
   game.Run(1);
   EXPECT_FALSE(IsWhole(barrel));
+
+  const std::vector<Entity> blast = AllOf(game, GUIDConstants::EXPLOSION_EFFECT_METAL_PARTS);
+  ASSERT_EQ(blast.size(), 1u);
+  EXPECT_LT(GetPosition(blast.front()).Value.z, 0);  // in front of what it tears apart
 }
 
 namespace {

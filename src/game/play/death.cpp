@@ -44,10 +44,7 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
         shooters_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
         sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)),
         playerWorld_(universe.PlayerWorld),
-        whileNothingLoads_(*this, world) {
-    Keep(world.SubscribeWorldComponentAdded<InGameComponent>(
-        [this](const World&, const InGameComponent&) { isDefeated_ = false; }));
-  }
+        whileNothingLoads_(*this, world) {}
 
  private:
   static constexpr float ExplosionFrontZ = -0.08f;
@@ -74,8 +71,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
 
   static bool IsInFront(int64_t kind) {
     using namespace GUIDConstants;
-    return kind == EXPLOSION_EFFECT_GUN || kind == EXPLOSION_EFFECT || kind == ARTILLERYEXPLOSION_EFFECT_SMALL ||
-           kind == LANDMINE_EXPLOSION_EFFECT;
+    return kind == EXPLOSION_EFFECT || kind == EXPLOSION_EFFECT_METAL_PARTS ||
+           kind == ARTILLERYEXPLOSION_EFFECT_SMALL || kind == LANDMINE_EXPLOSION_EFFECT;
   }
 
   /// The fight freezes; the run still pays for its kills.
@@ -94,7 +91,6 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
   ecs::EntitySet mortals_, shooters_, sceneInfo_;
   World playerWorld_;
   RequiresAssetPreloadCondition whileNothingLoads_;
-  bool isDefeated_ = false;
 };
 SYSTEM(DeathTriggerSystem)
 
