@@ -84,7 +84,7 @@ void RateAppGUI::OnNegativeRating() {
 }
 
 void RateAppGUI::Answer(Answers answer) {
-  const DateTime now{Engine::Current().Get<WallClock>().Now().ticks};
+  const DateTime now = DateTime::Utc(Engine::Current().Get<WallClock>().Now().ticks);
   if (question_.PlayerEntity.IsAlive())
     SetRateApp(question_.PlayerEntity, {answer, now, question_.CampaignType, question_.MapId});
   Close();
