@@ -58,13 +58,14 @@ void PostProcessingEffectController::SetIntensity(float share) {
 
 Task<> PostProcessingEffectController::Fade(float direction) {
   const CancelToken alive = postProcessing_.AliveToken();
+  const int fade = ++fades_;
   isActive_ = true;
   Refresh();
   const float end = direction > 0 ? duration_ : 0;
   while (currentDuration_ != end) {
     currentDuration_ = std::clamp(currentDuration_ + direction * Engine::Current().Now().delta, 0.0f, duration_);
     SetIntensity(currentDuration_ / duration_);
-    if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
+    if (const bool goesOn = co_await NextFrame(alive); !goesOn || fade != fades_) co_return;
   }
   SetIntensity(currentDuration_ / duration_);
   if (direction > 0) co_return;

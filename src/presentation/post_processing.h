@@ -27,11 +27,13 @@ class PostProcessingEffectController {
   void Want(Entity whom);
   void Refresh();
   void SetIntensity(float share);
+  /// Takes over from the fade before it, from where that was.
   Task<> Fade(float direction);
 
   CameraPostProcessing& postProcessing_;
   PostEffects::Effect PostEffects::*effect_;
   float duration_, currentDuration_ = 0, maxIntensity_ = 0;
+  int fades_ = 0;
   bool isMaxIntensityRead_ = false, isActive_ = false, isEnabled_ = false;
   std::vector<Entity> setters_;  // entities that hold the effect
 };
