@@ -2,7 +2,7 @@
 
 namespace treadline {
 
-/// A quiet road with a board for everybody who made the game.
+/// A quiet road with a board for each of its makers.
 void RegisterCredits();
 
 }  // namespace treadline

@@ -140,7 +140,7 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     if (GetTutorial(lesson).Step == step) End(lesson);
   }
 
-  /// Nobody is taught after the last shot, or beyond the flag.
+  /// Lessons end with the last shot, and at the flag.
   void OnRunOver() {
     for (const Entity lesson : running_.Buffered()) End(lesson);
   }

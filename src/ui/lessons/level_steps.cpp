@@ -164,7 +164,7 @@ void PointAtFireButton(const Lesson& lesson) {
   hand.ShowToFingers();
 }
 
-/// What is said to those who play with keys.
+/// What is said to players with keys.
 TutorialEntry WithKeys(TutorialEntry line) {
   if (Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
     line.LocalizedText = LocalizationKeys::tutorial_0_shoot_pc;

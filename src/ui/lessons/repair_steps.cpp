@@ -43,7 +43,7 @@ void MakeSureShot(Entity enemy) {
 
 bool IsWhole(Entity tank) { return GetHP(tank).Value >= GetMaxHP(tank).Value; }
 
-/// Nobody has to learn it without the kits for it.
+/// The kits for it are a present.
 void GiveKits(const Lesson& lesson, Entity tank) {
   const Entity kits = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Repair);
   const int missing = CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value);
