@@ -43,15 +43,15 @@ class PreloadedDataAsset : public IAsyncPreload {
   static inline std::shared_ptr<T> instance_;
 };
 
-/// Loads all settings that a program names, once.
+/// Loads all settings that a program names, once. After a failure the next call tries again.
 class BuildConfigLoader {
  public:
   void Add(std::unique_ptr<IAsyncPreload> settings) { settings_.push_back(std::move(settings)); }
   void InitializeAsync() {
     if (isDone_) return;
-    isDone_ = true;
     for (const auto& each : settings_) each->Preload();
     for (const auto& each : settings_) each->OnLoadFinished();
+    isDone_ = true;
   }
 
  private:

@@ -110,6 +110,22 @@ TEST(PreloadedAssets, AreAllThereBeforeAnyIsTold) {
   EXPECT_EQ(seen, 9);
 }
 
+TEST(PreloadedAssets, AreTriedAgainAfterAFailure) {
+  struct Late final : IAsyncPreload {
+    int* tries;
+    explicit Late(int* count) : tries(count) {}
+    void Preload() override {
+      if (++*tries == 1) throw std::runtime_error("not there yet");
+    }
+  };
+  int tries = 0;
+  BuildConfigLoader loader;
+  loader.Add(std::make_unique<Late>(&tries));
+  EXPECT_THROW(loader.InitializeAsync(), std::runtime_error);
+  for (int i = 0; i < 2; ++i) loader.InitializeAsync();
+  EXPECT_EQ(tries, 2);
+}
+
 TEST(Types, AreKnownToTheCompiler) {
   static_assert(TypeExtension::IsList<std::vector<int>> && !TypeExtension::IsList<std::map<int, int>>);
   static_assert(TypeExtension::IsDictionary<std::map<int, int>> && !TypeExtension::IsDictionary<std::string>);
