@@ -181,10 +181,18 @@ class BufferedListPool {
   }
 };
 
-/// Hands out the smallest list with enough room, filled with so many default values.
+/// Keeps its lists by their room.
 template <class T>
 class BufferedListPool2 {
  public:
+  /// The one with the most room, empty.
+  BufferedList<T> Get() {
+    if (free_.empty()) return {};
+    BufferedList<T> list = std::move(free_.back());
+    free_.pop_back();
+    return list;
+  }
+  /// The smallest one with enough room, filled with so many default values.
   BufferedList<T> Get(int length) {
     auto fitting =
         std::find_if(free_.begin(), free_.end(), [&](const auto& list) { return list.Capacity() >= length; });

@@ -69,10 +69,12 @@ FrameWait DeferredCallHandler::WaitForSeconds(float seconds, bool ignoreTimeScal
   return Delay(time, ignoreTimeScale ? Clock::Unscaled : Clock::Game, std::move(token));
 }
 
-FrameWait DeferredCallHandler::WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, CancelToken token) {
+FrameWait DeferredCallHandler::WaitForSecondsOrClick(float seconds, bool ignoreTimeScale,
+                                                     std::function<bool()> isClicked, CancelToken token) {
   const Time& time = Engine::Current().Now();
   const double& now = ignoreTimeScale ? time.unscaledTime : time.gameTime;
-  return Until([&now, end = now + seconds] { return now >= end || IsClicked(); }, std::move(token));
+  return Until([&now, end = now + seconds, isClicked = std::move(isClicked)] { return now >= end || isClicked(); },
+               std::move(token));
 }
 
 FrameWait DeferredCallHandler::WaitForClick(CancelToken token) { return Until(IsClicked, std::move(token)); }

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/singleton.h"
 #include "toolbox/forward.h"
@@ -27,7 +28,12 @@ class DeferredCallHandler final : public ZarvSingleton<DeferredCallHandler> {
 
   // What tasks wait for. True unless the wait was cancelled.
   static FrameWait WaitForSeconds(float seconds, bool ignoreTimeScale, CancelToken token = {});
-  static FrameWait WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, CancelToken token = {});
+  static FrameWait WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, CancelToken token = {}) {
+    return WaitForSecondsOrClick(seconds, ignoreTimeScale, IsClicked, std::move(token));
+  }
+  /// With another idea of what a click is. It is asked only while time remains.
+  static FrameWait WaitForSecondsOrClick(float seconds, bool ignoreTimeScale, std::function<bool()> isClicked,
+                                         CancelToken token = {});
   static FrameWait WaitForClick(CancelToken token = {});
   /// Calls once, in the first frame in which the condition no longer holds.
   static Task<> WaitForAction(std::function<bool()> isWaiting, std::function<void()> atEnd, CancelToken token = {});

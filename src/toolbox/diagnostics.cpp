@@ -69,6 +69,12 @@ std::string DebugHelper::TimeMethod(const std::function<void()>& method) {
   return fmt::format("Tick: {} Ms: {}", ticks, ticks / DateHelper::TicksPerMillisecond);
 }
 
+void DebugHelper::TimeMethod(const std::function<void()>& method, const std::string& group) {
+  const auto ticks = static_cast<float>(TimeMethodTick(method));
+  Ticks[group].push_back(ticks);
+  Milliseconds[group].push_back(ticks / DateHelper::TicksPerMillisecond);
+}
+
 int32_t DebugHelper::GetLineNumber(std::source_location place) {
   return StringExtension::GetStableHashCode(fmt::format("{}{}", place.file_name(), place.line()));
 }

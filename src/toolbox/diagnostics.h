@@ -4,9 +4,11 @@
 #include <exception>
 #include <functional>
 #include <limits>
+#include <map>
 #include <source_location>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/files.h"
 #include "toolbox/forward.h"
@@ -18,10 +20,14 @@ struct DateHelper {
   static constexpr int64_t TicksPerMillisecond = WallClock::TicksPerSecond / 1000;
 
   static int64_t GetCurrentUTCTimeTicks();
+  /// The same as text.
+  static std::string GetRealTime() { return std::to_string(GetCurrentUTCTimeTicks()); }
   /// 20240131170509
   static std::string GetTimeStamp(UtcTime time);
   /// 2024_01_31_17_05_09, for names of files.
   static std::string GetPathFormatted(UtcTime time);
+  /// 2024-01-31 17:05:09
+  static std::string GetFormattedTime(UtcTime time) { return WallClock::Text(time); }
   /// 26:03:04; as many hours as there are.
   static std::string GetFormattedTime(int64_t span);
   /// The minutes and seconds beside the hours.
@@ -67,10 +73,16 @@ struct ZarvLogger {
 };
 
 struct DebugHelper {
+  /// How long each timed run took, by the name of its group.
+  using Times = std::map<std::string, std::vector<float>, std::less<>>;
+  static inline Times Ticks, Milliseconds;
+
   /// How long it takes, in ticks of 100 nanoseconds.
   static int64_t TimeMethodTick(const std::function<void()>& method);
   /// "Tick: 41000 Ms: 4"
   static std::string TimeMethod(const std::function<void()>& method);
+  /// Adds the time to those of a group.
+  static void TimeMethod(const std::function<void()>& method, const std::string& group);
   static std::string_view CurrentMethodName(const char* method = __builtin_FUNCTION()) { return method; }
   /// Names this line of the program by a number.
   static int32_t GetLineNumber(std::source_location place = std::source_location::current());

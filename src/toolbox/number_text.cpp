@@ -6,6 +6,8 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "toolbox/fast_string.h"
+
 namespace toolbox {
 
 namespace {
@@ -17,6 +19,10 @@ size_t Copy(std::string_view text, std::span<char> table, size_t index) {
 }
 
 }  // namespace
+
+std::string IntExtension::ToStringFast(int number, std::string_view format) {
+  return FastString::Format(format, {number});
+}
 
 int IntExtension::GetLength(int number) { return static_cast<int>(fmt::formatted_size("{}", number)); }
 

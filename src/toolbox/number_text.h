@@ -15,6 +15,8 @@ namespace toolbox {
 /// Whole numbers as text, and the bits of those that are sets. Places of bits wrap around at the size of the number.
 struct IntExtension {
   static std::string ToStringFast(int number) { return std::to_string(number); }
+  /// In place of every "{0}" of the format.
+  static std::string ToStringFast(int number, std::string_view format);
   /// With the minus.
   static int GetLength(int number);
   static int GetLengthPositive(int number) { return GetLength(number); }
@@ -68,6 +70,8 @@ using LongExtension = IntExtension;
 
 struct FloatExtension {
   static std::string ToStringFast(double number, int maxDecimals = 3) { return DecimalText(number, maxDecimals); }
+  /// What stands behind a whole number: .25 for 25.
+  static std::string ToDecimalStringFast(int number) { return "." + std::to_string(number); }
   static size_t Fill(double number, std::span<char> table, size_t index, int maxDecimals = 3);
 };
 

@@ -91,6 +91,12 @@ TEST(BufferedList, ThePoolGivesTheBestFit) {
     EXPECT_EQ(list.Length, length);
     EXPECT_EQ(list.Capacity(), capacity);
   }
+  for (const int capacity : {16, 4}) pool.Release(BufferedList<int>(capacity));
+  for (const int capacity : {16, 4, 0}) {  // without a length: the largest, and a new one at the end
+    const BufferedList<int> list = pool.Get();
+    EXPECT_EQ(list.Length, 0);
+    EXPECT_EQ(list.Capacity(), capacity);
+  }
 }
 
 TEST(Dictionaries, AreMergedAndSearched) {

@@ -15,6 +15,7 @@ TEST(Dates, AreWritten) {
   } const cases[] = {
       {DateHelper::GetTimeStamp(moment), "20240131170509"},
       {DateHelper::GetPathFormatted(moment), "2024_01_31_17_05_09"},
+      {DateHelper::GetFormattedTime(moment), "2024-01-31 17:05:09"},
       {DateHelper::GetFormattedTime((26 * 3600 + 184) * Second), "26:03:04"},
       {DateHelper::GetFormattedTime(1001 * 3600 * Second), "1001:00:00"},
       {DateHelper::GetTimeInMinSec(3725 * Second), "02:05"},
@@ -30,6 +31,19 @@ TEST(Profiler, CountsFromTheFirstMeasurement) {
   SWProfiler profiler;
   for (const int64_t time : {30, 10, 20}) profiler.Collect(time);
   EXPECT_EQ(profiler.ToString(), "Last: 20 | Min: 10 | Max: 30 | AVG: 20 | Total: 60 | Frames: 3");
+}
+
+TEST(Profiler, KeepsTheTimesOfAGroup) {
+  const auto wait = [] {
+    for (const double end = WallClock::Steady() + 0.002; WallClock::Steady() < end;) {
+    }
+  };
+  for (int i = 0; i < 2; ++i) DebugHelper::TimeMethod(wait, "wait");
+  EXPECT_THROW(DebugHelper::TimeMethod([] { throw std::runtime_error("broken"); }, "broken"), std::runtime_error);
+  ASSERT_EQ(DebugHelper::Ticks["wait"].size(), 2u);
+  EXPECT_GE(DebugHelper::Ticks["wait"][1], 19'900);
+  EXPECT_FLOAT_EQ(DebugHelper::Milliseconds["wait"][1], DebugHelper::Ticks["wait"][1] / 10'000);
+  EXPECT_FALSE(DebugHelper::Ticks.contains("broken"));
 }
 
 TEST(MeshBuilder, JoinsMeshes) {

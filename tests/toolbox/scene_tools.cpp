@@ -77,6 +77,23 @@ TEST_F(Tools, CallsAreMadeWhenTheyAreDue) {
   EXPECT_EQ(said, "abcdu");
 }
 
+TEST_F(Tools, AWaitEndsWithItsTimeOrAClick) {
+  int asked = 0;
+  const auto wait = [&](float seconds, int clickAt) -> Task<> {
+    asked = 0;
+    co_await DeferredCallHandler::WaitForSecondsOrClick(seconds, false, [&, clickAt] { return ++asked == clickAt; });
+  };
+  const struct {
+    float seconds;
+    int clickAt, asked;
+  } cases[] = {{0, 1, 0}, {10, 3, 3}, {0.5f, 100, 2}};
+  for (const auto& each : cases) {
+    const Task<> task = wait(each.seconds, each.clickAt);
+    EXPECT_TRUE(engine.RunUntil([&] { return task.IsDone(); }, 10, 0.25));
+    EXPECT_EQ(asked, each.asked) << each.seconds;
+  }
+}
+
 TEST_F(Tools, RoutinesRepeat) {
   CancelSource end;
   Detach(EnumeratorExtension::Repeat(0.75f, Clock::Game, Say('r'), end.Token()), "test");  // exactly is not yet over

@@ -83,6 +83,8 @@ TEST(Numbers, AreWritten) {
   } const cases[] = {{2.5, 3, "2.5"},  {0.05, 3, "0.05"}, {3, 3, "3"},       {1.9996, 3, "2"}, {-0.0001, 3, "-0"},
                      {1.25, 1, "1.2"}, {1.75, 1, "1.8"},  {1200, 0, "1200"}, {0.05, 2, "0.05"}};
   for (const auto& [number, decimals, text] : cases) EXPECT_EQ(FloatExtension::ToStringFast(number, decimals), text);
+  EXPECT_EQ(IntExtension::ToStringFast(1200, "{0} of {0}"), "1200 of 1200");
+  EXPECT_EQ(FloatExtension::ToDecimalStringFast(25), ".25");
   char table[4] = {'a', 'b', 'c', 'd'};
   EXPECT_EQ(IntExtension::Fill(-12, table, 1), 4u);
   EXPECT_EQ(std::string_view(table, 4), "a-12");
