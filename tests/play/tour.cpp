@@ -12,6 +12,7 @@
 #include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
+#include "engine/audio.h"
 #include "engine/input.h"
 #include "game.h"
 #include "game/common/holdings.h"
@@ -90,6 +91,19 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   EXPECT_EQ(FollowTheLight().size(), 5u) << "the second visit is short";
   EXPECT_TRUE(HasInGarage(game.Level()));
   EXPECT_EQ(LevelOfGun(), 1);
+}
+
+TEST_P(Tour, TheCommanderIsHeard) {
+  Audio& audio = game.engine.Get<Audio>();
+  for (const SoundGroup other : {SoundGroup::Music, SoundGroup::Sfx}) audio.SetGroupVolume(other, 0);
+  Enter(CampaignTypeEnum::Ardennek, 1);
+  audio.Record();
+  float peak = 0;
+  for (int i = 0; i < 120; ++i) {
+    game.Frame();
+    for (const float sample : audio.LastRecorded()) peak = std::max(peak, std::abs(sample));
+  }
+  EXPECT_GT(peak, 0.1f);
 }
 
 TEST_P(Tour, BeginsWithATankThatCanDriveOff) {
