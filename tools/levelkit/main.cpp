@@ -1,6 +1,10 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <cstdlib>
+#include <fstream>
 #include <iterator>
 #include <map>
 #include <stdexcept>
@@ -36,6 +40,8 @@ constexpr const char* Help =
           --to levels.png  --jobs 8
           red: tanks, orange: guns, green: supplies, blue: sights, brown: the rest; pink: hit points lost
   twins   names levels whose fights follow each other in the same way
+  prove   all of it for ./check, with a report in a file: every level in the full check, otherwise landmarks in short
+          --seeds 8  --to levels.txt
 )";
 
 struct Wishes {
@@ -82,41 +88,60 @@ std::vector<Player> HandsOf(const Wishes& wishes) {
   throw std::invalid_argument("hands are gunner, person and masher");
 }
 
-/// Tells how many things are wrong with a level.
-size_t Check(const LevelText& level) {
-  const std::string name = level.file.native();
-  std::vector<treadline::LevelError> problems = treadline::CheckIdea(name, level.Text());
-  try {
-    std::ranges::copy(treadline::CheckLevel(name, level.Read()), std::back_inserter(problems));
-  } catch (const treadline::LevelError& problem) {
-    problems.push_back(problem);
+/// What is wrong with the texts of levels.
+Findings Check(const std::vector<LevelText>& levels) {
+  Findings found;
+  for (const LevelText& level : levels) {
+    const std::string name = level.file.native();
+    std::vector<treadline::LevelError> problems = treadline::CheckIdea(name, level.Text());
+    try {
+      std::ranges::copy(treadline::CheckLevel(name, level.Read()), std::back_inserter(problems));
+    } catch (const treadline::LevelError& problem) {
+      problems.push_back(problem);
+    }
+    for (const auto& problem : problems) found.text += std::string(problem.what()) + "\n";
+    found.faults += problems.size();
   }
-  for (const auto& problem : problems) std::puts(problem.what());
-  return problems.size();
+  found.text += fmt::format("{} levels, {} problems\n", levels.size(), found.faults);
+  return found;
 }
 
-int CheckAll(const std::vector<LevelText>& levels) {
-  size_t problems = 0;
-  for (const LevelText& level : levels) problems += Check(level);
-  std::printf("%zu levels, %zu problems\n", levels.size(), problems);
-  return problems == 0 ? 0 : 1;
+int Tell(const Findings& found) {
+  std::fputs(found.text.c_str(), stdout);
+  return found.faults == 0 ? 0 : 1;
+}
+
+/// In the full check each hand plays every level, and no two may be alike; otherwise a gunner plays the landmarks once.
+int Prove(std::vector<LevelText> levels, int seeds, int jobs, const std::string& file) {
+  const bool isFull = std::getenv("TREADLINE_TESTS") != nullptr;
+  if (!isFull) std::erase_if(levels, [](const LevelText& level) { return !level.Read().IsLandmark; });
+  Findings all = isFull ? PlayLevels(levels, {{Player::Gunner, Player::Person, Player::Masher}, seeds, jobs})
+                        : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
+  treadline::DatabaseWorld::Initialize();
+  for (const Findings& more : {isFull ? FindTwins(levels) : Findings{}, Check(levels)}) {
+    all.text += more.text;
+    all.faults += more.faults;
+  }
+  std::ofstream(file) << all.text;
+  return Tell(all);
 }
 
 int Do(std::string_view command, const Wishes& wishes) {
   const std::vector<LevelText> levels = FindLevels(wishes.levels);
   const int jobs = wishes.Number("--jobs", static_cast<int>(std::max(std::thread::hardware_concurrency(), 1u)));
   if (command == "play")
-    return PlayLevels(levels, {HandsOf(wishes), wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")});
+    return Tell(PlayLevels(levels, {HandsOf(wishes), wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")}));
+  if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
   if (command == "row") return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)));
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
-  return command == "twins" ? FindTwins(levels) : CheckAll(levels);
+  return Tell(command == "twins" ? FindTwins(levels) : Check(levels));
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  constexpr std::string_view Commands[] = {"check", "play", "row", "draw", "twins"};
+  constexpr std::string_view Commands[] = {"check", "play", "row", "draw", "twins", "prove"};
   const std::string_view command = count > 1 ? arguments[1] : "";
   if (std::ranges::find(Commands, command) == std::end(Commands)) {
     std::fputs(Help, stderr);

@@ -3,7 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdio>
+#include <cmath>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <vector>
@@ -17,7 +18,8 @@ using treadline::Player;
 
 namespace {
 
-constexpr float LongestRest = 12;  // seconds without anything to do; 8 are right, but for one view in each level
+constexpr float LongestView = 12, LongestRest = 8;     // seconds without anything to do: once in a level, and otherwise
+constexpr float FewestStars = 2.1f, MostStars = 2.6f;  // of a person's win, over a campaign
 
 constexpr std::string_view NameOf(Player hand) {
   return hand == Player::Gunner ? "gunner" : hand == Player::Person ? "person" : "masher";
@@ -34,11 +36,15 @@ struct Summary {
     if (wins > 0) stars /= static_cast<float>(wins);
   }
   template <class Value>
-  float Mean(Value RunRecord::*value) const {
-    const auto add = [&](float sum, const RunRecord& run) { return sum + static_cast<float>(run.*value); };
+  float Mean(const Value& value) const {
+    const auto add = [&](float sum, const RunRecord& run) { return sum + static_cast<float>(std::invoke(value, run)); };
     return std::accumulate(runs.begin(), runs.end(), 0.0f, add) / static_cast<float>(runs.size());
   }
+  Rest RestAt(size_t place) const {
+    return {Mean([=](const RunRecord& run) { return run.rests.at(place).seconds; }), runs[0].rests.at(place).until};
+  }
   float BusyShare() const { return Mean(&RunRecord::busySeconds) / std::max(Mean(&RunRecord::seconds), 1.0f); }
+  int Losses() const { return static_cast<int>(runs.size()) - wins; }
   float ShareOfWins() const { return static_cast<float>(wins) / static_cast<float>(runs.size()); }
 
   Player hand;
@@ -48,96 +54,151 @@ struct Summary {
   std::map<std::string, int> killers;
 };
 
-/// What breaks the limits, one line each.
-std::vector<std::string> Judge(const LevelText& level, bool isLandmark, const Summary& runs) {
+/// A level and what the hands made of it.
+struct Played {
+  const LevelText& level;
+  bool isLandmark;
+  std::vector<Summary> hands;
+};
+
+/// What breaks the limits, one line each. One run alone may go wrong.
+std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   std::vector<std::string> faults;
-  const auto count = static_cast<int>(runs.runs.size());
-  const bool isFirst = level.campaign == treadline::CampaignTypeEnum::Ardennek && level.index < 2;
+  const int some = std::max(static_cast<int>(runs.runs.size()) / 4, 1);
+  const bool isFirst = played.level.campaign == treadline::CampaignTypeEnum::Ardennek && played.level.index < 2;
   if (std::ranges::any_of(runs.runs, [](const RunRecord& run) { return !run.isOver; }))
     faults.emplace_back("a run broke off");
-  if (runs.hand == Player::Gunner && runs.wins * 4 < count * 3) faults.emplace_back("the gunner loses it");
-  if (runs.hand == Player::Person && runs.wins * 4 < count * (isLandmark ? 2 : 3))
-    faults.emplace_back("a person loses it");
-  if (runs.hand == Player::Person && runs.Mean(&RunRecord::longestEmptySeconds) > LongestRest)
-    faults.push_back(fmt::format("nothing to do until {:.0f}", runs.Mean(&RunRecord::emptyUntil)));
-  if (runs.hand == Player::Masher && !isFirst && runs.wins * 4 > count) faults.emplace_back("it is won without aiming");
+  if (runs.hand == Player::Gunner && runs.Losses() > some) faults.emplace_back("the gunner loses it");
+  if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
+  if (runs.hand != Player::Person) return faults;
+  if (runs.Losses() > some * (played.isLandmark ? 2 : 1)) faults.emplace_back("a person loses it");
+  const Rest view = runs.RestAt(0), rest = runs.RestAt(1);
+  if (rest.seconds > LongestRest)
+    faults.push_back(fmt::format("nothing to do until {:.0f}, nor until {:.0f}", view.until, rest.until));
+  else if (view.seconds > LongestView)
+    faults.push_back(fmt::format("nothing to do until {:.0f}", view.until));
   return faults;
 }
 
 /// What happened to one hand, for the author of this level.
-void PrintStory(const Summary& runs) {
+std::string StoryOf(const Summary& runs) {
   std::string text;
   size_t last = 0;
   for (size_t i = 0; i < runs.runs[0].damageByStretch.size(); ++i) {
-    float sum = 0;
-    for (const RunRecord& run : runs.runs) sum += run.damageByStretch.at(i);
-    text += fmt::format(" {:.0f}", sum / static_cast<float>(runs.runs.size()));
-    if (sum > 0) last = text.size();
+    const float damage = runs.Mean([=](const RunRecord& run) { return run.damageByStretch.at(i); });
+    text += fmt::format(" {:.0f}", damage);
+    if (damage > 0) last = text.size();
   }
   text.resize(last);
-  fmt::print("   {}: {:.0f} s, damage on each {:.0f} units:{}", NameOf(runs.hand), runs.Mean(&RunRecord::seconds),
-             Stretch, text);
-  for (const auto& [killer, times] : runs.killers) fmt::print("; {}x {}", times, killer);
-  fmt::print("\n");
+  text = fmt::format("   {}: {:.0f} s, damage on each {:.0f} units:{}", NameOf(runs.hand),
+                     runs.Mean(&RunRecord::seconds), Stretch, text);
+  for (const auto& [killer, times] : runs.killers) text += fmt::format("; {}x {}", times, killer);
+  text += "; rests";
+  for (size_t i = 0; i < runs.runs[0].rests.size(); ++i)
+    text += fmt::format(" {:.0f} s until {:.0f}{}", runs.RestAt(i).seconds, runs.RestAt(i).until,
+                        i + 1 < runs.runs[0].rests.size() ? "," : "\n");
+  return text;
 }
 
-constexpr const char* Heading =
+constexpr std::string_view Heading =
     "                      gunner  person  masher  stars  time  busy  empty    damage  of limits   kits\n";
 
-void PrintRow(const LevelText& level, bool isLandmark, std::span<const Summary> hands) {
-  fmt::print("{:20}", level.name + (isLandmark ? " !" : ""));
+std::string RowOf(const Played& played) {
+  std::string text = fmt::format("{:20}", played.level.name + (played.isLandmark ? " !" : ""));
   for (const Player hand : {Player::Gunner, Player::Person, Player::Masher}) {
-    const auto played = std::ranges::find(hands, hand, &Summary::hand);
-    fmt::print("  {:>6}", played == hands.end() ? "-" : fmt::format("{}/{}", played->wins, played->runs.size()));
+    const auto runs = std::ranges::find(played.hands, hand, &Summary::hand);
+    text +=
+        fmt::format("  {:>6}", runs == played.hands.end() ? "-" : fmt::format("{}/{}", runs->wins, runs->runs.size()));
   }
-  const auto person = std::ranges::find(hands, Player::Person, &Summary::hand);
-  const Summary& runs = person == hands.end() ? hands[0] : *person;
-  const auto budget = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
-  fmt::print("  {:5.1f} {:3.0f} s {:3.0f} %  {:3.0f} s  {:8.0f}  {:>10} {:5.0f}", runs.stars,
-             runs.Mean(&RunRecord::seconds), 100 * runs.BusyShare(), runs.Mean(&RunRecord::longestEmptySeconds),
-             runs.Mean(&RunRecord::damage),
-             budget ? fmt::format("{}/{}", budget->ThreeStarMaxDamage, budget->TwoStarMaxDamage) : "",
-             runs.Mean(&RunRecord::kits));
+  const auto person = std::ranges::find(played.hands, Player::Person, &Summary::hand);
+  const Summary& runs = person == played.hands.end() ? played.hands[0] : *person;
+  const auto budget = treadline::KorvathUtility::TryGetStarThresholds(played.level.campaign, played.level.index);
+  return text + fmt::format("  {:5.1f} {:3.0f} s {:3.0f} %  {:3.0f} s  {:8.0f}  {:>10} {:5.0f}", runs.stars,
+                            runs.Mean(&RunRecord::seconds), 100 * runs.BusyShare(), runs.RestAt(0).seconds,
+                            runs.Mean(&RunRecord::damage),
+                            budget ? fmt::format("{}/{}", budget->ThreeStarMaxDamage, budget->TwoStarMaxDamage) : "",
+                            runs.Mean(&RunRecord::kits));
+}
+
+/// How one hand fared in a campaign, with what breaks the limits.
+std::string CampaignLine(std::span<const Played> campaign, size_t hand, size_t& faults) {
+  int wins = 0, runs = 0, levelsWon = 0, excellent = 0;
+  float stars = 0;
+  for (const Played& played : campaign) {
+    const Summary& summary = played.hands[hand];
+    wins += summary.wins;
+    runs += static_cast<int>(summary.runs.size());
+    levelsWon += summary.wins > 0 ? 1 : 0;
+    stars += summary.stars;
+    excellent += std::lround(summary.stars) == 3 ? 1 : 0;
+  }
+  stars /= static_cast<float>(std::max(levelsWon, 1));
+
+  constexpr size_t FewLevels = 5;  // say nothing about a campaign
+  const Player player = campaign[0].hands[hand].hand;
+  std::string fault;
+  if (campaign.size() >= FewLevels && player != Player::Masher) {
+    if (wins * 5 < runs * 4) fault += "; too many are lost";
+    if (player == Player::Gunner && static_cast<size_t>(excellent) * 2 < campaign.size())
+      fault += "; who shoots well earns three in most";
+    if (player == Player::Person && (stars < FewestStars || stars > MostStars))
+      fault += fmt::format("; {} to {} are right", FewestStars, MostStars);
+  }
+  faults += fault.empty() ? 0 : 1;
+  return fmt::format("   {}: {} of {} runs won, {:.2f} stars a win, three in {} levels{}\n", NameOf(player), wins, runs,
+                     stars, excellent, fault);
+}
+
+std::vector<CurvePoint> CurveOf(std::span<const Played> levels) {
+  std::vector<CurvePoint> curve;
+  for (const Played& played : levels) {
+    CurvePoint& point = curve.emplace_back(played.level.name, played.isLandmark);
+    for (const Summary& runs : played.hands) {
+      point.wins.at(static_cast<size_t>(runs.hand)) = runs.ShareOfWins();
+      if (runs.hand == Player::Person) point.stars = runs.stars;
+    }
+  }
+  return curve;
 }
 
 }  // namespace
 
-int PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes) {
+Findings PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes) {
   const auto perHand = static_cast<size_t>(wishes.seeds), perLevel = perHand * wishes.hands.size();
   SharedRow<RunRecord> runs(levels.size() * perLevel);
   DoInProcesses(runs.All().size(), wishes.jobs, [&](size_t i) {
     runs[i] = PlayLevel(levels[i / perLevel], wishes.hands[i % perLevel / perHand], i % perHand + 1);
   });
 
-  constexpr size_t FewLevels = 3;
-  size_t faults = 0, won = 0;
-  float stars = 0;
-  std::vector<CurvePoint> curve;
-  fmt::print(Heading);
+  std::vector<Played> all;
   for (size_t i = 0; i < levels.size(); ++i) {
-    std::vector<Summary> hands;
+    Played& played = all.emplace_back(levels[i], levels[i].Read().IsLandmark);
     for (size_t hand = 0; hand < wishes.hands.size(); ++hand)
-      hands.emplace_back(wishes.hands[hand], runs.All().subspan(i * perLevel + hand * perHand, perHand));
-    const bool isLandmark = levels[i].Read().IsLandmark;
-    PrintRow(levels[i], isLandmark, hands);
-    CurvePoint& point = curve.emplace_back(levels[i].name, isLandmark);
-    for (const Summary& each : hands) {
-      point.wins.at(static_cast<size_t>(each.hand)) = each.ShareOfWins();
-      for (const std::string& fault : Judge(levels[i], isLandmark, each)) {
-        fmt::print("  {}", fault);
+      played.hands.emplace_back(wishes.hands[hand], runs.All().subspan(i * perLevel + hand * perHand, perHand));
+  }
+
+  constexpr size_t FewLevels = 3;
+  Findings report;
+  auto& [text, faults] = report;
+  for (size_t first = 0, i = 0; i < all.size(); ++i) {
+    if (i == first) text += Heading;
+    text += RowOf(all[i]);
+    for (const Summary& hand : all[i].hands) {
+      for (const std::string& fault : Judge(all[i], hand)) {
+        text += "  " + fault;
         ++faults;
       }
-      if (each.hand != Player::Person) continue;
-      point.stars = each.stars;
-      stars += each.stars;
-      won += each.wins > 0 ? 1 : 0;
     }
-    fmt::print("\n");
-    for (const Summary& each : hands)
-      if (levels.size() <= FewLevels) PrintStory(each);
+    text += "\n";
+    for (const Summary& hand : all[i].hands)
+      if (all.size() <= FewLevels) text += StoryOf(hand);
+    if (i + 1 < all.size() && all[i + 1].level.campaign == all[i].level.campaign) continue;
+    const auto campaign = std::span(all).subspan(first, i + 1 - first);
+    for (size_t hand = 0; hand < wishes.hands.size(); ++hand) text += CampaignLine(campaign, hand, faults);
+    text += "\n";
+    first = i + 1;
   }
-  if (won > 0)
-    fmt::print("A person earns {:.2f} stars a win; 2.1 to 2.6 are right.\n", stars / static_cast<float>(won));
-  if (!wishes.curve.empty()) DrawCurve(curve, wishes.curve);
-  return faults == 0 ? 0 : 1;
+  text += fmt::format("{} levels, {} faults\n", all.size(), faults);
+  if (!wishes.curve.empty()) DrawCurve(CurveOf(all), wishes.curve);
+  return report;
 }

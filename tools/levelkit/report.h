@@ -5,14 +5,15 @@
 #include <vector>
 
 #include "app/autoplay.h"
+#include "findings.h"
 #include "names.h"
 
 struct PlayWishes {
   std::vector<treadline::Player> hands;
   int seeds = 8, jobs = 1;
-  std::filesystem::path curve;  // a drawing of the campaign, if there is a name for it
+  std::filesystem::path curve{};  // a drawing of the campaign, if there is a name for it
 };
 
-/// Plays levels with each hand and prints a table of what they were like; for a few levels also where each hand was
-/// hurt and by what. The exit code tells whether all keep the limits.
-int PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes);
+/// Plays levels with each hand and tells what they were like, campaign by campaign; of a few levels also where each
+/// hand was hurt and by what.
+Findings PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes);

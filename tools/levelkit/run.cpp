@@ -62,11 +62,22 @@ class Diary {
       isRepairing |= HasRepairing(tank);
     }
     const bool isBusy = isRepairing || IsBusy(level, record_.x);
-    if (isBusy) record_.busySeconds += delta;
-    empty_ = isBusy ? 0 : empty_ + delta;
-    if (empty_ <= record_.longestEmptySeconds) return;
-    record_.longestEmptySeconds = empty_;
-    record_.emptyUntil = record_.x;
+    if (isBusy) {
+      record_.busySeconds += delta;
+      EndRest();
+    } else {
+      rest_.seconds += delta;
+      rest_.until = record_.x;
+    }
+  }
+  void EndRest() {
+    const auto shorter =
+        std::ranges::find_if(record_.rests, [&](const Rest& rest) { return rest.seconds < rest_.seconds; });
+    if (shorter != record_.rests.end()) {
+      std::shift_right(shorter, record_.rests.end(), 1);
+      *shorter = rest_;
+    }
+    rest_ = {};
   }
 
  private:
@@ -89,7 +100,7 @@ class Diary {
   RunRecord& record_;
   World level_;
   ecs::Subscription hurt_;
-  float empty_ = 0;
+  Rest rest_;
 };
 
 }  // namespace
@@ -111,6 +122,7 @@ RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
     diary.Write(worlds.SimulationWorld);
     hand.Play();
   }
+  diary.EndRest();
   const RunResult& result = *hand.Result();
   record.isOver = true;
   record.isWon = result.isWon;

@@ -63,21 +63,22 @@ float Distance(const std::vector<Fight>& a, const std::vector<Fight>& b) {
 
 }  // namespace
 
-int FindTwins(std::span<const LevelText> levels) {
+Findings FindTwins(std::span<const LevelText> levels) {
   std::vector<std::vector<Fight>> fights;
   for (const LevelText& level : levels) fights.push_back(FightsOf(level.Read()));
   std::vector<float> distances;
-  int twins = 0;
+  Findings twins;
   for (size_t i = 0; i < levels.size(); ++i) {
     for (size_t j = 0; j < i; ++j) {
       distances.push_back(Distance(fights[i], fights[j]));
       if (distances.back() >= TooAlike) continue;
-      ++twins;
-      fmt::print("{} and {} are alike: {:.2f}\n", levels[j].name, levels[i].name, distances.back());
+      ++twins.faults;
+      twins.text += fmt::format("{} and {} are alike: {:.2f}\n", levels[j].name, levels[i].name, distances.back());
     }
   }
-  if (distances.empty()) return 0;
+  if (distances.empty()) return twins;
   std::ranges::nth_element(distances, distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2));
-  fmt::print("{} twins; half of all pairs differ by more than {:.2f}\n", twins, distances[distances.size() / 2]);
-  return twins > 0 ? 1 : 0;
+  twins.text += fmt::format("{} twins; half of all pairs differ by more than {:.2f}\n", twins.faults,
+                            distances[distances.size() / 2]);
+  return twins;
 }
