@@ -31,7 +31,8 @@ namespace {
 using Layer = LandscapeLayer;
 
 constexpr float ViewOffset = 3.1f;  // so high above its road stands the camera of a level
-constexpr int SkyOrder = -10000, FirstStripOrder = -9000, UndergrowthOrder = -350, GroundOrder = -11, FrontOrder = 500;
+constexpr int SkyOrder = -10000, FirstStripOrder = -9000, UndergrowthOrder = -350, LightOrder = -300, GroundOrder = -11,
+              FrontOrder = 500;
 
 std::string LandscapeTable() {
   const auto table = AssetRef<TextFile>("art/landscapes").Wait();
@@ -169,9 +170,10 @@ std::shared_ptr<Material> Mist(Color air, float head, float foot) {
   return material;
 }
 
-/// As the table says, or else as layers of this kind usually are.
-std::shared_ptr<Material> MistOf(const Layer& layer, Color air, float head, float foot) {
-  return layer.airFoot > 0 ? Mist(air, layer.airHead, layer.airFoot) : Mist(air, head, foot);
+/// The air before a yard: as the table says, or else as it usually is.
+std::shared_ptr<Material> MistOfYard(const Layer& layer, Color air, float thickness = 1) {
+  const bool isTold = layer.airFoot > 0;
+  return Mist(air, thickness * (isTold ? layer.airHead : 0.12f), thickness * (isTold ? layer.airFoot : 0.42f));
 }
 
 void AddStrip(Scene& scene, const Layer& layer, Color air, int order, float shift, float roadHeight,
@@ -218,26 +220,34 @@ SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string&
 }
 
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
-/// level has a sight of its own, that is the story. Gives the places of what is too broad to stand behind a tree.
+/// level has a sight of its own, that is the story. Gives the places of what no tree may hide.
 std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
   constexpr float Broad = 6, Low = 4, View = 45, NextDoor = 15;
   const float apart = plan.Place.empty() ? View : NextDoor;  // of buildings
   std::vector<float> sights;
-  const auto material = MistOf(layer, air, 0.12f, 0.42f);
+  const auto material = MistOfYard(layer, air);
   const std::string sheet = SheetOf(plan);
-  const auto place = [&](const std::string& piece, float x, float scale) {
-    if (x < BankOf(plan)) return;
+  const auto place = [&](const std::string& piece, float x, float scale) -> SpriteDrawable* {
+    if (x < BankOf(plan)) return nullptr;
     auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.1f}, scale, -400, layer.color);
-    if (!picture) return;
+    if (!picture) return nullptr;
     picture->materials.push_back(material);
     if (picture->sprite->Size().y * std::abs(scale) < Low) picture->order = UndergrowthOrder + 1;
     if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(x);
+    return picture;
   };
+  // A sight names the level: it stands before the sunlight, and in less mist.
+  const auto clear = MistOfYard(layer, air, 0.5f);
   std::vector<float> chosen;
   for (const LevelItem& item : plan.Items) {
     if (item.Kind.Text != SightItem.Name) continue;
-    place(item.Words[0].Text, item.X, item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f));
+    const float scale = item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f);
     chosen.push_back(item.X);
+    SpriteDrawable* picture = place(item.Words[0].Text, item.X, scale);
+    if (!picture) continue;
+    picture->materials = {clear};
+    picture->order = LightOrder + 1;
+    if (item.Has("lit")) picture->color = {1, 1, 1, 1};
   }
   size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
   for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
@@ -253,6 +263,7 @@ std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& lay
       place(piece, x + static_cast<float>(i) * gap, scale);
     }
   }
+  sights.insert(sights.end(), chosen.begin(), chosen.end());
   return sights;
 }
 
@@ -264,8 +275,10 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air
     const bool isFight = std::ranges::any_of(
         plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && std::abs(item.X - x) < 7; });
     const std::string& piece = dice.AnyOf(layer.pieces);
-    const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < 6.5f; });
-    if ((isFight || hides) && !piece.starts_with("bush")) continue;
+    const bool isBush = piece.starts_with("bush");
+    const float room = isBush ? 4.5f : 6.5f;
+    const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < room; });
+    if (hides || (isFight && !isBush)) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
     if (x < BankOf(plan)) continue;
     SpriteDrawable* tree = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color);
@@ -540,7 +553,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
     } else if (layer.name == "front") {
       AddFront(scene, plan, layer, dice);
     } else if (layer.name == "light") {
-      AddOnScreen(scene, layer.pieces[0], {0.45f, 0}, layer.height - 3.1f, false, -300, layer.color);
+      AddOnScreen(scene, layer.pieces[0], {0.45f, 0}, layer.height - 3.1f, false, LightOrder, layer.color);
     } else if (layer.name == "weather") {
       AddWeather(scene, layer);
     } else if (layer.name == "birds") {
