@@ -499,6 +499,25 @@ std::string TerrainEffectOf(CampaignTypeEnum campaign) {
   return "terrain-" + std::to_string(static_cast<int>(campaign));
 }
 
+void AddEngineFire(Object& hull, Vec2 place) {
+  Object& fire = hull.Home()->Create("engine fire", &hull);
+  fire.SetLocalPosition({place, 0});
+  AddStream(fire,
+            {.sprite = "fx-flame",
+             .life = .7f,
+             .size = .95f,
+             .growth = .5f,
+             .speed = .9f,
+             .direction = 4,
+             .spread = 9,
+             .glow = .4f,
+             .colors = {{1, 1, 1, .1f}, {1, 1, 1, 1}, {1, .8f, .55f, .9f}, {1, .55f, .35f, 0}},
+             .order = 1,
+             .box = .7f},
+            14)
+      .boxSize.y = .1f;
+}
+
 void AddWreckFire(Object& hull, Vec2 place) {
   constexpr float LeanOfSmoke = 9;  // a light wind
   Object& fire = hull.Home()->Create("fire", &hull);

@@ -47,6 +47,8 @@ std::string TerrainEffectOf(CampaignTypeEnum campaign);
 
 /// Flames and black smoke over something that was destroyed.
 void AddWreckFire(Object& wreck, Vec2 place);
+/// Small flames over a deck that still has its colour.
+void AddEngineFire(Object& hull, Vec2 place);
 inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 
 /// Explosions, flashes and other effects that records name.

@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/screen_fade.h"
+#include "presentation/soft_world.h"
 #include "presentation/tank_show.h"
 #include "ui/hud/defeat_gui.h"
 #include "ui/hud/double_reward_button.h"
@@ -27,8 +28,6 @@
 namespace treadline {
 
 namespace {
-
-constexpr float VictoryDarkness = .88f, DefeatDarkness = .78f;  // one tank is enough, but the fire is seen
 
 template <class Command>
 PlateButton& AddLevelButton(Object& panel, const char* name, const Spot& spot, Plate plate, const char* glyph) {
@@ -55,8 +54,10 @@ void BuildPause(Object& canvas) {
   AddLevelStats(screen);
 }
 
-/// The tank of the run, filmed on its stage, below the sign of how it went.
+/// The tank of the run, filmed on its stage, below the sign of how it went. The one that stands in the world is no more
+/// than a spot in the haze behind.
 void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey title, Color glow = {}) {
+  AddDarkness(screen, .85f).Owner().Add<SoftWorldGUI>();
   Object& side = AddBox(screen, "side", {Middle, {-440, 0}, {900, 900}});
   side.Add<HerpElement>().Direction = ShowDirection::Left;
   side.Add<HerpKorvathBridge>();
@@ -71,7 +72,7 @@ void AddTankAndSign(Object& screen, ResultGUI& result, const char* sign, TextKey
   Object& film = AddBox(side, "tank", {Middle, {0, -178}, {960, 480}});
   result.TankImage = film.Add<Image>();
   result.TankImage->takesPointer = false;
-  Image& picture = AddPicture(side, "sign", {Middle, {0, 230}, {720, 420}}, "");
+  Image& picture = AddPicture(side, "sign", {Middle, {0, 212}, {720, 420}}, "");
   picture.sprite = AssetRef<Sprite>("results", sign).Wait();
   AddText(picture.Owner(), {Middle, {0, -122}, {480, 100}}, TitleStyle(88, 5), title);
 }
@@ -122,7 +123,6 @@ void AddStamp(Object& screen, VictoryGUI& victory) {
 
 void BuildVictory(Object& canvas) {
   Object& screen = AddCover(canvas, "victory screen");
-  AddDarkness(screen, VictoryDarkness);
   VictoryGUI& victory = screen.Add<VictoryGUI>();
   AddTankAndSign(screen, victory, "ui-victory", LocalizationKeys::victory);
   AddStamp(*screen.FindChild("side"), victory);
@@ -160,7 +160,6 @@ void BuildVictory(Object& canvas) {
 
 void BuildDefeat(Object& canvas) {
   Object& screen = AddCover(canvas, "defeat screen");
-  AddDarkness(screen, DefeatDarkness);
   DefeatGUI& defeat = screen.Add<DefeatGUI>();
   AddTankAndSign(screen, defeat, "ui-defeat", LocalizationKeys::defeat, {1, .5f, .2f, .5f});
   Object& panel = AddPanel(screen, {Middle, {440, 200}, {800, 330}, Top}, ShowDirection::Right);

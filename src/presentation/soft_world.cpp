@@ -1,0 +1,55 @@
+#include "presentation/soft_world.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "engine/camera.h"
+#include "engine/graphics.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int Height = 180, Reach = 3, Rounds = 3;  // pixels of the small picture; three means are nearly a bell curve
+
+/// Every pixel of a line becomes the mean of those within reach.
+void Blur(uint8_t* line, int count, int stride) {
+  std::vector<std::array<int, 4>> sums{{}};  // of all pixels before this one
+  for (int i = 0; i < count; ++i) {
+    sums.push_back(sums.back());
+    for (int channel = 0; channel < 4; ++channel) sums.back()[channel] += line[i * stride + channel];
+  }
+  for (int i = 0; i < count; ++i) {
+    const int from = std::max(i - Reach, 0), to = std::min(i + Reach + 1, count);
+    for (int channel = 0; channel < 4; ++channel)
+      line[i * stride + channel] = static_cast<uint8_t>((sums[to][channel] - sums[from][channel]) / (to - from));
+  }
+}
+
+std::shared_ptr<Texture> FilmSoftly(Camera& camera) {
+  const std::shared_ptr<DrawTarget> small =
+      DrawTarget::Make(std::max(static_cast<int>(Height * camera.Aspect()), 1), Height);
+  const std::shared_ptr<DrawTarget> usual = std::exchange(camera.target, small);
+  camera.RenderNow();
+  camera.target = usual;
+  Pixels picture = Engine::Current().Get<Graphics>().Read(*small);
+  if (picture.rgba.empty()) return {};
+  for (int round = 0; round < Rounds; ++round) {
+    for (int y = 0; y < picture.height; ++y) Blur(&picture.rgba[y * picture.width * 4], picture.width, 4);
+    for (int x = 0; x < picture.width; ++x) Blur(&picture.rgba[x * 4], picture.height, picture.width * 4);
+  }
+  return Texture::Make(std::move(picture));
+}
+
+}  // namespace
+
+void SoftWorldGUI::OnShow(Universe&) {
+  Camera* const camera = Engine::Current().Get<Graphics>().MainCamera();
+  Image* const image = Owner().Find<Image>();
+  if (!camera || !image) return;
+  image->texture = FilmSoftly(*camera);
+  if (image->texture) image->color = {Light, Light, Light, 1};
+}
+
+}  // namespace treadline

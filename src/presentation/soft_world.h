@@ -1,0 +1,16 @@
+#pragma once
+
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// Fills its image with a dim, blurred picture of the world, taken in the moment when its screen comes. Without a
+/// graphics driver the image stays as it is.
+class SoftWorldGUI final : public Component, public IGUI {
+ public:
+  float Light = .42f;  // share that is left of the world's own
+  void OnShow(Universe& universe) override;
+  void OnHide(Universe&) override {}
+};
+
+}  // namespace treadline
