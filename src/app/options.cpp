@@ -20,7 +20,8 @@ const char* const HelpText =
   --lessons               has the commander speak and teach in that level, as for players who come from the menu
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
-  --switch-soak N         goes N times from the menu to a level or back, and tells what that costs and leaves behind
+  --switch-soak N         goes N times on, through menu, map, garage, level and credits, and tells what that
+                          costs and leaves behind
   --save-dir DIR          keeps the save, settings and log there
   --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels

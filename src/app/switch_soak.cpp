@@ -8,18 +8,23 @@
 #include <fstream>
 
 #include "components/app.h"
+#include "components/level.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
+#include "messages/level.h"
+#include "ui/menus/credits.h"
 
 namespace treadline {
 
 namespace {
 
-constexpr int Levels = 10;
-constexpr size_t WarmUp = 2 * Levels;  // visits to the menu until every level was loaded, and freed, twice
+enum Stop { Menu, Map, Garage, Level, Credits, StopCount };
+constexpr int LevelsOfCampaign = 2, Tours = LevelsOfCampaign * KorvathUtility::CampaignCount;
+constexpr size_t WarmUp = 2 * Tours;  // until every level was loaded, and freed, twice
+constexpr int Stay = 30;              // frames, so that what a scene brings has begun
 
 int64_t ResidentMemory() {
   std::ifstream pages("/proc/self/statm");
@@ -43,12 +48,32 @@ SwitchSoak::Census SwitchSoak::Count() const {
   return census;
 }
 
+/// The level is the one whose garage is open.
+bool SwitchSoak::HasArrived() const {
+  if (controller_->IsLoadingScene()) return false;
+  const World& world = controller_->Worlds().SimulationWorld;
+  const int stop = begun_ % StopCount;
+  return stop == Garage ? HasInGarage(world) : stop == Level ? HasInGame(world) : true;
+}
+
 void SwitchSoak::GoOn() {
-  const int next = begun_++;
-  spent_ = 0;
-  const std::string scene = next % 2 == 0 ? KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, next / 2 % Levels)
-                                          : std::string(MainMenuScene);
-  ScheduleSceneLoad(controller_->Worlds(), scene);
+  Universe& worlds = controller_->Worlds();
+  const int tour = ++begun_ / StopCount, campaign = tour % KorvathUtility::CampaignCount;
+  const int level = tour / KorvathUtility::CampaignCount % LevelsOfCampaign;
+  spent_ = stayed_ = 0;
+  switch (begun_ % StopCount) {
+    case Menu:
+      return ScheduleSceneLoad(worlds, MainMenuScene);
+    case Map:
+      return ScheduleSceneLoad(worlds, KorvathUtility::CampaignIdToMapAddress(campaign));
+    case Garage:
+      SetCurrentScene(worlds.SimulationWorld, {""});  // then nothing is told that would wait for a player
+      return ScheduleSceneLoad(worlds, KorvathUtility::LevelScene(KorvathUtility::CampaignAt(campaign), level));
+    case Level:
+      return worlds.SimulationWorld.Publish(PlayCommand{});
+    case Credits:
+      return ScheduleSceneLoad(worlds, CreditsScene);
+  }
 }
 
 void SwitchSoak::Watch() {
@@ -56,25 +81,25 @@ void SwitchSoak::Watch() {
   const World& app = controller_->Worlds().AppWorld;
   const bool isCovered = app.HasSingleton<CanTransition>() && !app.HasSingleton<CanFade>();
   if (isCovered) spent_ += frame;
-  if (controller_->IsLoadingScene() || IsOver()) return;
+  if (IsOver() || !HasArrived() || ++stayed_ < Stay) return;
   if (begun_ > 0) milliseconds_.push_back(spent_ * 1000);
-  if (begun_ % 2 == 0 && begun_ > 0) afterMenu_.push_back(Count());
+  if (begun_ % StopCount == Menu) inMenu_.push_back(Count());
   if (!IsOver()) GoOn();
 }
 
 bool SwitchSoak::HasFailed() const {
-  if (afterMenu_.size() <= WarmUp) return false;
-  const Census &first = afterMenu_[WarmUp], &last = afterMenu_.back();
+  if (inMenu_.size() <= WarmUp) return false;
+  const Census &first = inMenu_[WarmUp], &last = inMenu_.back();
   constexpr int64_t Slack = 4 << 20;
   return last.subscriptions > first.subscriptions || last.entities > first.entities || last.assets > first.assets ||
          last.scenes > first.scenes || last.memory > first.memory + Slack;
 }
 
 std::string SwitchSoak::ToString() const {
-  if (milliseconds_.empty() || afterMenu_.empty()) return "nothing to tell yet";
+  if (milliseconds_.empty() || inMenu_.empty()) return "nothing to tell yet";
   std::vector<double> sorted = milliseconds_;
   std::ranges::sort(sorted);
-  const Census &first = afterMenu_[std::min(WarmUp, afterMenu_.size() - 1)], &last = afterMenu_.back();
+  const Census &first = inMenu_[std::min(WarmUp, inMenu_.size() - 1)], &last = inMenu_.back();
   return fmt::format(
       "{} changes of scene, {:.1f} ms each (95 % below {:.1f}, slowest {:.1f})\n"
       "memory {:.1f} -> {:.1f} MB, subscriptions {} -> {}, entities {} -> {}, assets {} -> {}, scenes {} -> {}",

@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Goes from the menu to a level and back, again and again, and looks whether anything piles up.
+/// Goes where players go, again and again, and looks whether anything piles up: menu, map, garage, level, credits.
 class SwitchSoak {
  public:
   SwitchSoak(AppController& controller, int count) : controller_(controller), count_(count) {}
@@ -19,19 +19,20 @@ class SwitchSoak {
   bool HasFailed() const;
 
  private:
-  /// What is there after a visit to the menu.
+  /// What is there while the menu is open.
   struct Census {
     int64_t memory = 0;  // bytes
     int subscriptions = 0, entities = 0, assets = 0, scenes = 0;
   };
   Census Count() const;
+  bool HasArrived() const;
   void GoOn();
 
   Ref<AppController> controller_;
-  int count_, begun_ = 0;
+  int count_, begun_ = 0, stayed_ = 0;  // changes; frames at this stop
   double lastFrame_ = 0, spent_ = 0;
   std::vector<double> milliseconds_;  // of each change, without its waits and fades
-  std::vector<Census> afterMenu_;
+  std::vector<Census> inMenu_;
 };
 
 }  // namespace treadline

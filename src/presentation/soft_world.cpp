@@ -12,6 +12,7 @@ namespace treadline {
 namespace {
 
 constexpr int Height = 180, Reach = 3, Rounds = 3;  // pixels of the small picture; three means are nearly a bell curve
+constexpr float Light = .42f;                       // share that is left of the world's own
 
 /// Every pixel of a line becomes the mean of those within reach.
 void Blur(uint8_t* line, int count, int stride) {

@@ -8,7 +8,6 @@ namespace treadline {
 /// graphics driver the image stays as it is.
 class SoftWorldGUI final : public Component, public IGUI {
  public:
-  float Light = .42f;  // share that is left of the world's own
   void OnShow(Universe& universe) override;
   void OnHide(Universe&) override {}
 };
