@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,7 +15,7 @@ namespace treadline {
 
 /// Pictures that fly off together. Sizes and speeds are in units of the world.
 struct Puff {
-  std::string_view sprite;
+  std::string sprite;
   int count = 1;
   float life = 1, size = 1, growth = 1;
   float speed = 0, direction = 0, spread = 180;  // degrees about the way up; 90 is to the left
@@ -26,9 +25,6 @@ struct Puff {
   Vec2 offset{};
   float box = 0;
 };
-
-/// One burst of everything, from back to front.
-void AddBurst(Object& root, std::span<const Puff> puffs, float scale = 1);
 
 /// Chips of wood or stone in a little dust.
 void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale = 1);
