@@ -17,7 +17,7 @@ void BunkerGUI::UpdateUI(float percentage) {
 }
 
 void BunkerGUI::OnFrame() {
-  constexpr float FadeSeconds = 0.2f, MoveSeconds = 0.5f;
+  constexpr float FadeSeconds = 0.2f, MoveSeconds = 0.5f, PulseSeconds = 0.25f;
   const float delta = Engine::Current().Now().delta, wanted = isShown_ ? 1 : 0;
   if (alpha_ == 0 && wanted == 0) return;
   Fade(std::clamp(alpha_ + (isShown_ ? delta : -delta) / FadeSeconds, 0.0f, 1.0f));
@@ -25,6 +25,10 @@ void BunkerGUI::OnFrame() {
   const float way = std::abs(std::remainder(clock_ / MoveSeconds, 2.0f)),
               slowing = 1 - (1 - way) * (1 - way) * (1 - way);
   if (Bullet) Bullet->Owner().SetLocalPosition(glm::mix(BulletStartPosition, BulletEndPosition, slowing));
+  // A line comes, stays and goes in equal times.
+  const float pulse = std::fmod(clock_, 3 * PulseSeconds) / PulseSeconds;
+  for (const Ref<MeshDrawable>& line : Lines)
+    line->color.a = alpha_ * std::clamp(std::min(pulse, 3 - pulse), 0.0f, 1.0f);
 }
 
 void BunkerGUI::Fade(float alpha) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "authoring/entity_listener.h"
 #include "components/widgets.h"
 #include "engine/drawables.h"
@@ -10,6 +12,7 @@ namespace treadline {
 class BunkerGUI final : public Component, public IReloadUI, public IEntityListener {
  public:
   Ref<MeshDrawable> Circle;
+  std::vector<Ref<MeshDrawable>> Lines;  // behind the shell; they come and go while it moves
   Ref<SpriteDrawable> Bullet;
   Vec3 BulletStartPosition, BulletEndPosition;
 

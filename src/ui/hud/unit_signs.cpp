@@ -70,15 +70,16 @@ std::shared_ptr<Mesh> Square(float size) {
 
 constexpr int SignOrder = 300;
 
-MeshDrawable& AddRing(Object& parent, float size, Color color) {
-  MeshDrawable& band = parent.Home()->Create("ring", &parent).Add<MeshDrawable>();
-  band.mesh = Square(size);
-  band.materials.push_back(std::make_shared<Material>());
-  band.materials[0]->shader = "Ring";
-  band.color = color;
-  band.order = SignOrder;
-  return band;
+MeshDrawable& AddMesh(Object& parent, float size, Color color, std::string_view shader) {
+  MeshDrawable& drawn = parent.Home()->Create(shader, &parent).Add<MeshDrawable>();
+  drawn.mesh = Square(size);
+  drawn.materials.push_back(std::make_shared<Material>());
+  drawn.materials[0]->shader = shader;
+  drawn.color = color;
+  drawn.order = SignOrder;
+  return drawn;
 }
+MeshDrawable& AddRing(Object& parent, float size, Color color) { return AddMesh(parent, size, color, "Ring"); }
 
 void BuildTrackSign(Object& root) {
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
@@ -103,6 +104,12 @@ BunkerGUI& AddBunkerGUI(Object& bunker, Vec2 place) {
   root.SetLocalPosition(Vec3(place, 0));
   BunkerGUI& sign = root.Add<BunkerGUI>();
   sign.Circle = AddRing(root, Size, {1, .76f, .22f, 1});
+  for (const float height : {.3f, -.3f}) {
+    MeshDrawable& line = AddMesh(root, 1, {1, .93f, .75f, 0}, "Solid");
+    line.Owner().SetLocalPosition({-.1f, height, 0});
+    line.Owner().SetLocalScale({.45f, .05f, 1});
+    sign.Lines.emplace_back(line);
+  }
   Object& bullet = root.Home()->Create("bullet", &root);
   sign.Bullet = bullet.Add<SpriteDrawable>();
   sign.Bullet->sprite = AssetRef<Sprite>("effects", "shell").Wait();
