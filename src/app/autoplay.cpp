@@ -26,6 +26,7 @@
 #include "engine/input.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/buddies.h"
+#include "game/common/cannon.h"
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
@@ -54,10 +55,6 @@ constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
 Vec2 Turned(Vec2 way, float degrees) {
   const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
   return {way.x * c - way.y * s, way.x * s + way.y * c};
-}
-
-float BarrelAngle(const Object& cannon) {
-  return glm::degrees(2 * std::atan2(cannon.LocalRotation().z, cannon.LocalRotation().w));
 }
 
 /// Whether a shell would hit the target, and not just its sandbags or walls, if the barrel stood at this angle to the
@@ -316,7 +313,7 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
 
 /// Whether the mark seems to lie on the enemy; then the shell flies, and teaches.
 bool Autoplay::LetsGo(Entity tank, Entity enemy) {
-  const float barrel = BarrelAngle(*GetCannonUpdater(tank).Value.Get());
+  const float barrel = CannonAngle(*GetCannonUpdater(tank).Value.Get());
   if (player_ == Player::Person) {
     constexpr float Close = 0.7f;
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);

@@ -17,6 +17,19 @@ namespace treadline {
 
 namespace {
 
+/// What is held or not, with its button on a gamepad and its key.
+constexpr struct {
+  bool Hands::*wish;
+  int button;
+  Key key;
+} Buttons[] = {
+    {&Hands::fire, SDL_CONTROLLER_BUTTON_A, SDL_SCANCODE_SPACE},
+    {&Hands::repair, SDL_CONTROLLER_BUTTON_X, SDL_SCANCODE_F},
+    {&Hands::changeShells, SDL_CONTROLLER_BUTTON_Y, SDL_SCANCODE_Q},
+    {&Hands::tap, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_SCANCODE_X},
+    {&Hands::smoke, SDL_CONTROLLER_BUTTON_B, SDL_SCANCODE_C},
+};
+
 Input& Inputs() { return Engine::Current().Get<Input>(); }
 
 /// From the middle of the widget, in halves of its size.
@@ -55,14 +68,7 @@ void PlayerDevice::MovePad(const Hands& hands) {
   const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);
   const float length = glm::length(wish);
   Inputs().FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
-  const auto hold = [](int button, bool before, bool now) {
-    if (before != now) Inputs().FeedPadButton(button, now);
-  };
-  hold(SDL_CONTROLLER_BUTTON_A, last_.fire, hands.fire);
-  hold(SDL_CONTROLLER_BUTTON_X, last_.repair, hands.repair);
-  hold(SDL_CONTROLLER_BUTTON_Y, last_.changeShells, hands.changeShells);
-  hold(SDL_CONTROLLER_BUTTON_LEFTSHOULDER, last_.tap, hands.tap);
-  hold(SDL_CONTROLLER_BUTTON_B, last_.smoke, hands.smoke);
+  MoveButtons(hands);
 }
 
 void PlayerDevice::HoldKey(size_t which, Key key, bool isHeld) {
@@ -79,14 +85,18 @@ void PlayerDevice::MoveKeys(const World& level, const Hands& hands) {
   HoldKey(1, SDL_SCANCODE_A, hands.drive < -Push);
   HoldKey(2, SDL_SCANCODE_W, raise > Close);
   HoldKey(3, SDL_SCANCODE_S, raise < -Close);
-  HoldKey(4, SDL_SCANCODE_SPACE, hands.fire);
-  const auto press = [](Key key, bool before, bool now) {
-    if (before != now) Inputs().FeedKey(key, now);
-  };
-  press(SDL_SCANCODE_F, last_.repair, hands.repair);
-  press(SDL_SCANCODE_Q, last_.changeShells, hands.changeShells);
-  press(SDL_SCANCODE_X, last_.tap, hands.tap);
-  press(SDL_SCANCODE_C, last_.smoke, hands.smoke);
+  MoveButtons(hands);
+}
+
+void PlayerDevice::MoveButtons(const Hands& hands) {
+  for (const auto& [wish, button, key] : Buttons) {
+    const bool isHeld = hands.*wish;
+    if (last_.*wish == isHeld) continue;
+    if (device_ == Device::Gamepad)
+      Inputs().FeedPadButton(button, isHeld);
+    else
+      Inputs().FeedKey(key, isHeld);
+  }
 }
 
 void PlayerDevice::Touch(size_t finger, std::optional<Vec2> pixel) {

@@ -27,6 +27,7 @@ class PlayerDevice {
   static constexpr size_t KeysOrFingers = 5;
   void MovePad(const Hands& hands);
   void MoveKeys(const World& level, const Hands& hands);
+  void MoveButtons(const Hands& hands);
   void MoveFingers(const World& level, const Hands& hands);
   void HoldKey(size_t which, Key key, bool isHeld);
   void Press(std::optional<Vec2> pixel);

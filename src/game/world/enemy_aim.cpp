@@ -19,6 +19,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
+#include "game/common/cannon.h"
 #include "game/common/hit_zones.h"
 #include "game/common/trajectory.h"
 
@@ -96,11 +97,7 @@ class AutoAimSystem final : public ExecuteSystem {
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(unit);
     const float wanted = std::max(
         std::min(EnemyAim::GetAimAngle(way, hull->LocalRotation(), HasFacingRight(unit)), limit.Up), limit.Down);
-    const Quat turned = cannon->LocalRotation();
-    const float current = glm::degrees(2 * std::atan2(turned.z, turned.w));
-    const float share = std::clamp(GetAimSpeed(unit).Value * GetDeltaTime(world).Scaled, 0.0f, 1.0f);
-    const float angle = current + std::remainder(wanted - current, 360.0f) * share;
-    cannon->SetLocalRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1)));
+    TurnCannon(*cannon, wanted, GetAimSpeed(unit).Value * GetDeltaTime(world).Scaled);
   }
 };
 SYSTEM(AutoAimSystem)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/garage/garage.h"
+#include "ui/kit/counters.h"
 
 namespace treadline {
 
@@ -16,11 +17,7 @@ class BulletPurchaseGUI final : public Popup<BulletPurchaseGUI> {
   static void Build(Object& popups);
   /// A present can only be taken.
   void SetFree(bool isFree);
-  void OnCloseButton() override;
-
- private:
-  void Change(int step);
-  void Buy();
+  void OnCloseButton() override { RefuseOffer(PurchaseBulletEntity); }
 };
 
 }  // namespace treadline

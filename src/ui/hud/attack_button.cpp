@@ -1,6 +1,7 @@
 #include "ui/hud/attack_button.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -89,14 +90,18 @@ void UIAttackButton::OnPressBegin(const PointerEvent& event) {
   ApplyAimOffset(aimOffset_);
 }
 
-void UIAttackButton::OnPressEnd() {
+bool UIAttackButton::EndPress() {
   pointer_ = -1;
   Button->tint = {};
-  isHolding_ = isAiming_ = false;
-  if (!isCharging_) return;
-  isCharging_ = false;
-  if (player_.IsAlive()) SetChargingAttack(player_, false);
-  TryAttack();
+  isHolding_ = false;
+  StopAim();
+  const bool wasCharging = std::exchange(isCharging_, false);
+  if (wasCharging && player_.IsAlive()) SetChargingAttack(player_, false);
+  return wasCharging;
+}
+
+void UIAttackButton::OnPressEnd() {
+  if (EndPress()) TryAttack();
 }
 
 bool UIAttackButton::TryAttack() {
@@ -129,7 +134,7 @@ void UIAttackButton::ApplyAimOffset(float offset) {
 }
 
 void UIAttackButton::ResetAim() {
-  isAiming_ = false;
+  StopAim();
   aimOffset_ = 0;
   if (AimTransform) {
     AimTransform->position.y = aimRestY_;
@@ -139,13 +144,8 @@ void UIAttackButton::ResetAim() {
 }
 
 void UIAttackButton::ResetInput() {
-  pointer_ = -1;
-  Button->tint = {};
-  isHolding_ = false;
   ResetAim();
-  if (!isCharging_) return;
-  isCharging_ = false;
-  if (player_.IsAlive()) SetChargingAttack(player_, false);
+  EndPress();
 }
 
 void UIAttackButton::OnAttack() {

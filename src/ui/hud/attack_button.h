@@ -29,6 +29,8 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   void Hide();
   /// Lets go without a shot.
   void ResetInput();
+  /// The finger aims no more; the gun stays where it points.
+  void StopAim() { isAiming_ = false; }
 
   void OnAttack();
   /// Seconds that are left, of so many.
@@ -43,6 +45,8 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   void OnFrame() override;
   void Adopt(Entity player);
   void OnPressBegin(const PointerEvent&);
+  /// Answers whether a shot was being prepared.
+  bool EndPress();
   void OnPressEnd();
   bool TryAttack();
   bool CanFight() const;

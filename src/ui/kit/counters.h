@@ -70,6 +70,11 @@ GUI& AddCurrencyCounter(Object& row, CurrencyTypeEnum currency, A&&... arguments
 }
 FuelDisplayGUI& AddFuelCounter(Object& row);
 
+// What the player does to the request behind a popup that sells by number. The picture flies off when it is paid.
+void ChangeOffer(Entity request, int step);
+void TakeOffer(Entity request, const Image& picture);
+void RefuseOffer(Entity request);
+
 /// Gold for another currency, as often as the player likes.
 class CurrencyConversionGUI final : public Popup<CurrencyConversionGUI> {
  public:
@@ -77,11 +82,7 @@ class CurrencyConversionGUI final : public Popup<CurrencyConversionGUI> {
   Amount Received, Price;
   Ref<PlateButton> BuyButton;
   static void Build(Object& canvas);
-  void OnCloseButton() override;
-
- private:
-  void Change(int step);
-  void Buy();
+  void OnCloseButton() override { RefuseOffer(PurchaseEntity); }
 };
 
 }  // namespace treadline

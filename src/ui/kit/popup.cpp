@@ -34,7 +34,7 @@ void PopupGUI::HoldKeys() {
     if (!place || !screen.Local().Contains(*place)) return;  // it is still on its way into view
     const auto hits = ui.HitsAt(middle);
     if (!hits.empty() && hits[0]->IsBelow(Owner())) {
-      chosenBefore_ = Ref<Object>(chosen);
+      SelectUnderneath(chosen->Find<Selectable>());
       SelectFirst();
     }
   }

@@ -67,6 +67,18 @@ TEST_F(Popups, AScreenThatComesMeanwhileHasTheKeysAfterThem) {
   EXPECT_EQ(chosen(), &first.CloseButton->Owner());
   first.Close();
   EXPECT_EQ(chosen(), &next.Owner());
+
+  PlateButton& later = AddPlateButton(canvas, "later", {Middle, {0, 20}, {100, 100}}, Plate::Action);
+  first.Open();
+  second.Open();
+  engine.RunFrame();
+  engine.Get<Ui>().Select(&later.Owner());
+  engine.RunFrame();
+  EXPECT_EQ(chosen(), &second.CloseButton->Owner()) << "nothing is pressed below a popup";
+  second.Close();
+  EXPECT_EQ(chosen(), &first.CloseButton->Owner());
+  first.Close();
+  EXPECT_EQ(chosen(), &later.Owner());
 }
 
 TEST_F(Popups, AHeldButtonRepeatsFasterAndFasterUntilItIsHidden) {
