@@ -73,7 +73,7 @@ constexpr float Settled = 1.9f;
 
 /// The dark comes first, then the picture in it.
 void LoadingGUI::Cover(float share, bool throughDark) {
-  group_->alpha = std::clamp(throughDark ? 2 * share : share, 0.0f, 1.0f);
+  SetTransition(std::clamp(throughDark ? 2 * share : share, 0.0f, 1.0f));
   if (Picture) Picture->alpha = throughDark ? std::clamp(2 * share - 1, 0.0f, 1.0f) : 1;
 }
 

@@ -15,6 +15,8 @@ class LoadingGUI final : public Component {
 
   Task<> StartIndicator();
   Task<> StopIndicator();
+  /// How much of what lies below is covered.
+  void SetTransition(float percentage) { group_->alpha = percentage; }
   /// Covers the display, marks the entity with `CanTransition`, waits for its `CanFade`, lifts, and marks it with
   /// `LoadingFinished`. A cancelled token lifts it at once; nothing more happens once the screen is destroyed.
   Task<> StartAnim(Entity passage, CancelToken token);

@@ -57,26 +57,30 @@ void SafeAreaBehaviour::OnFrame() {
   if (HorizontalOnly) rect.anchorMin.y = 0, rect.anchorMax.y = 1;
 }
 
+Canvas& MakeLastingCanvas(int layer, bool isWidthMatch, bool takesPointer, Vec2 design) {
+  Object& root = Engine::Current().Get<Scenes>().Persistent().Create("overlay " + std::to_string(layer));
+  root.SetLayer(Layers::Interface);
+  Canvas& canvas = root.Add<Canvas>();
+  canvas.order = layer;
+  canvas.takesPointer = takesPointer;
+  OptimizedCanvasScaler& scaler = root.Add<OptimizedCanvasScaler>();
+  scaler.ReferenceResolution = design;
+  scaler.MatchWidthOrHeight = isWidthMatch ? 0 : 1;
+  scaler.ForceUpdate();
+  return canvas;
+}
+
 Canvas& OverlayCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int width, int height) {
-  Scenes& scenes = Engine::Current().Get<Scenes>();
-  for (Object* root : scenes.Persistent().Roots()) {
+  for (Object* root : Engine::Current().Get<Scenes>().Persistent().Roots()) {
     const auto* wish = root->Find<SharedCanvas>();
     if (wish && wish->layer == layer && wish->isWidthMatch == isWidthMatch && wish->takesPointer == takesPointer &&
         wish->width == width && wish->height == height)
       return *root->Find<Canvas>();
   }
-  Object& root = scenes.Persistent().Create("overlay " + std::to_string(layer));
-  root.SetLayer(Layers::Interface);
-  SharedCanvas& wish = root.Add<SharedCanvas>();
+  Canvas& canvas = MakeLastingCanvas(layer, isWidthMatch, takesPointer, {width, height});
+  SharedCanvas& wish = canvas.Owner().Add<SharedCanvas>();
   wish.layer = layer, wish.width = width, wish.height = height;
   wish.isWidthMatch = isWidthMatch, wish.takesPointer = takesPointer;
-  Canvas& canvas = root.Add<Canvas>();
-  canvas.order = layer;
-  canvas.takesPointer = takesPointer;
-  OptimizedCanvasScaler& scaler = root.Add<OptimizedCanvasScaler>();
-  scaler.ReferenceResolution = {width, height};
-  scaler.MatchWidthOrHeight = isWidthMatch ? 0 : 1;
-  scaler.ForceUpdate();
   return canvas;
 }
 

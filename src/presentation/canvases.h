@@ -38,6 +38,9 @@ class SafeAreaBehaviour final : public Component {
   Vec2 screen_{};
 };
 
+/// Outlives scenes. `isWidthMatch`: as wide as its design; else as high.
+Canvas& MakeLastingCanvas(int layer, bool isWidthMatch, bool takesPointer, Vec2 design);
+
 /// Canvases that outlive scenes, for popups that lie above everything.
 class OverlayCanvas {
  public:

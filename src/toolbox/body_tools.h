@@ -1,5 +1,10 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
+#include <glm/geometric.hpp>
+
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "toolbox/ballistics.h"
@@ -10,6 +15,18 @@ namespace toolbox {
 struct RaycastHitComparer {
   bool operator()(const RayHit& a, const RayHit& b) const {
     return std::strong_order(a.distance, b.distance) < 0 && (std::isnan(a.distance) ? !std::isnan(b.distance) : true);
+  }
+};
+
+struct PhysicsUtility {
+  /// Of what a ray hit, the point nearest to the last one. Triggers don't count.
+  static std::optional<Vec2> TryGetClosestPoint2(std::span<const RayHit> hits, Vec2 previous) {
+    const RayHit* nearest = nullptr;
+    for (const RayHit& hit : hits) {
+      if (!hit.collider || hit.collider->IsTrigger()) continue;
+      if (!nearest || glm::distance(hit.point, previous) < glm::distance(nearest->point, previous)) nearest = &hit;
+    }
+    return nearest ? std::optional(nearest->point) : std::nullopt;
   }
 };
 

@@ -142,6 +142,8 @@ struct VectorExtension {
   static float SqrDistance(V a, V b) {
     return glm::dot(a - b, a - b);
   }
+  /// How far the step between two neighbours on a path is from the one that is meant, at worst. Below 0 without steps.
+  static float CalculateBiggestDifference(std::span<const Vec3> path, float step = 0.1f);
   /// Rounds to steps of 1 / multiplier.
   static Vec3 Compress(Vec3 v, int multiplier);
 

@@ -36,6 +36,10 @@ TEST(BuildInformation, IsWrittenBesideTheBuild) {
     EXPECT_NE(text.find(line), std::string::npos) << line;
   std::string pipeline;
   EXPECT_FALSE(BuildInformationData::TryGetBuildPipeline(options, pipeline));
+  EXPECT_EQ(BuildInformationData::GetCurrent(options).Version, "1.2");
+  BuildInformationData::Current() = made;
+  EXPECT_EQ(BuildInformationData::GetCurrent(CommandLineArgParser({})).Version, "1.2") << "the build in progress";
+  BuildInformationData::Current().reset();
   std::filesystem::remove_all(folder);
   EXPECT_THROW(made.Write(), std::runtime_error);
 }

@@ -39,6 +39,15 @@ BuildInformationData BuildInformationData::CreateFromCommandLine(const CommandLi
   return made;
 }
 
+std::optional<BuildInformationData>& BuildInformationData::Current() {
+  static std::optional<BuildInformationData> current;
+  return current;
+}
+
+BuildInformationData BuildInformationData::GetCurrent(const CommandLineArgParser& options) {
+  return Current() ? *Current() : CreateFromCommandLine(options);
+}
+
 bool BuildInformationData::TryGetBuildPipeline(const CommandLineArgParser& options, std::string& name) {
   name = options.GetStringKey(KEY_BUILD_PIPELINE);
   return !name.empty();

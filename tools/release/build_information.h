@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <optional>
 #include <string>
 
 #include "release/command_line.h"
@@ -27,6 +28,9 @@ struct BuildInformationData {
   BuildInformationData();
   void ParseCommandLine(const CommandLineArgParser& options);
   static BuildInformationData CreateFromCommandLine(const CommandLineArgParser& options);
+  /// The build in progress, or none when no tool has said so.
+  static std::optional<BuildInformationData>& Current();
+  static BuildInformationData GetCurrent(const CommandLineArgParser& options);
   /// False when the option is missing or empty.
   static bool TryGetBuildPipeline(const CommandLineArgParser& options, std::string& name);
 

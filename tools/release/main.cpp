@@ -30,7 +30,7 @@ int Check(const std::string& file) {
 }
 
 int Info(const CommandLineArgParser& options) {
-  BuildInformationData made = BuildInformationData::CreateFromCommandLine(options);
+  BuildInformationData made = BuildInformationData::GetCurrent(options);
   if (made.PipelineNumber.empty()) made.PipelineNumber = PipelineOfThisBuild();
   fmt::print("{}\n", made.Write().string());
   return 0;

@@ -6,21 +6,16 @@
 
 namespace treadline {
 
-namespace {
-
-void StopBody(Body& body, float direction) {
-  const Vec2 velocity = body.Velocity();
-  if (velocity.x * direction > 0) body.SetVelocity({0, velocity.y});
-}
-
-}  // namespace
-
 void OutwardVelocityUtility::Stop(Entity entity, float direction) {
-  if (HasRigidbody2D(entity) && GetRigidbody2D(entity).Value) StopBody(*GetRigidbody2D(entity).Value.Get(), direction);
+  const auto stop = [direction](Body& body) {
+    const Vec2 velocity = body.Velocity(), allowed = ClampOutward(velocity, direction);
+    if (allowed != velocity) body.SetVelocity(allowed);
+  };
+  if (HasRigidbody2D(entity) && GetRigidbody2D(entity).Value) stop(*GetRigidbody2D(entity).Value.Get());
   if (!HasWheels(entity)) return;
   for (const Ref<Body>& wheel : GetWheels(entity).Value) {
     if (!wheel) continue;
-    StopBody(*wheel.Get(), direction);
+    stop(*wheel.Get());
     if (wheel->Spin() * direction < 0) wheel->SetSpin(0);  // clockwise rolls to the right
   }
 }

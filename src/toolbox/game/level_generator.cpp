@@ -1,0 +1,37 @@
+#include "toolbox/game/level_generator.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace treadline {
+
+namespace {
+
+template <class Item, class Test>
+std::vector<Item> Those(const std::vector<Item>& all, Test test) {
+  std::vector<Item> those;
+  std::copy_if(all.begin(), all.end(), std::back_inserter(those), test);
+  return those;
+}
+
+constexpr auto IsVisible = [](const auto& each) {
+  return each.Visibility == CampaignLevelGeneratorObjectStateEnum::Visible;
+};
+
+}  // namespace
+
+std::vector<CampaignLevelTerrain> CampaignLevelData::GetAvailableTerrainBlocks() const {
+  return Those(TerrainBlocks, IsVisible);
+}
+
+std::vector<CampaignLevelEnemy> CampaignLevelData::GetAvailableEnemies() const { return Those(Enemies, IsVisible); }
+
+std::vector<CampaignLevelTerrain> CampaignLevelData::GetCountedTerrainBlocks() const {
+  return Those(TerrainBlocks, [](const CampaignLevelTerrain& each) { return IsVisible(each) && each.Count > 0; });
+}
+
+std::vector<CampaignLevelFixedTerrain> CampaignLevelData::GetFixedTerrainBlocks() const {
+  return Those(FixedTerrainBlocks, [](const CampaignLevelFixedTerrain& each) { return !each.Terrain.empty(); });
+}
+
+}  // namespace treadline

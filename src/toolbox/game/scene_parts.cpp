@@ -1,0 +1,61 @@
+#include "toolbox/game/scene_parts.h"
+
+#include "components/app.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+#include "engine/templates.h"
+
+namespace treadline {
+
+void WreckPlacement::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  const Entity loading = world.CreateEntity();
+  loading.Set(LoadingAssetComponent{});
+  Detach(Place(Placements, Owner(), loading), "wrecks");
+}
+
+Task<> WreckPlacement::Place(std::vector<WreckPlacementEntry> all, Ref<Object> below, Entity loading) {
+  std::vector<Task<Ref<Object>>> wrecks;
+  for (const WreckPlacementEntry& each : all)
+    wrecks.push_back(
+        Engine::Current().Get<Templates>().MakeLater(each.Tank, each.Position, each.Rotation, below.Get()));
+  for (Task<Ref<Object>>& wreck : wrecks) co_await wreck;
+  if (loading.IsAlive()) loading.Set(DestroyComponent{});
+}
+
+void TankPresentationCamera::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  world.CreateEntity().Set<TankPresentationCamera>(Ref<TankPresentationCamera>(this));
+}
+
+void TrailRendererClearer::OnLinkEntity(Entity) {
+  if (!std::exchange(isLinked_, true)) {
+    for (TrailDrawable* trail : Owner().FindAllBelow<TrailDrawable>(Search::Active))
+      trailRenderers_.emplace_back(*trail);
+  }
+  for (const Ref<TrailDrawable>& trail : trailRenderers_) {
+    if (trail) trail->Clear();
+  }
+}
+
+namespace {
+
+struct CanvasElement final : Component {
+  explicit CanvasElement(bool width) : IsWidthMatch(width) {}
+  bool IsWidthMatch;
+};
+
+}  // namespace
+
+Canvas& ScreenSpaceCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int width, int height) {
+  for (Object* root : Engine::Current().Get<Scenes>().Persistent().Roots()) {
+    const auto* element = root->Find<CanvasElement>();
+    auto* canvas = root->Find<Canvas>();
+    if (element && canvas && canvas->order == layer && element->IsWidthMatch == isWidthMatch) return *canvas;
+  }
+  Canvas& canvas = MakeLastingCanvas(layer, isWidthMatch, takesPointer, {width, height});
+  canvas.Owner().Add<CanvasElement>(isWidthMatch);
+  return canvas;
+}
+
+}  // namespace treadline

@@ -1,0 +1,46 @@
+#include "toolbox/game/speed_limit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+
+namespace treadline {
+
+RestrictMaxSpeedSystem::RestrictMaxSpeedSystem(const World& owner)
+    : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+  using Self = RestrictMaxSpeedSystem;
+  const auto limits = [&] { return world.GetEntities().With<RestrictSpeedFromDistanceComponent>(); };
+  Steps()
+      .Each(limits().With<VisibleComponent>().Without<DeadComponent>().Without<DestroyComponent>(), &Self::Restrict)
+      .Each(limits().WhenAdded<DeadComponent>(), &Self::Free)
+      .Each(limits().WhenRemoved<VisibleComponent>().Without<DestroyComponent>(), &Self::Free);
+}
+
+void RestrictMaxSpeedSystem::OnUpdate() {
+  strictest_ = std::numeric_limits<float>::max();
+  ExecuteSystem::OnUpdate();
+}
+
+void RestrictMaxSpeedSystem::Restrict(Entity nearby) {
+  constexpr float Ramp = 3;  // from standstill to full speed
+  if (players_.IsEmpty()) return;
+  const Entity player = players_.GetFirstEntity();
+  const float distance = std::abs(player.Get<PositionComponent>().Value.x - nearby.Get<PositionComponent>().Value.x);
+  const float allowed =
+      std::clamp((distance - nearby.Get<RestrictSpeedFromDistanceComponent>().Value) / Ramp, 0.0f, 1.0f);
+  if (allowed >= strictest_) return;
+  strictest_ = allowed;
+  player.Set(MaxSpeedModifierComponent{allowed});
+}
+
+void RestrictMaxSpeedSystem::Free(Entity) {
+  if (!players_.IsEmpty()) players_.GetFirstEntity().Remove<MaxSpeedModifierComponent>();
+}
+
+}  // namespace treadline

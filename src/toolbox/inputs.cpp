@@ -1,0 +1,65 @@
+#include "toolbox/inputs.h"
+
+#include <array>
+#include <utility>
+
+#include "engine/engine.h"
+#include "engine/graphics.h"
+
+namespace toolbox {
+
+namespace {
+
+constexpr int SimulatedFinger = 10;  // players use their first ones
+
+Input& Inputs() { return Engine::Current().Get<Input>(); }
+
+Task<> Touch(Vec2 pixel) {
+  Inputs().FeedTouch({SimulatedFinger, pixel, Phase::Began});
+  co_await NextFrame();
+  Inputs().FeedTouch({SimulatedFinger, pixel, Phase::Ended});
+}
+
+Task<> Press(Vec2 pixel) {
+  Inputs().FeedMouse(pixel, true);
+  co_await NextFrame();
+  Inputs().FeedMouse(pixel, false);
+}
+
+}  // namespace
+
+void ZarvInput::SimulateTouchClick(core::Random& dice) {
+  const Vec2 screen = Engine::Current().Get<Graphics>().ScreenSize();
+  const int x = dice.Index(0, static_cast<int>(screen.x)), y = dice.Index(0, static_cast<int>(screen.y));
+  Detach(Touch({x, y}), "simulated touch");
+}
+
+void ZarvInput::SimulateMouseButtonDown() { Detach(Press(Inputs().PointerPixel()), "simulated press"); }
+
+GameActions::GameActions() : map_(Inputs().Map("Game")) {}
+
+void GameActions::AddCallbacks(IGameActions* receiver) {
+  using Method = void (IGameActions::*)(const InputAction&);
+  static constexpr std::array<std::pair<std::string_view, Method>, 6> methods{{
+      {"Move", &IGameActions::OnMove},
+      {"Attack", &IGameActions::OnAttack},
+      {"Pause", &IGameActions::OnPause},
+      {"TouchPosition", &IGameActions::OnTouchPosition},
+      {"PointerPosition", &IGameActions::OnPointerPosition},
+      {"TouchStarted", &IGameActions::OnTouchStarted},
+  }};
+  if (!receiver || receivers_.contains(receiver)) return;
+  auto& heard = receivers_[receiver];
+  for (const auto& [name, method] : methods) {
+    InputAction& action = map_.Find(name);
+    for (auto* signal : {&action.started, &action.performed, &action.cancelled})
+      heard.push_back(signal->Add([receiver, method](const InputAction& done) { (receiver->*method)(done); }));
+  }
+}
+
+void GameActions::SetCallbacks(IGameActions* receiver) {
+  receivers_.clear();
+  AddCallbacks(receiver);
+}
+
+}  // namespace toolbox

@@ -1,0 +1,71 @@
+#include "toolbox/visuals.h"
+
+#include "engine/engine.h"
+
+namespace toolbox {
+
+namespace {
+
+std::shared_ptr<Mesh> MeshOf(const Sprite& sprite) {
+  const Vec2 size = sprite.Size(), low = -sprite.pivot * size, high = low + size;
+  const Rect uv = sprite.Uv();
+  const Vec2 from = uv.min, to = uv.Max();
+  auto mesh = std::make_shared<Mesh>();
+  mesh->vertices = {{low, 0}, {low.x, high.y, 0}, {high, 0}, {high.x, low.y, 0}};
+  mesh->uv = {from, {from.x, to.y}, to, {to.x, from.y}};
+  mesh->triangles = {0, 1, 2, 0, 2, 3};
+  return mesh;
+}
+
+void Convert(SpriteDrawable& flat) {
+  const std::shared_ptr<Material> shared = flat.materials.empty() ? nullptr : flat.materials.front();
+  const std::shared_ptr<Material> material = shared ? shared->Copy() : std::make_shared<Material>();
+  if (!shared) material->shader = "Sprite";
+  material->Set(parameters::BaseMap, flat.sprite->texture);
+  MeshDrawable& drawn = flat.Owner().Add<MeshDrawable>();
+  drawn.mesh = MeshOf(*flat.sprite);
+  drawn.materials = {material};
+  drawn.color = flat.color;
+  drawn.order = flat.order;
+  drawn.overrides = flat.overrides;
+  flat.SetEnabled(false);
+  Destroy(flat);
+}
+
+}  // namespace
+
+void Sorting::Created() {
+  const int order = SortingOrderFromZ(Owner().Position().z);
+  if (auto* drawable = Owner().Find<Drawable>()) drawable->order = SortingOrder = order;
+  for (const Object* child : Owner().Children()) {
+    if (child->Find<Sorting>()) continue;
+    if (auto* drawable = child->Find<Drawable>()) drawable->order = order - 1;
+  }
+}
+
+void SortingBasedOnParent::Started() {
+  if (!ParentSorting) ParentSorting = Owner().FindAbove<Sorting>();
+  auto* drawable = Owner().Find<Drawable>();
+  if (ParentSorting && drawable) drawable->order = ParentSorting->SortingOrder + AdditionalSortingOrder;
+}
+
+void MeshColor::Created() {
+  if (auto* mesh = Owner().Find<MeshDrawable>()) mesh->overrides[parameters::BaseColorValue] = Color;
+}
+
+void RuntimeMeshConverter::Started() {
+  for (const Object* root : Owner().Home()->Roots()) {
+    for (SpriteDrawable* flat : root->FindAllBelow<SpriteDrawable>()) {
+      if (flat->IsComplete()) Convert(*flat);
+    }
+  }
+}
+
+std::shared_ptr<DrawTarget> RenderTexturePool::Get() {
+  if (texturePool_.empty()) return DrawTarget::Make(900, 352);
+  std::shared_ptr<DrawTarget> last = std::move(texturePool_.back());
+  texturePool_.pop_back();
+  return last;
+}
+
+}  // namespace toolbox

@@ -1,0 +1,80 @@
+#include "toolbox/inputs.h"
+
+#include <gtest/gtest.h>
+
+#include <glm/common.hpp>
+
+#include "engine/engine.h"
+
+using namespace toolbox;
+
+namespace {
+
+struct Receiver final : IGameActions {
+  std::string heard;
+  void OnMove(const InputAction&) override { heard += 'm'; }
+  void OnAttack(const InputAction&) override { heard += 'a'; }
+  void OnPause(const InputAction&) override { heard += 'p'; }
+  void OnTouchPosition(const InputAction&) override {}
+  void OnPointerPosition(const InputAction&) override {}
+  void OnTouchStarted(const InputAction&) override {}
+};
+
+class Inputs : public testing::Test {
+ protected:
+  void Press(Key key) {
+    for (const bool down : {true, false}) {
+      input.FeedKey(key, down);
+      engine.RunFrame();
+    }
+  }
+  Engine engine{{.headless = true}};
+  Input& input = engine.Get<Input>();
+};
+
+}  // namespace
+
+TEST_F(Inputs, ATouchThatNoFingerMadeLastsTwoFrames) {
+  core::Random dice(3);
+  ZarvInput::SimulateTouchClick(dice);
+  EXPECT_TRUE(input.Touches().empty());
+  for (const Phase phase : {Phase::Began, Phase::Ended}) {
+    engine.RunFrame();
+    ASSERT_EQ(input.Touches().size(), 1u);
+    EXPECT_EQ(input.Touches()[0].phase, phase);
+    EXPECT_EQ(input.Touches()[0].pixel, glm::floor(input.Touches()[0].pixel));
+  }
+  engine.RunFrame();
+  EXPECT_TRUE(input.Touches().empty());
+
+  ZarvInput::SimulateMouseButtonDown();
+  engine.RunFrame();
+  EXPECT_TRUE(input.AnythingPressedNow());
+}
+
+TEST_F(Inputs, ReceiversHearWhatThePlayerDoes) {
+  ASSERT_EQ(input.ReadBindings("Game/Move keys W A S D\nGame/Attack key Space\nGame/Pause key P\n"
+                               "Game/TouchPosition touch\nGame/PointerPosition pointer\nGame/TouchStarted press\n"),
+            "");
+  input.Map("Game").Enable();
+  constexpr Key P = 19, W = 26;
+  Receiver first, second;
+  GameActions actions;
+  for (IGameActions* receiver : {static_cast<IGameActions*>(&first), static_cast<IGameActions*>(&first),
+                                 static_cast<IGameActions*>(nullptr), static_cast<IGameActions*>(&second)})
+    actions.AddCallbacks(receiver);
+  Press(P);
+  const std::string once = first.heard;
+  EXPECT_FALSE(once.empty());
+  EXPECT_EQ(once.find_first_not_of('p'), std::string::npos);
+  EXPECT_EQ(second.heard, once);
+  actions.RemoveCallbacks(&second);
+  Press(W);
+  EXPECT_EQ(second.heard, once);
+  EXPECT_EQ(first.heard.back(), 'm');
+  actions.SetCallbacks(&second);
+  first.heard.clear();
+  Press(P);
+  EXPECT_EQ(first.heard, "");
+  EXPECT_EQ(second.heard, once + once);
+}
