@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/app.h"
+#include "engine/draw/tile_watch.h"
 #include "engine/engine.h"
 
 using namespace engine;
@@ -168,6 +169,47 @@ TEST(DrawList, WhatCoversEverythingIsDrawnTheCheapWay) {
     EXPECT_EQ(list.Runs()[i].look.shader, cases[i].shader) << i;
     EXPECT_EQ(list.Runs()[i].look.opaque, cases[i].opaque) << i;
   }
+}
+
+TEST(DrawList, ARepeatingPictureNeedsBothItsEndsOnlyInSmallPieces) {
+  Pixels pixels{64, 64, true, {}};
+  pixels.rgba.assign(64 * 64 * 4, 255);
+  const auto strip = Texture::Make(std::move(pixels));
+  constexpr std::array<Vec3, 4> Corners{Vec3(0, 0, 0), Vec3(250, 0, 0), Vec3(250, 50, 0), Vec3(0, 50, 0)};
+  constexpr std::array<Vec2, 4> Uv{Vec2(.5f, .1f), Vec2(3, .1f), Vec2(3, .9f), Vec2(.5f, .9f)};
+  DrawList list;
+  list.Begin(View::OfPixels({250, 100}));
+  list.Use({.map = strip.get()});
+  list.Quad(Corners, Uv, {});
+  float end = 0;
+  for (size_t i = 0; i < list.Vertices().size(); i += 4) {
+    const DrawList::Vertex &left = list.Vertices()[i], &right = list.Vertices()[i + 2];
+    EXPECT_NEAR(left.position.x, end, .01f);
+    EXPECT_NEAR((right.uv.x - left.uv.x) * 100, right.position.x - left.position.x, .01f);
+    const bool needsBothEnds = left.uv.x < 0 || right.uv.x > 1;
+    EXPECT_LT(right.position.x - left.position.x, needsBothEnds ? 15 : 100);
+    end = right.position.x;
+  }
+  EXPECT_NEAR(end, 250, .01f);
+}
+
+TEST(TileWatch, PartsWhatATurnedThingWouldSlowDown) {
+  DrawList list;
+  list.Begin(View::OfPixels({640, 640}));
+  const auto lay = [&](float size, float lean, Shader shader) {
+    list.Use({.shader = shader});
+    list.Quad({Vec3(0, 0, 0), Vec3(size, lean, 0), Vec3(size, size + lean, 0), Vec3(0, size, 0)}, {}, {1, 1, 1, .5f});
+  };
+  lay(640, 0, Shader::Solid);     // the background
+  lay(60, 3, Shader::Ring);       // small: slows one tile down
+  lay(500, 3, Shader::Segments);  // many tiles
+  lay(500, 5, Shader::Ring);      // as slow as what lies below
+  lay(600, 0, Shader::Solid);     // would be slow as well
+  TileWatch watch;
+  watch.Begin({640, 640});
+  std::vector<bool> parts;
+  for (const DrawList::Run& run : list.Runs()) parts.push_back(watch.Parts(list, run));
+  EXPECT_EQ(parts, (std::vector<bool>{false, false, true, false, true}));
 }
 
 TEST(Graphics, DrawsASpriteWhereItStands) {

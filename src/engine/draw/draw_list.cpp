@@ -27,6 +27,17 @@ uint32_t ToBytes(float red, float green, float blue, float alpha) {
 
 float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 
+/// Sets a rectangle upright that only rounding has turned.
+void Straighten(Vec2& a, Vec2& b, Vec2& c, Vec2& d) {
+  constexpr float Hair = 0.02f;
+  const auto near = [](float from, float to) { return std::abs(from - to) < Hair; };
+  if (!near(a.x, d.x) || !near(b.x, c.x) || !near(a.y, b.y) || !near(c.y, d.y)) return;
+  d.x = a.x;
+  c.x = b.x;
+  b.y = a.y;
+  d.y = c.y;
+}
+
 }  // namespace
 
 Shader ShaderNamed(std::string_view name) {
@@ -159,8 +170,9 @@ void DrawList::Quad(Rect where, Rect uv, Color head, Color foot) {
   const Look given = look_;
   if (top >> 24 == 255 && bottom >> 24 == 255 && TrimFrame(uv)) look_.opaque = true;
   const Vec2 low = where.min, high = where.Max(), uvHigh = uv.Max();
-  const std::array<Vec2, 4> pixels = {Pixel({low, 0}), Pixel({high.x, low.y, 0}), Pixel({high, 0}),
-                                      Pixel({low.x, high.y, 0})};
+  std::array<Vec2, 4> pixels = {Pixel({low, 0}), Pixel({high.x, low.y, 0}), Pixel({high, 0}),
+                                Pixel({low.x, high.y, 0})};
+  Straighten(pixels[0], pixels[1], pixels[2], pixels[3]);
   if (IsOutside(pixels)) {
     look_ = given;
     return;
@@ -306,16 +318,20 @@ void DrawList::Picture(const UiPicture& picture) {
   extra = {};
 }
 
-/// A picture that repeats is drawn so that no coordinate leaves it: the software driver is three times as fast then.
+/// A picture that repeats is drawn so that only small pieces need pixels of both its ends: the software driver is three
+/// times as fast without.
 void DrawList::Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color) {
+  const Vec2 texel = 1.f / look_.map->Stored().Size();
+  const float seam = std::min(4 * texel.x, .25f), edge = std::min(.75f * texel.y, .25f);
   const auto last = static_cast<uint32_t>(uv.size()) - 1;
   const auto corner = [&](uint32_t index) {
     return Vertex{projected_[std::min(index, last)], uv[std::min(index, last)], color, secondFoot_, extra};
   };
-  const auto between = [](const Vertex& from, const Vertex& to, float share, float u) {
+  const auto between = [edge](const Vertex& from, const Vertex& to, float share, float u) {
     Vertex point = from;
     point.position += (to.position - from.position) * share;
-    point.uv = {u, from.uv.y + (to.uv.y - from.uv.y) * share};
+    const float v = from.uv.y + (to.uv.y - from.uv.y) * share;
+    point.uv = {u, v < 0 || v > 1 ? v : std::clamp(v, edge, 1 - edge)};
     return point;
   };
   for (size_t i = 0; i + 5 < indices.size(); i += 6) {
@@ -327,13 +343,15 @@ void DrawList::Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indice
     const float low = std::min(begin, end), high = std::max(begin, end);
     constexpr float Hair = 1e-4f, Most = 64;
     if (!(high - low < Most)) continue;
-    for (float whole = std::floor(low + Hair); whole < high - Hair; ++whole) {
-      const float left = std::max(low, whole), right = std::min(high, whole + 1);
+    for (float left = low, right = low; left < high - Hair; left = right) {
+      const float whole = std::floor(left + seam + Hair);
+      right = std::min(high, left + Hair < whole + seam ? whole + seam : whole + 1 - seam);
       const float near = width > 0 ? left : right, far = width > 0 ? right : left;
       const float share = (near - begin) / width, farShare = (far - begin) / width;
-      const std::array<Vertex, 4> piece = {
+      std::array<Vertex, 4> piece = {
           between(from[0], to[0], share, near - whole), between(from[1], to[1], share, near - whole),
           between(from[1], to[1], farShare, far - whole), between(from[0], to[0], farShare, far - whole)};
+      Straighten(piece[0].position, piece[3].position, piece[2].position, piece[1].position);
       const std::array<Vec2, 4> pixels = {piece[0].position, piece[1].position, piece[2].position, piece[3].position};
       if (IsOutside(pixels)) continue;
       const auto first = static_cast<uint32_t>(vertices_.size());

@@ -207,6 +207,7 @@ const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size
 void GlDevice::Bind(uint32_t framebuffer, Vec2 size) {
   glBindFramebuffer(GL_FRAMEBUFFER, boundFramebuffer_ = framebuffer);
   boundSize_ = size;
+  tiles_.Begin(size);
   glViewport(0, 0, static_cast<GLsizei>(size.x), static_cast<GLsizei>(size.y));
 }
 
@@ -353,14 +354,8 @@ void GlDevice::Draw(const DrawList& list) {
                GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Indices().size_bytes()), list.Indices().data(),
                GL_STREAM_DRAW);
-  bool mayHurry = isSoftware_;
   for (const DrawList::Run& run : list.Runs()) {
-    // The software driver is several times as fast where nothing but upright rectangles lies, so the background goes
-    // ahead of the first thing that is turned.
-    if (mayHurry && !run.upright) {
-      mayHurry = false;
-      if (run.firstIndex > 0) glFlush();
-    }
+    if (isSoftware_ && tiles_.Parts(list, run)) glFlush();
     Apply(run, list.Seen());
     glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(run.indexCount), GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(static_cast<uintptr_t>(run.firstIndex) * sizeof(uint32_t)));

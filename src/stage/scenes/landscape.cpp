@@ -78,6 +78,13 @@ class Lowland {
   float start_ = 0;
 };
 
+/// Sets a picture to a place counted from the middle of the view. A blow that turns the view turns the picture as well:
+/// corners never show, and what stands upright on the screen is drawn several times as fast.
+void HangOn(const Camera& camera, Object& picture, Vec2 place) {
+  const Pose view = camera.Owner().Drawn();
+  picture.SetPose(Vec3(Vec2(view.position), 0) + view.rotation * Vec3(place, 0), view.rotation);
+}
+
 /// A picture that repeats for ever and goes only a part of the camera's way.
 class ScrollingStrip final : public Component {
  public:
@@ -98,7 +105,7 @@ class ScrollingStrip final : public Component {
     // It rises and sinks as little as it scrolls, so that hills stay hills when the road climbs.
     float y = foot_ + eye.y * (1 - scroll_);
     if (land_) y = std::min(y, land_->At(eye.x) + height_);
-    Owner().SetPosition({eye.x, y, 0});
+    HangOn(*camera, Owner(), {0, y - eye.y});
     const float left = (eye.x * scroll_ + shift_ - width / 2) / size_.x, right = left + width / size_.x;
     mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size_.y, 0}, {-width / 2, size_.y, 0}};
     const float start = left - std::floor(left);
@@ -135,10 +142,8 @@ class Sky final : public Component {
     const float foot = place.y - pivot.y * size.y * scale + 0.1f, deepest = -height / 2 - 0.25f;
     Owner().SetLocalScale({scale, scale, 1});
     air_->SetLocalScale({width, std::max(foot - deepest, 0.0f), 1});
-    // A blow that turns the view turns the sky as well, or its corners would show.
-    const Quat turn = camera->Owner().Drawn().rotation;
-    Owner().SetPose(Vec3(Vec2(eye), 0) + turn * Vec3(place, 0), turn);
-    air_->SetPose(Vec3(Vec2(eye), 0) + turn * Vec3(0, deepest, 0), turn);
+    HangOn(*camera, Owner(), place);
+    HangOn(*camera, *air_, {0, deepest});
   }
 
  private:
@@ -391,8 +396,7 @@ void AddFront(Scene& scene, const LevelPlan& plan, const Layer& layer, Random& d
       const Vec3 eye = camera->Owner().DrawnPosition();
       const float half = ScrollingStrip::ViewWidth(*camera, eye.z) / camera->Aspect() / 2;
       constexpr float Depth = 5;  // higher than any of them
-      const float foot = eye.y - half - 0.1f - Depth * ClosenessOf(*camera);
-      Owner().SetPosition({eye.x + (x_ - eye.x) * scroll_, foot, 0});
+      HangOn(*camera, Owner(), {(x_ - eye.x) * scroll_, -half - 0.1f - Depth * ClosenessOf(*camera)});
     }
 
    private:
@@ -414,9 +418,8 @@ void AddOnScreen(Scene& scene, const std::string& sprite, Vec2 share, float heig
     void BeforeDraw() override {
       const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
       if (!camera) return;
-      const Vec3 eye = camera->Owner().DrawnPosition();
-      const float width = ScrollingStrip::ViewWidth(*camera, eye.z);
-      Owner().SetPosition({eye.x + (share_.x - 0.5f) * width, eye.y + height_, 0});
+      const float width = ScrollingStrip::ViewWidth(*camera, camera->Owner().DrawnPosition().z);
+      HangOn(*camera, Owner(), {(share_.x - 0.5f) * width, height_});
       if (share_.y > 0) Owner().SetLocalScale({Owner().LocalScale().x, share_.y * width / camera->Aspect(), 1});
     }
 
