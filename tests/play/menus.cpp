@@ -25,6 +25,7 @@
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/options.h"
+#include "ui/menus/main_menu.h"
 #include "ui/menus/medals.h"
 #include "ui/menus/other_games.h"
 #include "ui/menus/rate_app.h"
@@ -74,6 +75,19 @@ TEST(Menus, AWayToFireChosenOnItsCardIsTheOneInTheOptions) {
             LocalizedText(LocalizationKeys::fire_mode_button_aim).Text());
   EXPECT_TRUE(overview.ButtonAimHighlight->ActiveSelf());
   EXPECT_FALSE(overview.AimAndReleaseHighlight->ActiveSelf());
+}
+
+TEST(Menus, ThreeQuickPressesLeadThreeCampaignsOn) {
+  Screens game{std::string(MainMenuScene)};
+  const Ref<MainMenuController> menu = game.The<MainMenuWorldCanvas>().Controller;
+  for (int press = 0; press < 3; ++press) {
+    for (const bool down : {true, false}) {
+      game.engine.Get<Input>().FeedKey(SDL_SCANCODE_RIGHT, down);
+      game.Run(0.25f);
+    }
+  }
+  game.Run(5);
+  EXPECT_EQ(menu->CurrentMap, 3);
 }
 
 TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {

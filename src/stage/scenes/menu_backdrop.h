@@ -12,12 +12,12 @@
 
 namespace treadline {
 
-/// The landscape of the chosen campaign. On the way to another one everything is lost in haze, behind which the next
-/// landscape takes the place of the last.
+/// The landscape of the chosen campaign. On the way to another one a picture of the last landscape melts into the next
+/// one, which glides in from its side.
 class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuScrollListener {
  public:
   Ref<Object> Eye;
-  Ref<Image> Haze;
+  Ref<Image> Last;
 
   void OnCreate(Universe& worlds) override;
   void OnScrolling(int fromMap, int toMap, float percentage) override;
@@ -35,12 +35,12 @@ class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuSc
   std::string TankOf(int index) const;
   void Show(int index);
   void Change();
+  void KeepPicture();
   void Place();
 
   std::optional<Landscape> shown_, next_;
   int wanted_ = -1;
-  float way_ = 0, haze_ = 0;
-  bool isHalfWay_ = true;
+  float side_ = 0;  // where the next one comes from: 1 is the right
 };
 
 }  // namespace treadline

@@ -155,9 +155,9 @@ void BuildMenu(Scene& scene) {
   canvas.SetLayer(Layers::Interface);
   canvas.Add<Canvas>();
   canvas.Add<CanvasScaleUpdater>();
-  Image& haze = AddCover(canvas, "haze", -4).Add<Image>();
-  haze.takesPointer = false;
-  haze.alpha = 0;
+  Image& last = AddCover(canvas, "last landscape").Add<Image>();
+  last.takesPointer = false;
+  last.alpha = 0;
   Object& safe = AddCover(canvas, "safe area");
   safe.Add<SafeAreaBehaviour>();
 
@@ -169,9 +169,11 @@ void BuildMenu(Scene& scene) {
   MainMenuWorldCanvas& view = safe.Add<MainMenuWorldCanvas>();
   MenuBackdrop& backdrop = safe.Add<MenuBackdrop>();
   backdrop.Eye = eye;
-  backdrop.Haze = haze;
+  backdrop.Last = last;
   view.Controller = menu;
   view.CampaignStrip = strip;
+  view.Steering = scene.Create("steering").Add<MainMenuSteering>();
+  view.Steering->Controller = menu;
   for (const CampaignLook& campaign : CampaignLooks) view.Titles.push_back(AddTitle(safe, campaign, menu));
   AddStrip(safe, menu, strip);
   safe.Add<MainMenuPlayerXpGUI>().Bar = PlayerXpBarGUI::Build(safe, TopLeft, {36, -236}, 460);

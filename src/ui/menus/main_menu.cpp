@@ -141,6 +141,7 @@ void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) 
   const float side = toMap > fromMap ? 1.0f : -1.0f, share = std::clamp(percentage, 0.0f, 1.0f);
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index)
     ShowTitle(index, index == fromMap ? -side * share : index == toMap ? side * (1 - share) : 1);
+  Engine::Current().Get<Ui>().Select(&Steering->Owner());
 }
 
 void MainMenuWorldCanvas::OnScrollFinished(int toMap) {

@@ -46,6 +46,13 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   int goal_ = 0;
 };
 
+/// Has the keys while no title is there to have them, so that nothing pressed on the way is lost.
+class MainMenuSteering final : public Selectable {
+ public:
+  Ref<MainMenuController> Controller;
+  bool OnMove(Vec2 direction) override { return Controller->Steer(direction); }
+};
+
 class MainMenuCampaignStrip;
 
 /// The name of a campaign, how far the player has come in it, and the button that leads there.
@@ -67,6 +74,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
  public:
   Ref<MainMenuController> Controller;
   Ref<MainMenuCampaignStrip> CampaignStrip;
+  Ref<MainMenuSteering> Steering;
   std::vector<Ref<CampaignTitleGUI>> Titles;
 
   void OnCreate(Universe& worlds) override;
