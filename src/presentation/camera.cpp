@@ -7,6 +7,7 @@
 #include "components/aiming.h"
 #include "components/camera.h"
 #include "components/driving.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -85,7 +86,9 @@ class CameraSystem final : public ecs::ExecuteSystem {
                            .With<CaterpillarDamageComponent>()
                            .With<TransformComponent>()
                            .Without<DeadComponent>()
-                           .AsSet()) {
+                           .AsSet()),
+        besiegers_(
+            world.GetEntities().With<BuddySlotComponent>().With<PositionComponent>().Without<DeadComponent>().AsSet()) {
     Steps()
         .Each(world.GetEntities().WhenAdded<CameraDistanceComponent>(), &CameraSystem::SetGarageHeight)
         .Each(world.GetEntities().WhenAdded<CameraTypeComponent>().WhenChanged<CameraTypeComponent>(),
@@ -133,9 +136,22 @@ class CameraSystem final : public ecs::ExecuteSystem {
       offset.y = std::lerp(offset.y, GetCameraDistance(camera).GaragePosition.y, closeness);
     }
     Vec3 goal = GetTransform(followed).Value->Position() + offset;
+    if (!(followed == target) && HasCameraFrustum(camera) && HasPosition(target))
+      goal.x = ShowBesiegers(goal.x, GetCameraFrustum(camera).Value / 2, GetPosition(target).Value.x);
     goal.y = std::min(goal.y, HighestView(goal));
     const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);
     root.SetPosition(root.Position() + (goal - root.Position()) * share);
+  }
+
+  /// Beside a friend in need, the view moves on until the last enemy that came for him stands in it as a whole; the
+  /// player's tank stays in it as well.
+  float ShowBesiegers(float middle, float halfWidth, float player) const {
+    constexpr float Tank = 4;        // half of it, and a little air
+    constexpr float Crowded = 3.5f;  // long ones stand behind their places
+    float last = middle;
+    for (const Entity enemy : besiegers_)
+      last = std::max(last, std::min(GetPosition(enemy).Value.x, GetBuddySlot(enemy).X + Crowded) + Tank - halfWidth);
+    return std::max(middle, std::min(last, player - Tank + halfWidth));
   }
 
   static float ClosenessOf(Entity camera) {
@@ -156,7 +172,7 @@ class CameraSystem final : public ecs::ExecuteSystem {
     return std::max(highest, goal.y - Lowest);
   }
 
-  ecs::EntitySet players_, sceneInfo_, activeBuddies_;
+  ecs::EntitySet players_, sceneInfo_, activeBuddies_, besiegers_;
 };
 SYSTEM(CameraSystem)
 
