@@ -6,6 +6,7 @@
 #include "app/app_controller.h"
 #include "app/reference_tank.h"
 #include "app/start.h"
+#include "components/driving.h"
 #include "components/economy.h"
 #include "components/enemies.h"
 #include "components/health.h"
@@ -20,7 +21,6 @@
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/scene.h"
-#include "game/common/buddies.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/world/bombers.h"
@@ -42,7 +42,13 @@ bool IsBusy(const World& level, float x) {
     if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) return true;
   for (const Entity enemy : level.GetEntities().With<EnemyTypeComponent>().With<ActiveComponent>().AsEnumerable())
     if (GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher) return true;
-  for ([[maybe_unused]] const Entity buddy : BuddyUtility::GetActiveBuddies(level).AsEnumerable()) return true;
+  const auto buddies = level.GetEntities()
+                           .With<BuddyComponent>()
+                           .With<CaterpillarDamageComponent>()
+                           .With<PositionComponent>()
+                           .Without<DeadComponent>();
+  for (const Entity buddy : buddies.AsEnumerable())
+    if (GetPosition(buddy).Value.x - x < Near) return true;
   return false;
 }
 

@@ -19,7 +19,8 @@ struct Goal {
   TextKey description;
   const char* icon;
 };
-constexpr std::array Goals{Goal{"fuel", LocalizationKeys::goal_fuel, "icon-fuel"}};
+constexpr std::array Goals{Goal{"fuel", LocalizationKeys::goal_fuel, "icon-fuel"},
+                           Goal{"planes", LocalizationKeys::goal_planes, "icon-plane"}};
 
 void CheckGoal(ItemCheck& check) {
   std::array<std::string_view, Goals.size()> names;

@@ -22,7 +22,8 @@ struct Target {
   Vec2 size;  // of what shells hit
 };
 constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f, 1.9f}},
-                             Target{"depot", "fuel-depot", "fuel-depot", .5f, {6, 2.8f}}};
+                             Target{"depot", "fuel-depot", "fuel-depot", .5f, {6, 2.8f}},
+                             Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
 
 const Target& TargetOf(const LevelItem& item) {
   return *std::ranges::find(Targets, std::string_view(item.Words[0].Text), &Target::name);
