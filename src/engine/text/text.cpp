@@ -343,6 +343,37 @@ namespace {
 /// While a text fades, its outline goes first: it would shine through the letters.
 Color Faded(Color outline, float alpha) { return outline * Color{1, 1, 1, alpha * alpha * alpha}; }
 
+/// Takes this share of a piece away, on its left or its right side.
+void Trim(TextBlock::Piece& piece, float share, bool isLeft) {
+  for (Rect* rect : {&piece.where, &piece.uv}) {
+    if (isLeft) rect->min.x += share * rect->size.x;
+    rect->size.x *= 1 - share;
+  }
+}
+
+/// While a text fades, outlines that lie over each other would show as dark bars: each ends half-way to the next
+/// letter.
+std::vector<TextBlock::Piece> Apart(std::span<const TextBlock::Piece> pieces) {
+  std::vector<TextBlock::Piece> apart(pieces.begin(), pieces.end());
+  for (size_t i = 1; i < apart.size(); ++i) {
+    TextBlock::Piece &left = apart[i - 1], &right = apart[i];
+    const float shared = left.where.Max().x - right.where.min.x;
+    const bool isNextLine = right.where.min.x < left.where.min.x;
+    if (!left.isLetter || !right.isLetter || isNextLine || shared <= 0) continue;
+    Trim(left, shared / 2 / left.where.size.x, false);
+    Trim(right, shared / 2 / right.where.size.x, true);
+  }
+  return apart;
+}
+
+template <class F>
+void EachOutline(std::span<const TextBlock::Piece> pieces, float alpha, const F& add) {
+  const std::vector<TextBlock::Piece> apart = alpha < 1 ? Apart(pieces) : std::vector<TextBlock::Piece>();
+  for (const TextBlock::Piece& piece : alpha < 1 ? std::span<const TextBlock::Piece>(apart) : pieces) {
+    if (piece.isLetter) add(piece);
+  }
+}
+
 }  // namespace
 
 void Label::Paint(UiPainter& painter) const {
@@ -358,9 +389,7 @@ void Label::Paint(UiPainter& painter) const {
   // All outlines lie below all letters, or each would cut into the one before.
   if (text.style.outline > 0) {
     const UiLook outline{UiLook::Kind::Letters, text.OutlineShare(), Faded(text.style.outlineColor, shown.a)};
-    for (const TextBlock::Piece& piece : pieces) {
-      if (piece.isLetter) add(piece, outline, {0, 0, 0, 0});
-    }
+    EachOutline(pieces, shown.a, [&](const TextBlock::Piece& piece) { add(piece, outline, {0, 0, 0, 0}); });
   }
   for (const TextBlock::Piece& piece : pieces) {
     add(piece, piece.isLetter ? UiLook{UiLook::Kind::Letters} : UiLook{}, piece.color);
@@ -388,9 +417,7 @@ void WorldText::Fill(DrawList& list) const {
   if (text.style.outline > 0) {
     list.SetSecond(Faded(text.style.outlineColor, color.a));
     list.extra = {text.OutlineShare(), 0};
-    for (const TextBlock::Piece& piece : pieces) {
-      if (piece.isLetter) add(piece, {0, 0, 0, 0});
-    }
+    EachOutline(pieces, color.a, [&](const TextBlock::Piece& piece) { add(piece, {0, 0, 0, 0}); });
   }
   list.SetSecond({0, 0, 0, 0});
   list.extra = {};
