@@ -7,13 +7,19 @@
 #include <cstdlib>
 #include <fstream>
 #include <functional>
+#include <optional>
 #include <random>
 
 #include "components/level.h"
 #include "components/purchases.h"
 #include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/guids.h"
 #include "data/player/save_file.h"
+#include "ecs/hierarchy.h"
 #include "game/common/holdings.h"
+#include "game/common/tank_upgrades.h"
 #include "player_run.h"
 
 // Whatever happens to the process, the device or the files: the game starts with the last save or the one before it,
@@ -112,37 +118,69 @@ void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pi
   }
 }
 
-/// Says what silver and shells are worth together, then buys shells for one silver after the other.
+/// All that a player has. `Worth` is the same after every purchase, `Bought` grows with each.
+struct Wealth {
+  static constexpr int Treasure = 1 << 20;
+  int Worth = 0, Bought = 0;
+
+  Wealth(const World& records, const Entity& tank) {
+    const auto held = [&](CurrencyTypeEnum currency) { return GetAmount(FindHolding(records, currency)).Value; };
+    const int gold = held(CurrencyTypeEnum::Premium),
+              shells = GetAmount(FindShells(records, BulletTypeEnum::Normal)).Value;
+    int upgrades = 0;
+    for (const Entity step : ecs::GetChildren(tank)) {
+      const Entity model = DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(step).GUID);
+      if (HasUpgradeType(step) && HasAmount(model)) upgrades += GetAmount(model).Value;
+    }
+    // Ten shells cost a silver, five silver a gold.
+    Worth = shells + 10 * (held(CurrencyTypeEnum::Soft) + held(CurrencyTypeEnum::Science) + upgrades + 5 * gold);
+    Bought = shells + upgrades - gold;
+  }
+};
+
+/// Says what the player has, then buys shells, upgrades and silver in turn and says what was saved.
 [[noreturn]] void BuyUntilKilled(const fs::path& dir, int pipe) {
-  constexpr int Treasure = 1 << 20, ShellsForOne = 10;
   dup2(open("/dev/null", O_WRONLY), 2);
   PlayerRun progress(dir);
   progress.player.InitializeLogic();
   const World& records = progress.player.OwnWorld;
-  const Entity silver = FindHolding(records, CurrencyTypeEnum::Soft),
+  const Entity model = DatabaseWorld::GetEntityByGUID(GUIDConstants::M24_CHAFFEE),
+               tank = FindRecord(records, DatabaseGUIDComponent{GUIDConstants::M24_CHAFFEE}),
+               silver = FindHolding(records, CurrencyTypeEnum::Soft),
                shells = FindShells(records, BulletTypeEnum::Normal);
-  if (GetAmount(silver).Value + GetAmount(shells).Value < Treasure / 2) progress.Save(Treasure);
-  Tell(pipe, GetAmount(silver).Value * ShellsForOne + GetAmount(shells).Value);
-  Tell(pipe, GetAmount(shells).Value);
+  if (Wealth(records, tank).Worth < Wealth::Treasure) {
+    for (const CurrencyTypeEnum currency : {CurrencyTypeEnum::Premium, CurrencyTypeEnum::Science})
+      SetAmount(FindHolding(records, currency), {Wealth::Treasure / 100});
+    progress.Save(Wealth::Treasure);
+  }
+  Tell(pipe, Wealth(records, tank).Worth);
+  Tell(pipe, Wealth(records, tank).Bought);
 
   World& garage = progress.universe.SimulationWorld;
   SetScene(garage.CreateEntity(), {SceneTypeEnum::Game});
   SetInGarage(garage, true);
   std::vector<Scheduled> places;
   for (const Scheduled& place : SimulationSchedule())
-    if (place.name.starts_with("PurchaseBullet")) places.push_back(place);
+    if (place.name.starts_with("Purchase")) places.push_back(place);
   const auto counter = BuildSystems(places, progress.universe, garage);
-  const Entity request = garage.CreateEntity();
-  SetPurchaseBullet(request, {shells, GetDatabaseEntity(shells).Value, silver});
-  SetRawAmount(request, {1});
+  const Entity moreShells = garage.CreateEntity();
+  SetPurchaseBullet(moreShells, {shells, GetDatabaseEntity(shells).Value, silver});
+  SetRawAmount(moreShells, {1});
   counter->Update();  // it says what that brings
-  for (;;) {
-    SetInitiatePurchase(request, true);
-    const int before = GetAmount(shells).Value;
+  for (int purchase = 0;; ++purchase) {
+    const int before = Wealth(records, tank).Bought;
+    const std::vector<Entity> steps = FindRemainingUpgrades(tank, model).steps;
+    if (purchase % 3 == 0) {
+      SetInitiatePurchase(moreShells, true);
+    } else if (purchase % 3 == 1 && !steps.empty()) {
+      SetPurchaseUpgrade(garage.CreateEntity(), {steps.front()});
+    } else {
+      SetPurchaseShopItem(garage.CreateEntity(), {DatabaseWorld::GetEntityByGUID(GUIDConstants::ITEM__WOLF_1)});
+    }
     counter->Update();
     records.Publish(SaveNowCommand{});
     progress.Frame();
-    if (GetAmount(shells).Value > before) Tell(pipe, GetAmount(shells).Value);
+    if (const int bought = Wealth(records, tank).Bought; bought > before) Tell(pipe, bought);
   }
 }
 
@@ -187,27 +225,31 @@ TEST(Crash, AProcessThatSavesMayBeKilledAtAnyMoment) {
 }
 
 TEST(Crash, GoodsAndMoneyAgreeWhenAPurchaseIsCutShort) {
-  const int rounds = RunsInFull() ? 500 : 40;
-  const SaveDir dir;
+  const int rounds = RunsInFull() ? 1000 : 40;
+  constexpr int RoundsOfAPlayer = 20;  // then nothing is left to improve
+  std::optional<SaveDir> dir;
   std::minstd_rand dice(11);
-  int worth = 0, first = 0, shells = 0, bought = 0;
+  int worth = 0, first = 0, found = 0, bought = 0;
   for (int round = 0; round < rounds; ++round) {
+    const bool isNewPlayer = round % RoundsOfAPlayer == 0;
+    if (isNewPlayer) dir.emplace();
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);
     const pid_t process = fork();
-    if (process == 0) BuyUntilKilled(dir.Path, ends[1]);
+    if (process == 0) BuyUntilKilled(dir->Path, ends[1]);
     close(ends[1]);
     const auto hear = [&](int& number) { ASSERT_EQ(read(ends[0], &number, sizeof number), sizeof number); };
     hear(worth);
-    if (round == 0) first = worth;
+    if (isNewPlayer) first = worth;
     EXPECT_EQ(worth, first) << "round " << round;
-    hear(shells);
-    EXPECT_GE(shells, bought);
+    hear(found);
+    EXPECT_TRUE(isNewPlayer || found >= bought) << "round " << round;
     hear(bought);  // the first purchase of this round is saved
-    EXPECT_GT(bought, shells);
-    usleep(static_cast<useconds_t>(dice() % 4000));
+    EXPECT_GT(bought, found);
+    usleep(static_cast<useconds_t>(dice() % 9000));
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
+    for (int more = 0; read(ends[0], &more, sizeof more) == sizeof more;) bought = more;
     close(ends[0]);
   }
 }
