@@ -224,66 +224,76 @@ SpriteDrawable* Place(Scene& scene, const std::string& sheet, const std::string&
   return &picture;
 }
 
+/// A piece of the land behind the road that no tree hides.
+struct View {
+  float x, half;
+  bool Shows(float place, float margin = 0) const { return std::abs(x - place) < half + margin; }
+};
+bool IsShown(const std::vector<View>& views, float place, float margin = 0) {
+  return std::ranges::any_of(views, [&](const View& view) { return view.Shows(place, margin); });
+}
+
 /// A story behind the road for each screen: a ruin, a line of poles, a broken fence, now and then a bush. Where the
-/// level has a sight of its own, that is the story. Gives the places of what no tree may hide.
-std::vector<float> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
-  constexpr float Broad = 6, Low = 4, View = 45, NextDoor = 15;
-  const float apart = plan.Place.empty() ? View : NextDoor;  // of buildings
-  std::vector<float> sights;
-  const auto material = MistOfYard(layer, air);
+/// level has a sight of its own, that is the story. Gives what no tree may hide.
+std::vector<View> AddYard(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, Random& dice) {
+  constexpr float Broad = 6, Low = 4, NextScreen = 45, NextDoor = 15, Clear = 6.5f, Margin = 3;
+  const float apart = plan.Place.empty() ? NextScreen : NextDoor;  // of buildings
   const std::string sheet = SheetOf(plan);
-  const auto place = [&](const std::string& piece, float x, float scale) -> SpriteDrawable* {
-    if (x < BankOf(plan)) return nullptr;
-    auto* picture = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.1f}, scale, -400, layer.color);
-    if (!picture) return nullptr;
-    picture->materials.push_back(material);
-    if (picture->sprite->Size().y * std::abs(scale) < Low) picture->order = UndergrowthOrder + 1;
-    if (picture->sprite->Size().x * std::abs(scale) > Broad) sights.push_back(x);
-    return picture;
+  const auto place = [&](const std::string& piece, float x, float scale) {
+    return x < BankOf(plan)
+               ? nullptr
+               : Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.1f}, scale, -400, layer.color);
   };
   // A sight names the level: it stands before the sunlight, and in less mist.
-  const auto clear = MistOfYard(layer, air, 0.5f);
-  std::vector<float> chosen;
+  const auto clear = MistOfYard(layer, air, 0.4f);
+  std::vector<View> views;
   for (const LevelItem& item : plan.Items) {
     if (item.Kind.Text != SightItem.Name) continue;
     const float scale = item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f);
-    chosen.push_back(item.X);
     SpriteDrawable* picture = place(item.Words[0].Text, item.X, scale);
+    const float width = picture ? picture->sprite->Size().x * std::abs(scale) : 0;
+    views.push_back({item.X, std::max(Clear, width / 2 + Margin)});
     if (!picture) continue;
     picture->materials = {clear};
     picture->order = LightOrder + 1;
     if (item.Has("lit")) picture->color = {1, 1, 1, 1};
   }
+  const std::vector<View> sights = views;
+  const auto mist = MistOfYard(layer, air);
   size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
   for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
     const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
-    const auto picture = PieceOf(sheet, piece);
-    const bool isRuin = picture && std::min(picture->Size().x, picture->Size().y) > Broad;
-    if (isRuin && std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < apart; })) continue;
+    const auto ruin = PieceOf(sheet, piece);
+    const bool isRuin = ruin && std::min(ruin->Size().x, ruin->Size().y) > Broad;
+    if (isRuin && std::ranges::any_of(views, [&](const View& view) { return std::abs(view.x - x) < apart; })) continue;
     const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
     const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
-    if (std::ranges::any_of(chosen, [&](float sight) { return std::abs(sight - x) < 11; })) continue;
     for (int i = 0; i < (isLine ? 3 : 1); ++i) {
+      const float at = x + static_cast<float>(i) * gap;
+      if (IsShown(sights, at, Margin)) break;
       const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
-      place(piece, x + static_cast<float>(i) * gap, scale);
+      SpriteDrawable* picture = place(piece, at, scale);
+      if (!picture) continue;
+      picture->materials.push_back(mist);
+      const Vec2 size = picture->sprite->Size() * std::abs(scale);
+      if (size.y < Low) picture->order = UndergrowthOrder + 1;
+      if (size.x > Broad) views.push_back({at, Clear});
     }
   }
-  sights.insert(sights.end(), chosen.begin(), chosen.end());
-  return sights;
+  return views;
 }
 
 /// Large trees close to the road, but none in the middle of a fight or before a ruin.
-void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, const std::vector<float>& sights,
+void AddFrame(Scene& scene, const LevelPlan& plan, const Layer& layer, Color air, const std::vector<View>& views,
               Random& dice) {
+  constexpr float Bush = -2;
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const bool isFight = std::ranges::any_of(
         plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && std::abs(item.X - x) < 7; });
     const std::string& piece = dice.AnyOf(layer.pieces);
     const bool isBush = piece.starts_with("bush");
-    const float room = isBush ? 4.5f : 6.5f;
-    const bool hides = std::ranges::any_of(sights, [&](float sight) { return std::abs(sight - x) < room; });
-    if (hides || (isFight && !isBush)) continue;
+    if (IsShown(views, x, isBush ? Bush : 0) || (isFight && !isBush)) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
     if (x < BankOf(plan)) continue;
     SpriteDrawable* tree = Place(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, -200, layer.color);
@@ -535,7 +545,7 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
   Random dice(plan.Seed + 1);
   Color air{1, 1, 1, 1};
   int order = FirstStripOrder;
-  std::vector<float> sights;
+  std::vector<View> views;
   const float roadHeight = plan.HeightAt(0);
   const auto land = std::make_shared<const Lowland>(plan);
   AddOnScreen(scene, "fx-side", {0, 1.3f}, 0, false, -100, {1, 1, 1, 1});
@@ -545,11 +555,11 @@ void BuildLandscape(Scene& scene, const LevelPlan& plan) {
       air = layer.color;
       AddSky(scene, layer);
     } else if (layer.name == "yard") {
-      sights = AddYard(scene, plan, layer, air, dice);
+      views = AddYard(scene, plan, layer, air, dice);
     } else if (layer.name == "undergrowth") {
       AddUndergrowth(scene, plan, layer);
     } else if (layer.name == "frame") {
-      AddFrame(scene, plan, layer, air, sights, dice);
+      AddFrame(scene, plan, layer, air, views, dice);
     } else if (layer.name == "ground") {
       AddGround(scene, plan, layer);
       if (HasRiver(plan)) AddRiver(scene, plan, layer.color, GroundOrder);

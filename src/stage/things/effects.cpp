@@ -201,6 +201,24 @@ Particles& AddExhaust(Object& pipe) {
                    0);
 }
 
+void AddChimneySmoke(Object& top) {
+  constexpr Color Smoke{.62f, .61f, .6f, .5f}, SmokeGone{.78f, .78f, .78f, 0};
+  AddStream(top,
+            {.sprite = "fx-smoke",
+             .life = 5,
+             .size = .55f,
+             .growth = 4.2f,
+             .speed = 1.1f,
+             .direction = 14,
+             .spread = 6,
+             .gravity = -.05f,
+             .spin = 18,
+             .colors = {SmokeGone, Smoke, {.7f, .7f, .7f, .28f}, SmokeGone},
+             .order = -340,
+             .box = .2f},
+            3);
+}
+
 namespace {
 
 /// Dust that stays in the air, and what falls down again at once.

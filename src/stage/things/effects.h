@@ -35,6 +35,9 @@ Particles& AddStream(Object& root, const Puff& puff, float rate);
 /// Fumes of an engine; how many is told by its speed.
 Particles& AddExhaust(Object& pipe);
 
+/// A thin column that rises for ever: a hearth, a kiln, a funnel.
+void AddChimneySmoke(Object& top);
+
 /// A standing bank, thick enough to hide a tank.
 Particles& AddFogBank(Object& root, float width);
 
