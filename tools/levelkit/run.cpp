@@ -33,7 +33,7 @@ namespace {
 
 constexpr int Kits = 30;  // what a normal player has left
 
-/// Whether the player has to do something: an enemy or a mine ahead, a plane above, a friend in need.
+/// Whether the player has to do something: an enemy or a mine ahead, a plane or a shell above, a friend in need.
 bool IsBusy(const World& level, float x) {
   constexpr float Near = 24;
   const Entity target = Autoplay::FindTarget(level, x);
@@ -42,6 +42,10 @@ bool IsBusy(const World& level, float x) {
     if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) return true;
   for (const Entity enemy : level.GetEntities().With<EnemyTypeComponent>().With<ActiveComponent>().AsEnumerable())
     if (GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher) return true;
+  for (const Entity thing : level.GetEntities().With<EntityAuthoringBehavior>().Without<DeadComponent>().AsEnumerable())
+    if (const auto& record = thing.Get<EntityAuthoringBehavior>();
+        record && record->GUID == GUIDConstants::ARTILLERY_BULLET)
+      return true;
   const auto buddies = level.GetEntities()
                            .With<BuddyComponent>()
                            .With<CaterpillarDamageComponent>()
@@ -93,7 +97,7 @@ class Diary {
   }
 
   void OnHit(const DamageEvent& hit) {
-    if (!HasPlayer(hit.ReceiverEntity)) return;
+    if (!HasPlayer(hit.ReceiverEntity)) return EndRest();  // one far away that fell to the first shot
     const auto stretch = static_cast<size_t>(std::max(record_.x, 0.0f) / Stretch);
     record_.damageByStretch.at(std::min(stretch, record_.damageByStretch.size() - 1)) += hit.Damage;
     const Entity from = HasOwner(hit.SourceEntity) ? GetOwner(hit.SourceEntity).Value : hit.SourceEntity;
