@@ -5,11 +5,16 @@
 
 namespace core {
 
+/// With its namespaces: "engine::Camera".
 template <class T>
-constexpr std::string_view ReadTypeName() {
+constexpr std::string_view FullTypeName() {
   std::string_view name = __PRETTY_FUNCTION__;
   name = name.substr(name.find("T = ") + 4);
-  name = name.substr(0, name.find_first_of(";]"));
+  return name.substr(0, name.find_first_of(";]"));
+}
+template <class T>
+constexpr std::string_view ReadTypeName() {
+  const std::string_view name = FullTypeName<T>();
   const size_t arguments = name.find('<');
   const size_t scope = name.substr(0, arguments).rfind("::");
   return scope == std::string_view::npos ? name : name.substr(scope + 2);

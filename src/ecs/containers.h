@@ -258,6 +258,8 @@ class EntitySet {
     return entity.WorldId == members_->World().index && members_->Contains(entity.EntityId);
   }
   void Complete() { members_->Complete(); }
+  /// Gives back the memory of members that have left.
+  void TrimExcess() { members_->TrimExcess(); }
   World GetWorld() const;
 
   template <class F>

@@ -99,6 +99,9 @@ class EntityMap {
   auto end() const { return members_->entities.cend(); }
   bool Contains(Entity entity) const { return members_->keys.contains(entity.EntityId); }
   void Complete() { members_->Complete(); }
+  /// Gives back the memory of members that have left.
+  void TrimExcess() { members_->TrimExcess(); }
+  World GetWorld() const { return World(&members_->World()); }
 
   template <class F>
   [[nodiscard]] Subscription OnEntityAdded(F handler) {

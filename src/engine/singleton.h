@@ -29,11 +29,30 @@ class ZarvSingleton : public Base {
     return instance_.Get();
   }
   static bool Initialized() { return static_cast<bool>(instance_); }
+  /// Looks for it, or makes it, before it is needed.
+  static void Init() { Instance(); }
+  /// Shows or hides it.
+  static void SetActive(bool active) {
+    if (T* only = Instance()) only->Owner().SetActive(active);
+  }
+  /// Gone, hidden, or the whole game stands still.
+  static bool Disposed() {
+    return !instance_ || !instance_->Owner().ActiveSelf() || Engine::Current().Get<App>().IsPaused();
+  }
 
+  bool InactiveOnStart = false;  // hidden until it is shown for the first time
+  /// Takes the place of any other.
+  void PreWarm() { instance_ = static_cast<T*>(this); }
+  virtual void OnSingletonInitComplete() {}
   /// The last one to wake is the one.
   void Created() override {
     Base::Created();
-    instance_ = static_cast<T*>(this);
+    PreWarm();
+    OnSingletonInitComplete();
+  }
+  void Started() override {
+    Base::Started();
+    if (InactiveOnStart) SetActive(false);
   }
 
  private:

@@ -59,9 +59,13 @@ class TemplatePool {
   /// Takes all back.
   void Reset();
   std::span<const Ref<Object>> InUse() const { return inUse_; }
+  /// How many copies were made, and how many objects wait to be used again.
+  int CountAll() const { return countAll_; }
+  int CountInactive() const { return static_cast<int>(free_.size()); }
 
  private:
   Ref<Object> first_;
+  int countAll_ = 0;
   std::vector<Ref<Object>> free_, inUse_;
 };
 

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/drawables.h"
@@ -120,11 +122,17 @@ class WorldText : public Drawable {
 class Fonts {
  public:
   std::vector<std::shared_ptr<Font>>& Fallbacks() { return fallbacks_; }
+  /// The font that moves to the front of the fallbacks, or to another place there, when this language is selected.
+  void RegisterLocaleFont(std::string locale, std::string font) { localeFonts_[std::move(locale)] = std::move(font); }
+  void RegisterFallbackSwapIndex(size_t place) { fallbackSwapIndex_ = place; }
+  void OnSelectedLocaleChanged(std::string_view locale);
   /// Free text in which nothing acts as a tag.
   static std::string Escape(std::string_view plain);
 
  private:
   std::vector<std::shared_ptr<Font>> fallbacks_;
+  std::map<std::string, std::string, std::less<>> localeFonts_;
+  size_t fallbackSwapIndex_ = 0;
 };
 
 }  // namespace engine

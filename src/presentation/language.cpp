@@ -20,15 +20,7 @@ namespace treadline {
 namespace {
 
 /// Some languages want a certain font to be asked first.
-constexpr std::pair<std::string_view, const char*> LocaleFonts[] = {{"hi", "Hind-Bold SDF"}};
-
-void AskFirst(const Locale& locale) {
-  const auto wanted = std::ranges::find(LocaleFonts, locale.code, [](const auto& row) { return row.first; });
-  if (wanted == std::end(LocaleFonts)) return;
-  auto& fonts = Engine::Current().Get<Fonts>().Fallbacks();
-  const auto font = std::ranges::find_if(fonts, [&](const auto& each) { return each && each->name == wanted->second; });
-  if (font != fonts.end()) std::iter_swap(fonts.begin(), font);
-}
+constexpr std::pair<const char*, const char*> LocaleFonts[] = {{"hi", "Hind-Bold SDF"}};
 
 void AddFallback(const std::shared_ptr<Font>& font) {
   auto& fonts = Engine::Current().Get<Fonts>().Fallbacks();
@@ -39,14 +31,16 @@ void AddFallback(const std::shared_ptr<Font>& font) {
 
 Task<> LoadTextSettings() {
   Localization& texts = Engine::Current().Get<Localization>();
+  Fonts& fonts = Engine::Current().Get<Fonts>();
   for (const auto& [code, key] : LocaleFonts) {
+    fonts.RegisterLocaleFont(code, key);
     AssetRef<Font> font(key);
     font.Load();
     co_await font.Loaded();
     AddFallback(font.Get());
   }
-  texts.changed.Keep(AskFirst);
-  if (texts.Selected()) AskFirst(*texts.Selected());
+  texts.changed.Keep([&fonts](const Locale& locale) { fonts.OnSelectedLocaleChanged(locale.code); });
+  if (texts.Selected()) fonts.OnSelectedLocaleChanged(texts.Selected()->code);
 }
 
 /// Selects the language that stands on the player's record; English when the game has lost it.

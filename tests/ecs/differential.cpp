@@ -126,7 +126,13 @@ class Library final : public Machine {
   }
   void Publish(int world, int value) override { Of(world).Publish(value); }
   void Optimize(int world) override { Of(world).Optimize(); }
-  void TrimExcess(int world) override { Of(world).TrimExcess(); }
+  void TrimExcess(int world) override {
+    Of(world).TrimExcess();
+    for (EntitySet& set : sets_)
+      if (set) set.TrimExcess();
+    for (auto& map : maps_)
+      if (map && !map.GetWorld().IsDisposed()) map.TrimExcess();
+  }
 
   void Subscribe(int number, int event, int type) override {
     const int handler = subscriptions++;

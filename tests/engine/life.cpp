@@ -294,6 +294,7 @@ TEST_F(LifeTest, APoolHandsOutTheLatestReturnAndSkipsTheDead) {
   Object& second = pool.Get();
   Object& third = pool.Get();
   EXPECT_EQ(home.Children().back(), &third);
+  EXPECT_EQ(pool.CountAll(), 2);  // the first one was there before
   pool.Release(second);
   pool.Release(second);
   pool.Release(third);
@@ -304,6 +305,7 @@ TEST_F(LifeTest, APoolHandsOutTheLatestReturnAndSkipsTheDead) {
   EXPECT_EQ(home.Children().back(), &second);
   pool.Reset();
   EXPECT_TRUE(pool.InUse().empty());
+  EXPECT_EQ(pool.CountInactive(), 2);
   EXPECT_EQ(&pool.Get(), &second);
   EXPECT_EQ(&pool.Get(), &first);
   EXPECT_EQ(home.Children().size(), 2u);

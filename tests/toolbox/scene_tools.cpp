@@ -18,6 +18,10 @@ struct Alone : ZarvSingleton<Alone> {
   static constexpr ZarvSingletonAttribute Attribute{.DontCreateNew = true};
 };
 
+struct Curtain : ZarvSingleton<Curtain> {
+  Curtain() { InactiveOnStart = true; }
+};
+
 class Tools : public testing::Test {
  protected:
   Tools() { engine.Get<Scenes>().SetActive(scene); }
@@ -51,6 +55,17 @@ TEST_F(Tools, ASingletonIsFoundOrMadeUntilTheGameIsOver) {
   engine.Get<App>().RequestQuit();
   for (int i = 0; i < 3; ++i) engine.RunFrame();
   EXPECT_EQ(DeferredCallHandler::Instance(), nullptr);
+}
+
+TEST_F(Tools, ASingletonMayWaitUntilItIsShown) {
+  EXPECT_TRUE(Curtain::Disposed());
+  Curtain::Init();
+  EXPECT_TRUE(Curtain::Initialized());
+  EXPECT_FALSE(Curtain::Disposed());
+  engine.RunFrame();
+  EXPECT_TRUE(Curtain::Disposed());
+  Curtain::SetActive(true);
+  EXPECT_FALSE(Curtain::Disposed());
 }
 
 TEST_F(Tools, CallsAreMadeWhenTheyAreDue) {

@@ -66,7 +66,11 @@ TEST(TypeMetadata, IsToldByTheCompiler) {
   static_assert(TypeMetadata<toolbox::VaryingVector3List>::IsVaryingVector3List);
   static_assert(TypeMetadata<toolbox::BufferedList<int>>::IsBufferedList && !TypeMetadata<int>::IsBufferedList);
   static_assert(TypeMetadata<uint8_t>::IsByte && !TypeMetadata<uint8_t>::IsUInt16 && TypeMetadata<bool>::IsPrimitive);
-  EXPECT_EQ(TypeMetadata<toolbox::VaryingIntList>::Name, "VaryingList<int>");
+  using List = TypeMetadata<toolbox::VaryingIntList>;
+  EXPECT_EQ(List::Name, "VaryingList<int>");
+  EXPECT_EQ(List::FullName, "toolbox::VaryingList<int>");
+  EXPECT_EQ(List::Namespace, "toolbox");
+  EXPECT_EQ(TypeMetadata<int>::Namespace, "");
 }
 
 TEST(GeneratorSettings, NameWhatTheyGenerate) {

@@ -29,7 +29,9 @@ struct GenericArguments<T[Size]> {
 template <class T>
 struct TypeMetadata {
   using AsType = T;
-  static constexpr std::string_view Name = core::TypeName<T>();
+  static constexpr std::string_view Name = core::TypeName<T>(), FullName = core::FullTypeName<T>();
+  static constexpr std::string_view Namespace =
+      FullName.substr(0, FullName.size() == Name.size() ? 0 : FullName.size() - Name.size() - 2);
 
   template <class... Any>
   static constexpr bool IsOneOf = (std::is_same_v<T, Any> || ...);

@@ -143,7 +143,10 @@ Object& TemplatePool::Get() {
     next = free_.back();
     free_.pop_back();
   }
-  if (!next) next = Engine::Current().Get<Templates>().Copy(*first_, first_->Parent());
+  if (!next) {
+    next = Engine::Current().Get<Templates>().Copy(*first_, first_->Parent());
+    ++countAll_;
+  }
   next->MoveLast();
   inUse_.push_back(next);
   next->SetActive(true);

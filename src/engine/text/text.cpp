@@ -424,6 +424,14 @@ void WorldText::Fill(DrawList& list) const {
   for (const TextBlock::Piece& piece : pieces) add(piece, piece.color);
 }
 
+void Fonts::OnSelectedLocaleChanged(std::string_view locale) {
+  const auto wanted = localeFonts_.find(locale);
+  if (wanted == localeFonts_.end() || fallbackSwapIndex_ >= fallbacks_.size()) return;
+  const auto font =
+      std::ranges::find_if(fallbacks_, [&](const auto& each) { return each && each->name == wanted->second; });
+  if (font != fallbacks_.end()) std::swap(*font, fallbacks_[fallbackSwapIndex_]);
+}
+
 std::string Fonts::Escape(std::string_view plain) {
   // A mark without width keeps what follows from being a tag.
   std::string safe;
