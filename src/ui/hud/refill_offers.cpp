@@ -16,9 +16,12 @@
 #include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
+#include "engine/input.h"
 #include "game/common/ammo_cost.h"
+#include "game/common/buddies.h"
 #include "game/common/holdings.h"
 #include "game/common/player_xp.h"
+#include "game/play/repair.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -98,6 +101,7 @@ class RepairForAdDisplaySystem final : public ecs::ExecuteSystem {
         playerWorld_(universe.PlayerWorld),
         hurt_(world.GetEntities().With<PlayerComponent>().With<LowLifeComponent>().AsSet()),
         driving_(world.GetEntities().With<PlayerComponent>().With<DrivingComponent>().AsSet()),
+        activeBuddies_(BuddyUtility::CreateActiveBuddySet(world)),
         popup_(*this, world) {
     Steps().Signal<RepairCommand>(&RepairForAdDisplaySystem::OnRepair);
   }
@@ -111,15 +115,21 @@ class RepairForAdDisplaySystem final : public ecs::ExecuteSystem {
   void OnRepair() {
     const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
     const bool isOut = kits.IsAlive() && GetAmount(kits).Value <= 0;
-    if (!isOut || hurt_.IsEmpty() || !driving_.IsEmpty() || !popup_.Instance()) return;
+    if (!isOut || hurt_.IsEmpty() || !driving_.IsEmpty() || !popup_.Instance() || MendsTrack()) return;
     if (HasVideoFor(GUIDConstants::REPAIR_TANK))
       popup_.Instance()->Show();
     else
       TellThatThereIsNoVideo(world);
   }
 
+  /// A finger has a button for each; a key does both, and an offer would let it go.
+  bool MendsTrack() const {
+    return Engine::Current().Get<Input>().LastUsed() != Device::Screen &&
+           FindTrackToMend(hurt_.GetFirstEntity(), activeBuddies_).IsAlive();
+  }
+
   World playerWorld_;
-  ecs::EntitySet hurt_, driving_;
+  ecs::EntitySet hurt_, driving_, activeBuddies_;
   ecs::RequiresSingleton<RepairForAdGUI> popup_;
 };
 SYSTEM(RepairForAdDisplaySystem)
