@@ -1,3 +1,4 @@
+#include <SDL_gamecontroller.h>
 #include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
@@ -7,6 +8,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/stories.h"
+#include "engine/app.h"
 #include "engine/audio.h"
 #include "engine/input.h"
 #include "game.h"
@@ -54,6 +56,34 @@ TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
   EXPECT_FALSE(HasInOpening(game.Level())) << "a level that begins again has told it";
 }
 
+TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
+  constexpr int Lines = 4, LongestLine = 30 * 60;
+  for (int i = 0; i < 2 * Lines; ++i) {
+    const bool hasFingers = i % 2 == 0;  // and another level each time: one that begins again tells nothing
+    Enter(hasFingers ? CampaignTypeEnum::Desert : CampaignTypeEnum::RussianSummer);
+    const Ref<StoryScript> script = game.Level().GetSingleton<StoryScript>();
+    std::string told;
+    const auto hasNextLine = [&] { return script->StoryText->text.Get() != told; };
+    for (int line = 0; line <= i / 2; ++line) {
+      ASSERT_TRUE(game.engine.RunUntil(hasNextLine, LongestLine)) << "line " << line;
+      told = script->StoryText->text.Get();
+    }
+    game.Run(0.4f);
+    EXPECT_TRUE(HasInOpening(game.Level()));
+    Input& input = game.engine.Get<Input>();
+    for (const bool isDown : {true, false}) {
+      if (hasFingers)
+        input.FeedTouch({1, {400, 300}, isDown ? Phase::Began : Phase::Ended});
+      else
+        input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, isDown);
+      game.Run(0.1f);
+    }
+    EXPECT_TRUE(HasInGarage(game.Level()) && !HasInOpening(game.Level())) << told;
+    game.Run(1);
+    EXPECT_FALSE(script->Owner().ActiveSelf() || PopupGUI::IsAnyOpen()) << "the press that skips does nothing else";
+  }
+}
+
 TEST_F(Opening, IsSpokenWhereThereIsARecording) {
   Enter(CampaignTypeEnum::RussianSummer);
   const auto isSpoken = [&] {
@@ -71,4 +101,31 @@ TEST(LandingCraft, LiesAshoreWhenTheTankHasLongLeftIt) {
   game.engine.Get<Input>().FeedKey(SDL_SCANCODE_A, true);
   game.Run(8);
   EXPECT_NEAR(game.X(), -8.5f, 1) << "the craft can be entered, the river can't";
+}
+
+TEST(LandingCraft, BringsANewPlayerOverTheRiverAndWaitsForHimAshore) {
+  Game game("blocks flat\n");
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0));
+  game.Until([&] { return game.Level() && HasInOpening(game.Level()) && game.Tank().IsAlive(); });
+  EXPECT_LT(game.X(), -20);
+  Input& input = game.engine.Get<Input>();
+  const auto press = [&](int button) {
+    for (const bool isDown : {true, false}) {
+      input.FeedPadButton(button, isDown);
+      game.Run(0.1f);
+    }
+  };
+  press(SDL_CONTROLLER_BUTTON_START);  // there is nothing to pause yet
+  EXPECT_FALSE(HasInPause(game.Level()) || game.engine.Now().paused);
+  while (PopupGUI::IsAnyOpen()) press(SDL_CONTROLLER_BUTTON_A);
+  game.engine.Get<App>().ReportFocus(false);
+  game.Until([&] { return HasInGame(game.Level()); });
+  game.Run(0.1f);
+  EXPECT_TRUE(HasInPause(game.Level())) << "he looks away";
+  game.engine.Get<App>().ReportFocus(true);
+  press(SDL_CONTROLLER_BUTTON_START);
+  EXPECT_FALSE(HasInPause(game.Level()) || HasInOpening(game.Level()));
+  EXPECT_NEAR(game.X(), -8.5f, 0.5f);
+  input.FeedStick({1, 0});
+  game.Until([&] { return game.X() > 5; });
 }

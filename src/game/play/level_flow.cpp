@@ -63,8 +63,9 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     const App& app = Engine::Current().Get<App>();
-    const bool wasAway = std::exchange(isAway_, !app.HasFocus() || app.IsPaused());
-    if (isAway_ && !wasAway && HasInGame(world)) OnPause({});
+    const bool isAway = !app.HasFocus() || app.IsPaused();
+    const bool wasLeftAlone = std::exchange(isLeftAlone_, isAway && HasInGame(world));
+    if (isLeftAlone_ && !wasLeftAlone) OnPause({});
   }
 
   void OnPause(const PauseCommand&) {
@@ -74,7 +75,7 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
     SetInPause(world, true);
   }
   PauseHold hold_;
-  bool isAway_ = false;
+  bool isLeftAlone_ = false;  // also when the run begins while its player looks away
 };
 SYSTEM(ProcessPauseCommandSystem)
 
