@@ -13,6 +13,8 @@
 #include "data/player/player_world.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/input.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
@@ -223,15 +225,17 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     if (!isOffered_ && HasInGarage(world)) OfferNextFight();
   }
 
-  /// After a victory the way leads straight on: the workshop is seen for a moment, then the panel opens by itself.
+  /// After a victory the way leads straight on: the workshop is seen for a moment, then the panel opens by itself,
+  /// unless the player has found something else to do there.
   void OfferNextFight() {
     constexpr float Moment = 1;
     const bool isTold = world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() ||
                         world.HasSingleton<StoryComponent>() || world.HasSingleton<TutorialComponent>();
     if (isTold) return;
     seconds_ += GetDeltaTime(world).Unscaled;
-    isOffered_ = seconds_ > Moment || PopupGUI::IsAnyOpen();
-    if (!isOffered_ || PopupGUI::IsAnyOpen()) return;
+    const bool isBusy = PopupGUI::IsAnyOpen() || Engine::Current().Get<Input>().AnythingPressedNow();
+    isOffered_ = seconds_ > Moment || isBusy;
+    if (!isOffered_ || isBusy) return;
     const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(world));
     const bool comesFromVictory =
         HasPreviousScene(world) && scene.Index > 0 &&
@@ -313,12 +317,15 @@ class GarageNotificationSystem : public ecs::ExecuteSystem {
 
  protected:
   virtual void UpdateInGarageEntity(Entity player) = 0;
-  void Say(LocalizedText line) {
+  /// Answers with the story, which lives until it was read.
+  Entity Say(LocalizedText line) {
     Story story;
     story.Campaign = CampaignTypeEnum::Ardennek;
     story.AudioDialogues = {-1};
     story.Localizations = {std::move(line)};
-    world.CreateEntity().Set(story);
+    const Entity told = world.CreateEntity();
+    told.Set(story);
+    return told;
   }
   Universe worlds_;
 };
@@ -341,6 +348,7 @@ class LowOnAmmoNotificationSystem final : public GarageNotificationSystem<LowOnA
 };
 SYSTEM(LowOnAmmoNotificationSystem)
 
+/// After the line the shop opens where fuel is sold.
 class NotEnoughFuelNotificationSystem final : public GarageNotificationSystem<NotEnoughFuelWarningComponent> {
  public:
   using GarageNotificationSystem::GarageNotificationSystem;
@@ -349,10 +357,20 @@ class NotEnoughFuelNotificationSystem final : public GarageNotificationSystem<No
   void UpdateInGarageEntity(Entity) override {
     const auto cost = FuelRunUtility::TryGetRunFuelCost(worlds_);
     if (!cost) return;
-    Say(LocalizedText(LocalizationKeys::not_enough_fuel_warning)
-            .With("required_fuel", *cost)
-            .With("current_fuel", FuelUtility::GetFuelAmount(worlds_.PlayerWorld)));
+    told_ = Say(LocalizedText(LocalizationKeys::not_enough_fuel_warning)
+                    .With("required_fuel", *cost)
+                    .With("current_fuel", FuelUtility::GetFuelAmount(worlds_.PlayerWorld)));
+    isTold_ = true;
   }
+
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!isTold_ || told_.IsAlive()) return;
+    isTold_ = false;
+    if (HasInGarage(world)) world.Publish(ShowShopCommand{CurrencyTypeEnum::Fuel});
+  }
+  Entity told_;
+  bool isTold_ = false;
 };
 SYSTEM(NotEnoughFuelNotificationSystem)
 
