@@ -4,6 +4,7 @@
 
 #include "components/app.h"
 #include "components/layers.h"
+#include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
 #include "data/database/lessons.h"
@@ -55,7 +56,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!world.HasSingleton<AchievementEarnedGUI>()) return;  // what is earned meanwhile waits
     RunSteps();
-    if (stage_ == Stage::Idle && (waiting_.empty() || IsTeaching(universe_.SimulationWorld))) return;
+    if (stage_ == Stage::Idle && (waiting_.empty() || HasOtherThingsToSee())) return;
     const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
     if (!banner) return;
     if (stage_ == Stage::Shown && IsTeaching(universe_.SimulationWorld)) {
@@ -65,6 +66,12 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     } else {
       Advance(*banner);
     }
+  }
+
+  /// A lesson, or the stars of a victory, which lie where the banner would be.
+  bool HasOtherThingsToSee() const {
+    const World& level = universe_.SimulationWorld;
+    return IsTeaching(level) || (level && HasGameplayStatReward(level));
   }
 
   void OnEarned(Entity record) {
