@@ -135,6 +135,7 @@ void AddOverlay(Scene& scene, const CampaignLook& campaign, MapSelectorControlle
   AddErrorPopup(safe);
   const Ref<MapSelectorController> road = map;
   map.PlayButton = play;
+  map.BackButton = back;
   play.clicked.Keep([road] { road->OnMapPressed(road->CurrentMapIndex); });
   AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), campaign.name);
 }

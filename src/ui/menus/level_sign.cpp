@@ -1,6 +1,7 @@
 #include "ui/menus/level_sign.h"
 
 #include "game/common/level_difficulty.h"
+#include "ui/kit/screen.h"
 #include "ui/menus/map_selector.h"
 
 namespace treadline {
@@ -39,9 +40,12 @@ void MainMenuLevelButton::SetDifficulty(std::optional<LevelDifficultyEnum> diffi
   DifficultyText->text.style.color = LevelDifficultyUtility::Color(*difficulty);
 }
 
+/// Sideways along the road; up and down to the buttons at the edge of the screen.
 bool MainMenuLevelButton::OnMove(Vec2 direction) {
-  if (direction.x == 0) return false;
-  controller_->Step(direction.x > 0 ? 1 : -1);
+  if (direction.x != 0)
+    controller_->Step(direction.x > 0 ? 1 : -1);
+  else
+    SelectForKeys(direction.y < 0 ? controller_->PlayButton : controller_->BackButton);
   return true;
 }
 

@@ -17,7 +17,7 @@ class MapSelectorController final : public Component, public IUniverseInitializa
   std::vector<Ref<MainMenuLevelButton>> Buttons;
   std::vector<Vec3> Places;  // on the road, one for each level
   Ref<Object> Eye;
-  Ref<Selectable> PlayButton;
+  Ref<Selectable> PlayButton, BackButton;
   int CurrentMapIndex = 0;
   float LeftXCap = 0, RightXCap = 0;
   FlingScroller Fling;
