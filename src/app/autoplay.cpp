@@ -44,7 +44,7 @@ namespace {
 constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
-constexpr float HurtShare = 0.75f, PatienceSeconds = 60, LongestRun = 600;
+constexpr float HurtShare = 0.75f, WholeShare = 0.99f, PatienceSeconds = 60, LongestRun = 600;
 constexpr int MostFrames = 60 * 900;  // drawn ones: they go on while the game stands still
 /// The person's: seconds until a new enemy is seen and between loading and firing; degrees by which the first shot
 /// errs.
@@ -151,7 +151,7 @@ Entity Autoplay::FindTarget(const World& level, float x) {
   return nearest;
 }
 
-Autoplay::Autoplay(Universe& worlds, Player player, Device device)
+Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device)
     : worlds_(worlds), player_(player), device_(device), dice_(Engine::Current().Config().seed) {}
 
 void Autoplay::Play() {
@@ -252,7 +252,7 @@ Hands Autoplay::Travel(Entity tank) {
   wantedAngle_.reset();
   const Entity kits = FindHolding(worlds_.PlayerWorld, CurrencyTypeEnum::Repair);
   const float share = GetHP(tank).Value / GetMaxHP(tank).Value;
-  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? 1 : HurtShare);
+  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? WholeShare : HurtShare);
   return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
 }
 

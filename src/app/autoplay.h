@@ -27,9 +27,10 @@ enum class Player : uint8_t { Gunner, Person, Masher };
 /// repairs while no enemy shoots.
 class Autoplay {
  public:
-  explicit Autoplay(Universe& worlds, Player player = Player::Gunner, Device device = Device::Gamepad);
+  explicit Autoplay(Universe& worlds, Player player = Player::Gunner, PlayerDevice device = Device::Gamepad);
   /// After every frame, until there is a result.
   void Play();
+  void LetGo() { device_.LetGo(); }
   const std::optional<RunResult>& Result() const { return result_; }
   /// The nearest enemy on the way that can be hurt.
   static Entity FindEnemy(const World& level, float x);

@@ -15,29 +15,45 @@ struct Hands {
   bool fire = false, repair = false, changeShells = false, tap = false, smoke = false;
 };
 
-/// The device that a player has in his hands. Fingers change no shells, tap no marks and lay no smoke.
+/// The device that a player has in his hands. The mouse aims, fires and taps, beside keys that do the rest.
 class PlayerDevice {
  public:
-  explicit PlayerDevice(Device device) : device_(device) {}
+  PlayerDevice(Device device, bool hasMouse = false) : device_(device), hasMouse_(hasMouse) {}
   void Move(const World& level, const Hands& hands);
   /// With a finger, or the key that stands for it: down in this frame, up in the next.
   void Press(const Component& button);
+  /// Holds an arrow key, or a side of the direction pad; nothing lets go.
+  void Steer(Vec2 direction);
+  /// Nothing is held any more.
+  void LetGo();
+  /// The middle of a widget, wherever its canvas stands.
+  static Vec2 MiddleOf(const UiRect& widget);
+  /// Whether it goes from button to button instead of being there at once.
+  bool Steers() const { return device_ != Device::Screen && !hasMouse_; }
 
  private:
-  static constexpr size_t KeysOrFingers = 5;
+  static constexpr size_t KeyCount = 4, FingerCount = 5;
   void MovePad(const Hands& hands);
   void MoveKeys(const World& level, const Hands& hands);
   void MoveButtons(const Hands& hands);
+  void MoveMouse(const World& level, const Hands& hands);
   void MoveFingers(const World& level, const Hands& hands);
-  void HoldKey(size_t which, Key key, bool isHeld);
+  void HoldKey(size_t which, bool isHeld);
   void Press(std::optional<Vec2> pixel);
   void Touch(size_t finger, std::optional<Vec2> pixel);
+  void PointAt(Vec2 pixel, bool isDown);
 
   Device device_;
+  bool hasMouse_;
   Hands last_;
-  std::array<bool, KeysOrFingers> isDown_{};
-  std::array<Vec2, KeysOrFingers> touched_{};
-  bool isPressed_ = false;
+  std::array<bool, KeyCount> isHeld_{};
+  std::array<bool, FingerCount> isDown_{};
+  std::array<Vec2, FingerCount> touched_{};
+  Vec2 mouse_{}, steered_{};
+  bool isMouseDown_ = false, isPressed_ = false;
 };
+
+/// "fingers", "mouse", "keys" or "gamepad".
+std::optional<PlayerDevice> DeviceNamed(std::string_view name);
 
 }  // namespace treadline

@@ -9,6 +9,7 @@
 #include "app/autoplay.h"
 #include "app/developer_scene.h"
 #include "app/level_watch.h"
+#include "app/newcomer.h"
 #include "app/options.h"
 #include "app/pupil.h"
 #include "app/reference_tank.h"
@@ -105,7 +106,7 @@ int Play(const Options& options) {
     for (const std::string& line : missing) std::printf("%s\n", line.c_str());
     return missing.empty() ? 0 : 1;
   }
-  if (!options.engine.headless) ProvideHouseAds();
+  if (!options.engine.headless || !options.evening.empty()) ProvideHouseAds();
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   const std::optional<LevelName> level = ReadLevelName(options.level);
   const bool isBuilt = level && engine.Get<Scenes>().Knows(KorvathUtility::LevelScene(level->Campaign, level->Index));
@@ -119,6 +120,7 @@ int Play(const Options& options) {
   }
   std::optional<Autoplay> autoplay;
   std::optional<Pupil> pupil;
+  std::optional<Newcomer> newcomer;
   std::optional<SwitchSoak> soak;
   std::optional<LevelWatch> watch;
   if (level) {
@@ -141,6 +143,13 @@ int Play(const Options& options) {
   } else {
     StartScene(options.scene == "menu" ? std::string(MainMenuScene) : options.scene);
   }
+  if (!options.evening.empty()) {
+    constexpr int LevelsOfFirst = 25;
+    newcomer.emplace(*DeviceNamed(options.evening), LevelsOfFirst).Tell = [](const std::string& line) {
+      std::puts(line.c_str());
+      std::fflush(stdout);
+    };
+  }
   const double start = WallClock::Steady();
   int code = engine.Run([&] {
     AfterFrame(options);
@@ -149,6 +158,8 @@ int Play(const Options& options) {
     if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
     if (autoplay) autoplay->Play();
     if (pupil) pupil->Play();
+    if (newcomer) newcomer->Play();
+    if (newcomer && newcomer->HasGivenUp()) engine.Get<App>().RequestQuit(1);
     const bool isOver = (autoplay && autoplay->Result()) || (pupil && pupil->Result());
     if (isOver && options.frames < 0) engine.Get<App>().RequestQuit();
   });

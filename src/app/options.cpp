@@ -4,6 +4,8 @@
 #include <functional>
 #include <string_view>
 
+#include "app/hands.h"
+
 namespace treadline {
 
 const char* const HelpText =
@@ -19,6 +21,7 @@ const char* const HelpText =
   --garage                waits in the workshop before that level, as it does for players
   --lessons               has the commander speak and teach in that level, as for players who come from the menu
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
+  --evening keys          a new player goes through the whole game and says what he meets; also fingers, mouse, gamepad
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
   --switch-soak N         goes N times on, through menu, map, garage, level and credits, and tells what that
                           costs and leaves behind
@@ -75,6 +78,11 @@ Options ReadOptions(std::span<const char* const> arguments) {
        }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
       {"--from", [&](std::string_view text) { return ReadNumber(text, options.from); }},
+      {"--evening",
+       [&](std::string_view text) {
+         options.engine.isTrial = true;
+         return DeviceNamed(options.evening = text).has_value();
+       }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
       {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},

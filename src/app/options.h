@@ -24,6 +24,7 @@ struct Options {
   float from = 0;       // where a level begins; 0 for its start
   int randomPlay = -1;  // milliseconds between two taps; never
   std::string scene, level;
+  std::string evening;  // what a new player holds, who plays the whole game
   std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;
   std::string problem;  // why these options make no sense; empty when they do

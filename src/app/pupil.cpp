@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/motion.h"
 #include "components/unit.h"
+#include "data/database/lessons.h"
 #include "engine/engine.h"
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
@@ -14,7 +16,7 @@
 
 namespace treadline {
 
-Pupil::Pupil(Universe& worlds, Device device)
+Pupil::Pupil(Universe& worlds, PlayerDevice device)
     : worlds_(worlds), device_(device), player_(worlds, Player::Person, device) {}
 
 void Pupil::Play() {
@@ -24,10 +26,18 @@ void Pupil::Play() {
     return device_.Press(*level.GetSingleton<StoryGUI>()->CloseButton);
   if (level.HasSingleton<ControlOverviewGUI>() && level.GetSingleton<ControlOverviewGUI>()->IsOpen())
     return device_.Press(*level.GetSingleton<ControlOverviewGUI>()->First);
-  if (hasLearned_)
+  hasLearned_ |= wasPraised_ && !level.HasSingleton<TutorialEntry>();
+  const bool isAlone = hasLearned_ || !IsTeaching(level);
+  if (std::exchange(isAlone_, isAlone) != isAlone) LetGo();
+  if (isAlone)
     player_.Play();
   else
     Obey(level);
+}
+
+void Pupil::LetGo() {
+  device_.LetGo();
+  player_.LetGo();
 }
 
 void Pupil::Obey(const World& level) {
@@ -35,7 +45,6 @@ void Pupil::Obey(const World& level) {
   seconds_ += Engine::Current().Now().delta;
   Hands hands;
   const bool hasLine = level.HasSingleton<TutorialEntry>();
-  hasLearned_ = wasPraised_ && !hasLine;
   for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<AimDirectionComponent>().AsEnumerable()) {
     if (!hasLine) break;
     const TutorialEntryType step = level.GetSingleton<TutorialEntry>().Type;

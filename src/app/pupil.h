@@ -4,12 +4,14 @@
 
 namespace treadline {
 
-/// Does what hand and words of a lesson say, and nothing else. When it has learned to shoot it plays on by itself.
+/// Does what hand and words of a lesson say, and nothing else. When it has learned to shoot, or where nothing is
+/// taught, it plays by itself.
 class Pupil {
  public:
-  Pupil(Universe& worlds, Device device);
+  Pupil(Universe& worlds, PlayerDevice device);
   /// After every frame, until there is a result.
   void Play();
+  void LetGo();
   const std::optional<RunResult>& Result() const { return player_.Result(); }
 
  private:
@@ -21,7 +23,7 @@ class Pupil {
   PlayerDevice device_;
   Autoplay player_;
   float aim_ = 0, seconds_ = 0;
-  bool wasPraised_ = false, hasLearned_ = false;
+  bool wasPraised_ = false, hasLearned_ = false, isAlone_ = false;
 };
 
 }  // namespace treadline

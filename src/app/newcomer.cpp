@@ -1,0 +1,303 @@
+#include "app/newcomer.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "app/app_controller.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
+#include "game/common/tank_unlock.h"
+#include "messages/combat.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/start_mission.h"
+#include "ui/kit/counters.h"
+#include "ui/kit/popup.h"
+#include "ui/kit/shop.h"
+#include "ui/lessons/focus_overlay.h"
+#include "ui/menus/main_menu.h"
+
+namespace treadline {
+
+using enum CurrencyTypeEnum;
+
+namespace {
+
+constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses something, and on a screen that is new
+constexpr float Patience = 20, LongestRun = 500;
+constexpr int EnoughFuel = 18;
+constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
+
+const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view screen, std::string_view name) {
+  const auto found = std::ranges::find_if(
+      seen, [&](const SeenButton& button) { return button.IsOn(screen) && button.Control->Owner().name == name; });
+  return found == seen.end() ? nullptr : &*found;
+}
+
+template <class Part>
+const SeenButton* FindPart(const std::vector<SeenButton>& seen, const auto& fits) {
+  const auto found = std::ranges::find_if(seen, [&](const SeenButton& button) {
+    const Part* part = button.Control->Owner().Find<Part>();
+    return part && fits(*part);
+  });
+  return found == seen.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+Newcomer::Newcomer(PlayerDevice device, int levelsOfFirst)
+    : device_(device), hand_(device), levelsOfFirst_(levelsOfFirst) {}
+
+void Newcomer::Play() {
+  Engine& engine = Engine::Current();
+  for (AppController* game : worlds_ ? std::vector<AppController*>() : engine.Get<Scenes>().FindActive<AppController>())
+    worlds_ = &game->Worlds();
+  if (!worlds_ || !worlds_->SimulationWorld) return;
+  if (!(worlds_->SimulationWorld == level_)) {
+    level_ = worlds_->SimulationWorld;
+    pupil_.reset();
+    errands_.clear();
+  }
+  LetTimePass();
+  if (hand_.IsBusy()) return hand_.GoOn();
+  const bool isFighting = IsFighting();
+  if (std::exchange(wasFighting_, isFighting) && !isFighting) {
+    pupil_->LetGo();
+    if (pupil_->Result()) EndRun();
+  }
+  isFighting ? Fight() : LookAround(engine.Now().unscaledDelta);
+}
+
+/// Fuel, gifts and videos come with the hours of the day. They pass as fast as he plays.
+void Newcomer::LetTimePass() {
+  const Engine& engine = Engine::Current();
+  if (!engine.Config().HasOwnClock()) return;
+  WallClock& clock = Engine::Current().Get<WallClock>();
+  const double now = engine.Now().unscaledTime;
+  if (began_ == 0) began_ = clock.Now().ticks - static_cast<int64_t>(now * WallClock::TicksPerSecond);
+  clock.Set({began_ + static_cast<int64_t>(now * WallClock::TicksPerSecond)});
+  if (now - lastRun_ < LongestRun || HasGivenUp()) return;
+  Complain("gets no further than " + last_);
+  hasGivenUp_ = true;
+}
+
+bool Newcomer::IsFighting() const {
+  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused &&
+         !PopupGUI::IsAnyOpen() && !(pupil_ && pupil_->Result());
+}
+
+void Newcomer::Fight() {
+  idleSeconds_ = 0;
+  if (!pupil_) {
+    pupil_.emplace(*worlds_, device_);
+    Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} shells", Amount(Soft),
+                      Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells()));
+  }
+  pupil_->Play();
+}
+
+void Newcomer::EndRun() {
+  lastRun_ = Engine::Current().Now().unscaledTime;
+  const RunResult& run = *pupil_->Result();
+  ++(run.isWon ? diary_.won : diary_.lost);
+  Write(fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, run.ToString()));
+}
+
+void Newcomer::LookAround(float seconds) {
+  if ((untilLook_ -= seconds) > 0) return;
+  untilLook_ = Glance;
+  if (std::exchange(timesLost_, hand_.TimesLost()) < hand_.TimesLost()) Complain("finds no way to " + last_);
+  const Seen seen = LookAtScreen();
+  const SeenButton* next = Choose(seen);
+  if (!next) return Wonder(seen, Glance);
+  idleSeconds_ = 0;
+  const std::string screen = next->Path.substr(0, next->Path.rfind('/'));
+  if (++screens_[screen] > 1) return Press(*next);
+  Write("sees " + screen);
+  untilLook_ = FirstLook;
+}
+
+void Newcomer::Press(const SeenButton& button) {
+  if (std::exchange(last_, button.Path) != button.Path) timesPressed_ = 0;
+  if (++timesPressed_ == MostPresses) Complain("presses in vain " + button.Path);
+  ++diary_.pressed;
+  hand_.Press(*button.Control);
+}
+
+/// Nothing on the screen leads on.
+void Newcomer::Wonder(const Seen& seen, float seconds) {
+  const float before = std::exchange(idleSeconds_, idleSeconds_ + seconds);
+  if (before > Patience || idleSeconds_ <= Patience) return;
+  std::string text = "is stuck before";
+  for (const SeenButton& button : seen) text += ' ' + button.Path;
+  Complain(text);
+}
+
+void Newcomer::Complain(const std::string& text) {
+  diary_.complaints.push_back(text);
+  Write("COMPLAINT: " + text);
+}
+
+void Newcomer::Write(const std::string& text) const {
+  const auto seconds = static_cast<int>(Engine::Current().Now().unscaledTime);
+  Tell(fmt::format("{:02}:{:02} {:7} {}", seconds / 60, seconds % 60, Engine::Current().Now().frame, text));
+}
+
+const SeenButton* Newcomer::Choose(const Seen& seen) {
+  if (const SeenButton* answer = DoLesson(seen)) return answer;
+  if (const SeenButton* answer = AnswerPopup(seen)) return answer;
+  if (PopupGUI::IsAnyOpen()) return nullptr;
+  if (const SeenButton* result = Find(seen, "victory screen", HasSeenEnough() ? "map" : "next")) return result;
+  if (const SeenButton* result = Find(seen, "victory screen", "map")) return result;
+  if (const SeenButton* result = Find(seen, "defeat screen", "garage")) return result;
+  if (const SeenButton* result = Find(seen, "pause screen", "resume")) return result;
+  if (HasInGarage(level_)) return LeaveWorkshop(seen);
+  if (const SeenButton* campaign = ChooseCampaign(seen)) return campaign;
+  return Find(seen, "overlay", HasSeenEnough() ? "back" : "play");
+}
+
+/// Where the light lies, or what takes the commander's word for read.
+const SeenButton* Newcomer::DoLesson(const Seen& seen) const {
+  if (level_.HasSingleton<RectFadeGUI>() && level_.GetSingleton<RectFadeGUI>()->Owner().ActiveSelf()) {
+    const auto& wanted = level_.GetSingleton<RectFadeGUI>()->Control();
+    for (const SeenButton& button : seen)
+      if (button.Control == wanted) return &button;
+  }
+  return Find(seen, "lesson", "close");
+}
+
+const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
+  if (const SeenButton* next = Find(seen, "story", "next")) return next;
+  if (const SeenButton* answer = AnswerRevive(seen)) return answer;
+  if (const SeenButton* shells = Find(seen, "refill offer", "video")) return shells;
+  if (const SeenButton* kits = Find(seen, "repair offer", errands_["kits by video"] == 0 ? "video" : "no")) {
+    ++errands_["kits by video"];
+    return kits;
+  }
+  if (const SeenButton* day = Find(seen, "LoginRewardGUI", "day")) return day;
+  if (const SeenButton* claim = Find(seen, "SupplyDropGUI", "claim")) return claim;
+  if (const SeenButton* item = FindFuelInShop(seen)) return item;
+  for (const char* counter : {"GarageUpgradeGUI", "BulletPurchaseGUI", "CurrencyConversionGUI"})
+    if (const SeenButton* buy = Find(seen, counter, "buy"); buy && buy->IsGreen() && errands_[counter]++ < 5)
+      return buy;
+  if (const SeenButton* close = Find(seen, "StartMissionGUI", "close");
+      close && !errands_.contains("play") && IsNew("look around"))
+    return close;  // it came by itself, and he has money to spend
+  if (const SeenButton* shells = FindShellsToBuy(seen)) return shells;
+  if (const SeenButton* start = Find(seen, "StartMissionGUI", "start"); start && errands_["start"]++ < 3) return start;
+  for (const SeenButton& button : seen) {
+    const PopupGUI* popup = button.Control->Owner().FindAbove<PopupGUI>();
+    if (!popup || !popup->IsOpen()) continue;
+    const bool isFirst = popup->First == button.Control && IsNew(button.Path);
+    if (isFirst || (popup->CloseButton && &popup->CloseButton->Owner() == &button.Control->Owner())) return &button;
+  }
+  return nullptr;
+}
+
+/// A video pays for the first can, if there is one; the last is the largest.
+const SeenButton* Newcomer::FindFuelInShop(const Seen& seen) {
+  for (const SeenButton& button : seen) {
+    const auto* item = button.Control->Owner().FindAbove<ShopItemCard>();
+    if (item && item->rewardType == Fuel && button.IsGreen() && Amount(Fuel) < EnoughFuel) return &button;
+  }
+  return nullptr;
+}
+
+const SeenButton* Newcomer::FindShellsToBuy(const Seen& seen) {
+  constexpr int Few = 150, Silver = 10;
+  const SeenButton* counter =
+      FindPart<BulletDisplayGUI>(seen, [](const auto& shown) { return shown.Type == BulletTypeEnum::Normal; });
+  return counter && Shells() < Few && Amount(Soft) > Silver && IsNew("shells") ? counter : nullptr;
+}
+
+const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
+  const SeenButton* no = Find(seen, "revive", "no");
+  if (!no) return nullptr;
+  const bool isWanted = IsNew("revive");
+  diary_.revived += isWanted ? 1 : 0;
+  if (!isWanted) return no;
+  const SeenButton* gold = Find(seen, "revive", "gold");
+  return ++videos_ % 2 == 1 || !gold ? Find(seen, "revive", "video") : gold;
+}
+
+const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
+  if (HasSeenEnough()) return Find(seen, "header", "back");
+  if (const SeenButton* errand = Spend(seen)) return errand;
+  const SeenButton* play = Find(seen, "garage", "play");
+  if (play) ++errands_["play"];
+  return play;
+}
+
+const SeenButton* Newcomer::Spend(const Seen& seen) {
+  const SeenButton* box = Find(seen, "gifts", "gift box");
+  if (box && box->Control->Owner().FindAbove<GarageDropdownGUI>()->WarningSign->ActiveSelf() && IsNew("gifts"))
+    return box;
+  for (const char* name : {"daily reward", "supply drop"})
+    if (const SeenButton* gift = Find(seen, "gifts", name); gift && gift->HasBadge() && IsNew(name)) return gift;
+  if (const SeenButton* buy = Find(seen, "purchase", "buy"); buy && buy->IsGreen()) return buy;
+  if (const SeenButton* tank = FindBestTank(seen)) return tank;
+  for (const char* card : {"card-armour", "card-gun", "card-engine"})
+    if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
+  constexpr int FewKits = 20;
+  return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
+    const bool isShort =
+        (counter.Type == Repair && Amount(Repair) < FewKits) || (counter.Type == Fuel && Amount(Fuel) < EnoughFuel);
+    return isShort && Amount(Premium) > 2 && IsNew(counter.Type == Fuel ? "fuel" : "kits");
+  });
+}
+
+/// The dearest that is open, can be paid and is not his yet.
+const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
+  const SeenButton* best = nullptr;
+  for (const SeenButton& button : seen) {
+    const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
+    if (!card || HasPurchaseDate(card->PlayerEntity)) continue;
+    const Entity model = card->DBEntity;
+    const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
+    if (isOpen && Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value) best = &button;
+  }
+  return best;
+}
+
+const SeenButton* Newcomer::ChooseCampaign(const Seen& seen) const {
+  const SeenButton* play = Find(seen, "title", "play");
+  if (!WantsNextCampaign()) return play;
+  const SeenButton* right = Find(seen, "title", "right");
+  const auto* title = right ? right->Control->Owner().FindAbove<CampaignTitleGUI>() : nullptr;
+  return title && title->Campaign == CampaignTypeEnum::Ardennek ? right : play;
+}
+
+bool Newcomer::IsNew(std::string_view errand) { return ++errands_[std::string(errand)] == 1; }
+
+int Newcomer::Amount(CurrencyTypeEnum currency) const {
+  const Entity held = FindHolding(worlds_->PlayerWorld, currency);
+  return HasAmount(held) ? GetAmount(held).Value : 0;
+}
+
+int Newcomer::Shells() const {
+  const Entity held = FindShells(worlds_->PlayerWorld, BulletTypeEnum::Normal);
+  return HasAmount(held) ? GetAmount(held).Value : 0;
+}
+
+/// Of the campaign in which he is.
+bool Newcomer::HasSeenEnough() const {
+  return WantsNextCampaign() &&
+         LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level_)).Campaign == CampaignTypeEnum::Ardennek;
+}
+
+bool Newcomer::WantsNextCampaign() const {
+  const Entity last =
+      PlayerLevelUtility::FindLevel(worlds_->PlayerWorld, CampaignTypeEnum::Ardennek, levelsOfFirst_ - 1);
+  return PlayerLevelUtility::IsCompleted(last);
+}
+
+}  // namespace treadline

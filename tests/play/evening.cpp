@@ -1,0 +1,95 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "app/app_controller.h"
+#include "app/newcomer.h"
+#include "app/start.h"
+#include "components/economy.h"
+#include "components/records.h"
+#include "components/unit.h"
+#include "data/player/player_world.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "paths.h"
+#include "stage/stage.h"
+#include "ui/menus/house_ads.h"
+
+// A new player goes through the whole game, with each thing that he may hold. In a quick check he gets to the second
+// level.
+
+using namespace treadline;
+
+namespace {
+
+bool RunsInFull() { return std::getenv("TREADLINE_TESTS") != nullptr; }
+
+/// The program from its start to its end.
+class Session {
+ public:
+  explicit Session(const std::filesystem::path& save)
+      : engine({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = save}) {
+    ProvideHouseAds();
+    RegisterStage();
+    StartGame();
+    engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
+  }
+  ~Session() {
+    engine.Get<App>().RequestQuit();
+    engine.Run();
+  }
+  const World& Player() const { return engine.Get<Scenes>().FindActive<AppController>().at(0)->Worlds().PlayerWorld; }
+
+  /// How much he has of everything that time doesn't bring.
+  std::map<int64_t, int> Belongings() const {
+    std::map<int64_t, int> all;
+    for (const Entity thing : Player().GetEntities().With<DatabaseGUIDComponent>().AsEnumerable()) {
+      const bool isFuel = HasCurrencyType(thing) && GetCurrencyType(thing).Value == CurrencyTypeEnum::Fuel;
+      if (!isFuel)
+        all[GetDatabaseGUID(thing).GUID] = HasAmount(thing) ? GetAmount(thing).Value : HasPurchaseDate(thing);
+    }
+    all[-1] = Player().Get<PlayerWorldCache>().GetTotalStars();
+    return all;
+  }
+
+  mutable Engine engine;
+};
+
+class Evening : public testing::TestWithParam<const char*> {
+ protected:
+  Evening() { std::filesystem::remove_all(save); }
+  ~Evening() override { std::filesystem::remove_all(save); }
+  const std::filesystem::path save =
+      std::filesystem::temp_directory_path() / ("treadline-evening-" + std::string(GetParam()));
+};
+
+}  // namespace
+
+TEST_P(Evening, LeadsANewPlayerThroughTheGameAndKeepsWhatHeHas) {
+  const int levels = RunsInFull() ? 28 : 1, ofFirst = 25;
+  std::map<int64_t, int> belongings;
+  {
+    Session session(save);
+    Newcomer player(*DeviceNamed(GetParam()), ofFirst);
+    std::string diary;
+    player.Tell = [&](const std::string& line) { diary += line + '\n'; };
+    while (!player.HasGivenUp() && (player.Notes().won < levels || !player.IsDriving())) {
+      session.engine.RunFrame();
+      player.Play();
+    }
+    EXPECT_TRUE(player.Notes().complaints.empty()) << diary;
+    belongings = session.Belongings();
+  }
+  EXPECT_GT(belongings[-1], 0);
+  Session next(save);
+  ASSERT_TRUE(next.engine.RunUntil([] { return !LookAtScreen().empty(); }, 600));
+  EXPECT_EQ(next.Belongings(), belongings);
+}
+
+INSTANTIATE_TEST_SUITE_P(With, Evening, testing::Values("fingers", "mouse", "keys", "gamepad"),
+                         [](const auto& device) { return std::string(device.param); });
