@@ -2,7 +2,7 @@
 //
 // The simulation of 8 enemies, 200 shells and 40 explosions may take 2 ms a frame on one core. Drawn by the software
 // driver at 1280 x 720, half of all frames take at most 8 ms, 95 of 100 at most 12 ms; all threads together use at most
-// 60 ms, and the program stays under 250 MB. A frame costs no more where a tank meets everything at once.
+// 60 ms, and the program stays under 200 MB. A frame costs no more where a tank meets everything at once.
 //
 // FIGHT_PICTURE=file.png shows what was drawn.
 #include <benchmark/benchmark.h>

@@ -49,6 +49,8 @@ class Graphics : public Room {
   void DebugLine(Vec3 from, Vec3 to, Color);
   /// Moves a texture to the graphics card now rather than when it is first drawn.
   void Upload(const Texture&);
+  /// Frees its room there if the last frame didn't show it and it can be unpacked again.
+  void PutAside(const Texture&);
 
   /// What a camera draws, in this order.
   struct Listed {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -28,7 +29,13 @@ enum class Unpacking : uint8_t { Never, Now, WhenDrawn };
 enum class Detail : uint8_t { Full, ForSmallWindows };
 Detail DetailFor(Vec2 screen);
 
+/// A file in memory, and the way to have it there again: what is unpacked when it is drawn keeps nothing of it.
+struct PictureFile {
+  std::span<const uint8_t> bytes;
+  std::function<std::vector<uint8_t>()> readAgain;
+};
+
 /// None if the file is damaged.
-std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking, Detail);
+std::shared_ptr<SpriteAtlas> ReadPictures(const PictureFile& file, Unpacking, Detail);
 
 }  // namespace engine

@@ -96,6 +96,31 @@ TEST(Camera, TurnsPlacesIntoPixelsAndBack) {
   EXPECT_EQ(stage.graphics.MainCamera(), &stage.camera);
 }
 
+TEST(Graphics, APictureThatWasPutAsideComesBackWhenItIsDrawn) {
+  Stage stage(true);
+  int unpacked = 0;
+  auto& shown = stage.Add<SpriteDrawable>({});
+  shown.sprite = FourColors();
+  shown.sprite->texture = Texture::Make(8, 8, false, [&] {
+    ++unpacked;
+    return std::vector<uint8_t>(8 * 8 * 4, 255);
+  });
+  const Texture& texture = *shown.sprite->texture;
+  const auto look = [&] {
+    EXPECT_COLOR(stage, Vec2(1, 1), {255, 255, 255});
+    stage.graphics.PutAside(texture);
+  };
+  look();
+  look();
+  EXPECT_EQ(unpacked, 1) << "it is still on the screen";
+  shown.SetEnabled(false);
+  stage.engine.RunFrame();
+  stage.graphics.PutAside(texture);
+  shown.SetEnabled(true);
+  look();
+  EXPECT_EQ(unpacked, 2);
+}
+
 TEST(Graphics, ListsWhatIsDrawnBackToFront) {
   Stage stage(false);
   const auto sprite = FourColors();

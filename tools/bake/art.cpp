@@ -290,6 +290,12 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
   });
 }
 
+/// Seldom seen, and not in the heat of a fight.
+bool IsLate(const std::string& sheet) {
+  constexpr std::array Late{"results", "loading", "landing-craft"};
+  return std::ranges::find(Late, sheet) != Late.end();
+}
+
 }  // namespace
 
 void BakeArt(const Path& art, const Cache& cache, Output& output) {
@@ -331,7 +337,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
     for (const Order& order : orders) source = Hash(std::to_string(order.Source()), source);
     output.Add(name, orders[0].repeats ? "texture" : "sheet", file,
                name == "interface" ? "preload"
-               : name == "results" ? "late"
+               : IsLate(name)      ? "late"
                                    : "");
     if (!output.IsStale(file, source)) continue;
     stale.push_back({file, jobs.size(), orders.size()});

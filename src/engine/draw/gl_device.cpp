@@ -4,9 +4,14 @@
 
 #include <GLES2/gl2ext.h>
 
+#include <link.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <span>
 #include <stdexcept>
 
 namespace engine {
@@ -41,6 +46,23 @@ uint32_t Compile(const std::string& vertex, const std::string& fragment) {
   return program;
 }
 
+/// The compiler inside the software driver brings 25 MB of tables that only its loading reads. They would stay, since
+/// the system holds on to what it takes for code; a page that is needed after all comes back by itself.
+void ForgetLoadingTables() {
+  const auto forget = [](dl_phdr_info* library, size_t, void*) {
+    if (!std::strstr(library->dlpi_name, "LLVM")) return 0;
+    for (const ElfW(Phdr) & part : std::span(library->dlpi_phdr, library->dlpi_phnum)) {
+      if (part.p_type != PT_LOAD || (part.p_flags & PF_W)) continue;  // what was written would be lost
+      const auto page = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE));
+      const uintptr_t begin = (library->dlpi_addr + part.p_vaddr + page - 1) / page * page;
+      const uintptr_t end = (library->dlpi_addr + part.p_vaddr + part.p_filesz) / page * page;
+      if (end > begin) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_DONTNEED);
+    }
+    return 0;
+  };
+  dl_iterate_phdr(forget, nullptr);
+}
+
 uint32_t MakeDot(uint32_t color) {
   GLuint name = 0;
   glGenTextures(1, &name);
@@ -72,6 +94,8 @@ GlDevice::GlDevice(std::unique_ptr<Screen> screen) : screen_(std::move(screen)) 
     programs_[i].name = Compile(VertexSource(isSoftware_), FragmentSource(static_cast<Shader>(i), isSoftware_));
     programs_[i].scale = glGetUniformLocation(programs_[i].name, "scale");
   }
+  glReleaseShaderCompiler();
+  if (isSoftware_) ForgetLoadingTables();
   white_ = MakeDot(0xFFFFFFFFu);
   clear_ = MakeDot(0);
 
@@ -106,7 +130,13 @@ GlDevice::~GlDevice() {
   trash_->framebuffers.clear();
 }
 
+void GlDevice::PutAside(const Texture& texture) {
+  Texture::Store& store = texture.Stored();
+  if (store.unpack && store.trash == trash_ && store.drawn < frame_) store.LeaveCard();
+}
+
 void GlDevice::Sweep() {
+  ++frame_;
   const std::lock_guard lock(trash_->mutex);
   if (trash_->textures.empty() && trash_->framebuffers.empty()) return;
   glDeleteTextures(static_cast<GLsizei>(trash_->textures.size()), trash_->textures.data());
@@ -149,7 +179,7 @@ void GlDevice::Upload(const Texture& texture) {
     store.framebuffer = 0;
   }
   store.trash = trash_;
-  if (store.unpack) store.Fill(std::exchange(store.unpack, {})());
+  if (store.unpack && store.levels[0].name == 0) store.Fill(store.unpack());
   const bool isLetters = store.bytesPerPixel == 1;
   // The fast path of the software driver knows one order of colours, but smooth edges need the ordinary one.
   const GLenum format = isLetters ? GL_RED : hasBgra_ && !store.isResolved ? GL_BGRA_EXT : GL_RGBA;
@@ -347,8 +377,11 @@ void GlDevice::Apply(const DrawList::Run& run, const View& view) {
 void GlDevice::Draw(const DrawList& list) {
   if (list.Runs().empty()) return;
   for (const DrawList::Run& run : list.Runs()) {
-    for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern})
-      if (texture && NeedsUpload(*texture)) Upload(*texture);
+    for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {
+      if (!texture) continue;
+      if (NeedsUpload(*texture)) Upload(*texture);
+      texture->Stored().drawn = frame_;
+    }
   }
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Vertices().size_bytes()), list.Vertices().data(),
                GL_STREAM_DRAW);

@@ -23,6 +23,7 @@ class GlDevice {
   /// Frees textures and buffers without an owner.
   void Sweep();
   void Upload(const Texture& texture);
+  void PutAside(const Texture& texture);
 
   /// The world of the screen is drawn between these two: smaller, or with smooth edges and effects, as the quality
   /// says.
@@ -69,6 +70,7 @@ class GlDevice {
   std::shared_ptr<DrawTarget> memory_, world_, bright_, blurred_;
   uint32_t smoothBuffer_ = 0, smoothFramebuffer_ = 0;
   Vec2 smoothSize_{};
+  int64_t frame_ = 0;
   DrawList stretch_;
 
   int worldQuality_ = 1;

@@ -59,6 +59,10 @@ void Graphics::Upload(const Texture& texture) {
   if (device_) device_->Upload(texture);
 }
 
+void Graphics::PutAside(const Texture& texture) {
+  if (device_) device_->PutAside(texture);
+}
+
 void Graphics::Finish() {
   if (device_) device_->Finish();
 }

@@ -2,6 +2,7 @@
 
 #include <zstd.h>
 
+#include <algorithm>
 #include <cstdio>
 
 namespace engine {
@@ -17,6 +18,10 @@ std::string_view TakeLine(std::string_view& text) {
   return line;
 }
 
+std::string_view TextOf(std::span<const uint8_t> file) {
+  return {reinterpret_cast<const char*>(file.data()), file.size()};
+}
+
 /// Empty if they are damaged.
 std::vector<uint8_t> Unpack(std::string_view packed, size_t size) {
   std::vector<uint8_t> pixels(size);
@@ -28,7 +33,8 @@ bool IsPage(int width, int height) { return width > 0 && height > 0 && width <= 
 
 /// "page width height repeats length", then width, height and length of a smaller copy if there is one. The packed
 /// colours of both are taken from the body.
-std::shared_ptr<Texture> ReadPage(const char* line, std::string_view& body, Unpacking unpacking, Detail detail) {
+std::shared_ptr<Texture> ReadPage(const PictureFile& file, const char* line, std::string_view& body,
+                                  Unpacking unpacking, Detail detail) {
   int width = 0, height = 0, repeats = 0;
   size_t length = 0, lengthOfCopy = 0;
   Pixels copy;
@@ -47,8 +53,12 @@ std::shared_ptr<Texture> ReadPage(const char* line, std::string_view& body, Unpa
   if (ZSTD_getFrameContentSize(packed.data(), packed.size()) != size) return {};
   std::shared_ptr<Texture> texture;
   if (unpacking == Unpacking::WhenDrawn) {
-    texture = Texture::Make(page.width, page.height, page.repeats,
-                            [packed = std::string(packed), size] { return Unpack(packed, size); });
+    const size_t begin = static_cast<size_t>(packed.data() - TextOf(file.bytes).data());
+    const auto unpack = [readAgain = file.readAgain, begin, length = packed.size(), size] {
+      const std::vector<uint8_t> again = readAgain();
+      return Unpack(TextOf(again).substr(std::min(begin, again.size()), length), size);
+    };
+    texture = Texture::Make(page.width, page.height, page.repeats, unpack);
   } else {
     if (unpacking == Unpacking::Now) page.rgba = Unpack(packed, size);
     if (unpacking == Unpacking::Now && page.rgba.empty()) return {};
@@ -90,8 +100,8 @@ Detail DetailFor(Vec2 screen) {
   return std::max(share.x, share.y) <= .75f ? Detail::ForSmallWindows : Detail::Full;
 }
 
-std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacking unpacking, Detail detail) {
-  std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+std::shared_ptr<SpriteAtlas> ReadPictures(const PictureFile& file, Unpacking unpacking, Detail detail) {
+  const std::string_view text = TextOf(file.bytes);
   const size_t headEnd = text.find("\n\n");
   if (headEnd == std::string_view::npos) return {};
   std::string_view head = text.substr(0, headEnd + 1), body = text.substr(headEnd + 2);
@@ -101,7 +111,7 @@ std::shared_ptr<SpriteAtlas> ReadPictures(std::span<const uint8_t> file, Unpacki
   while (!head.empty()) {
     const std::string line(TakeLine(head));
     if (line.starts_with("page")) {
-      atlas->textures.push_back(ReadPage(line.c_str(), body, unpacking, detail));
+      atlas->textures.push_back(ReadPage(file, line.c_str(), body, unpacking, detail));
       if (!atlas->textures.back()) return {};
     } else if (!ReadSprite(line.c_str(), *atlas)) {
       return {};

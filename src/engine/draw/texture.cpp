@@ -60,12 +60,13 @@ std::vector<uint8_t> Halve(const Texture::Store::Level& large) {
 
 }  // namespace
 
-Texture::Store::~Store() {
-  if (!trash) return;
-  const std::lock_guard lock(trash->mutex);
-  for (const Level& level : levels)
-    if (level.name) trash->textures.push_back(level.name);
-  if (framebuffer) trash->framebuffers.push_back(framebuffer);
+void Texture::Store::LeaveCard() {
+  const std::shared_ptr<GlTrash> card = std::exchange(trash, {});
+  if (!card) return;
+  const std::lock_guard lock(card->mutex);
+  for (Level& level : levels)
+    if (level.name) card->textures.push_back(std::exchange(level.name, 0));
+  if (framebuffer) card->framebuffers.push_back(std::exchange(framebuffer, 0));
 }
 
 Texture::Texture() : store_(std::make_unique<Store>()) {}

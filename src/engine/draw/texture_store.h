@@ -26,8 +26,10 @@ struct Texture::Store {
   };
   std::vector<Level> levels;
   Vec2 Size() const { return levels.empty() ? Vec2(1) : Vec2(levels[0].width, levels[0].height); }
-  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels when they are first needed
+  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels whenever the card lacks them
   void Fill(std::vector<uint8_t> rgba);
+  void LeaveCard();
+  int64_t drawn = 0;  // the last frame that showed it
   bool repeats = false, isTarget = false;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
@@ -36,7 +38,7 @@ struct Texture::Store {
   bool keepsPixels = false;        // they change now and then
   uint32_t framebuffer = 0;
   std::shared_ptr<GlTrash> trash;
-  ~Store();
+  ~Store() { LeaveCard(); }
 };
 
 }  // namespace engine

@@ -1,5 +1,7 @@
 #include "engine/assets.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -72,27 +74,30 @@ class AssetLoad {
   std::shared_ptr<void> value;  // none after a failure
   std::vector<AssetHandle::Claim*> claims;
 
-  void Decode(const AssetSource& source, bool withColors);
+  void Decode(const std::shared_ptr<const AssetSource>& source, bool withColors);
   void MakeValue();
   bool IsPicture() const { return entry.kind == "sheet" || entry.kind == "texture"; }
   void Upload(const SpriteAtlas&) const;
+  void MakeRoom() const;
   std::shared_ptr<void> ValueAs(std::string_view type, const std::string& part) const;
 };
 
-void AssetLoad::Decode(const AssetSource& source, bool withColors) {
+void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool withColors) {
   if (entry.make || entry.kind == "silence") return;
+  // Sounds and late pictures keep no copy of their file.
+  const auto readAgain = [source, file = entry.file] { return source->Read(file).value_or(std::vector<uint8_t>()); };
   try {
-    std::optional<std::vector<uint8_t>> bytes = source.Read(entry.file);
+    std::optional<std::vector<uint8_t>> bytes = source->Read(entry.file);
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (IsPicture()) {
       const Unpacking unpacking = !withColors              ? Unpacking::Never
                                   : entry.HasLabel("late") ? Unpacking::WhenDrawn
                                                            : Unpacking::Now;
-      decoded.pictures = ReadPictures(*bytes, unpacking, detail);
+      decoded.pictures = ReadPictures({*bytes, readAgain}, unpacking, detail);
       if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "sound") {
-      decoded.clip = SoundClip::Decode(entry.labels, std::move(*bytes));
+      decoded.clip = SoundClip::Open(entry.labels, *bytes, readAgain);
       if (!decoded.clip) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "font" || entry.kind == "text") {
       decoded.bytes = std::move(*bytes);
@@ -107,6 +112,13 @@ void AssetLoad::Decode(const AssetSource& source, bool withColors) {
 void AssetLoad::Upload(const SpriteAtlas& pictures) const {
   if (entry.HasLabel("late")) return;
   for (const auto& texture : pictures.textures) Engine::Current().Get<Graphics>().Upload(*texture);
+}
+
+/// Late pictures that aren't seen any more leave the graphics card until they are drawn again.
+void AssetLoad::MakeRoom() const {
+  if (!value || !IsPicture() || !entry.HasLabel("late")) return;
+  for (const auto& texture : static_cast<const SpriteAtlas*>(value.get())->textures)
+    Engine::Current().Get<Graphics>().PutAside(*texture);
 }
 
 void AssetLoad::MakeValue() {
@@ -243,7 +255,7 @@ class Assets::Workers {
     std::unique_lock lock(mutex_);
     if (std::erase(queue_, load) > 0) {
       lock.unlock();
-      load->Decode(*source_, true);
+      load->Decode(source_, true);
       lock.lock();
       load->state = AssetLoad::State::Decoded;
     }
@@ -260,7 +272,7 @@ class Assets::Workers {
       queue_.pop_front();
       load->state = AssetLoad::State::Decoding;
       lock.unlock();
-      load->Decode(*source_, true);
+      load->Decode(source_, true);
       lock.lock();
       load->state = AssetLoad::State::Decoded;
       decoded_.notify_all();
@@ -278,6 +290,9 @@ class Assets::Workers {
 // ---- the room
 
 Assets::Assets() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+#endif
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
   source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
   detail_ = DetailFor(Engine::Current().Get<App>().ScreenSize());
@@ -431,7 +446,7 @@ void Assets::Finish(const std::shared_ptr<AssetLoad>& load) {
 }
 
 void Assets::DecodeHere(AssetLoad& load) {
-  load.Decode(*source_, !Engine::Current().Config().headless);
+  load.Decode(source_, !Engine::Current().Config().headless);
   load.state = AssetLoad::State::Decoded;
 }
 
@@ -475,6 +490,7 @@ Task<> Assets::ReleaseUnused() {
     return load.state == AssetLoad::State::Done && load.claims.empty() && load.value.use_count() <= 1;
   };
   while (std::erase_if(loads_, isUnused) > 0) continue;  // the end of one may free what it was made of
+  for (const auto& [file, load] : loads_) load->MakeRoom();
   co_await NextFrame();
 }
 

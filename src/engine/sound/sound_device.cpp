@@ -20,6 +20,7 @@ namespace {
 constexpr int OutputRate = 44100;
 constexpr float FlatMono = 1.68f;  // a mono clip in the middle comes out at 0.6 of a stereo one
 constexpr sf_count_t BlockFrames = 8192;
+constexpr float LongestEffect = 2;  // seconds that are decoded at once, in the frame in which they are first heard
 
 /// An encoded sound in memory, read as if it were a file.
 struct SoundReader {
@@ -61,22 +62,23 @@ ALenum FormatOf(int channels) { return channels == 1 ? AL_FORMAT_MONO16 : AL_FOR
 
 // ---- clips
 
-std::shared_ptr<SoundClip> SoundClip::Decode(std::string name, std::vector<uint8_t> file) {
+std::shared_ptr<SoundClip> SoundClip::Open(std::string name, const Bytes& file, std::function<Bytes()> readAgain) {
+  const SoundReader reader(file);
+  if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
   auto clip = std::make_shared<SoundClip>();
   clip->name = std::move(name);
-  SoundReader reader(file);
-  if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
   clip->channels_ = reader.info.channels;
-  clip->rate_ = reader.info.samplerate;
   clip->seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
-  if ((reader.info.format & SF_FORMAT_SUBMASK) == SF_FORMAT_VORBIS) {
-    clip->compressed_ = std::move(file);
-    return clip;
-  }
-  clip->samples_.resize(static_cast<size_t>(reader.info.frames * reader.info.channels));
-  const sf_count_t read = sf_readf_short(reader.file, clip->samples_.data(), reader.info.frames);
-  if (read != reader.info.frames) return {};
+  const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
+  clip->streams_ = !isEffect || clip->seconds > LongestEffect;
+  clip->read_ = std::move(readAgain);
   return clip;
+}
+
+std::shared_ptr<const SoundClip::Bytes> SoundClip::File() {
+  std::shared_ptr<const Bytes> file = file_.lock();
+  if (!file) file_ = file = std::make_shared<const Bytes>(read_());
+  return file;
 }
 
 std::shared_ptr<SoundClip> SoundClip::Silence(std::string name, float seconds) {
@@ -86,12 +88,13 @@ std::shared_ptr<SoundClip> SoundClip::Silence(std::string name, float seconds) {
   return clip;
 }
 
-// ---- compressed clips, decoded while they play
+// ---- long clips, decoded while they play
 
 struct SoundDevice::Stream {
   static constexpr size_t Blocks = 4;
 
-  explicit Stream(const SoundClip& clip, double second, bool repeat) : reader(clip.compressed_), loop(repeat) {
+  Stream(std::shared_ptr<const SoundClip::Bytes> played, double second, bool repeat)
+      : file(std::move(played)), reader(*file), loop(repeat) {
     sf_seek(reader.file, static_cast<sf_count_t>(second * reader.info.samplerate), SEEK_SET);
     alGenBuffers(Blocks, buffers);
     waiting.assign(std::begin(buffers), std::end(buffers));
@@ -124,6 +127,7 @@ struct SoundDevice::Stream {
     return true;
   }
 
+  std::shared_ptr<const SoundClip::Bytes> file;
   SoundReader reader;
   bool loop;
   ALuint buffers[Blocks] = {};
@@ -213,9 +217,16 @@ SoundDevice::~SoundDevice() {
   alcCloseDevice(device_);
 }
 
-/// The device's copy of a short clip. It ends with the clip or with the device, whichever goes first.
+/// A short clip, decoded for the device. It ends with the clip or with the device, whichever goes first.
 struct SoundBuffer {
-  explicit SoundBuffer(const std::shared_ptr<int>& on) : device(on) { alGenBuffers(1, &id); }
+  SoundBuffer(const std::shared_ptr<int>& on, std::span<const uint8_t> file) : device(on) {
+    const SoundReader reader(file);
+    std::vector<int16_t> samples(static_cast<size_t>(reader.info.frames * reader.info.channels));
+    sf_readf_short(reader.file, samples.data(), reader.info.frames);
+    alGenBuffers(1, &id);
+    alBufferData(id, FormatOf(reader.info.channels), samples.data(), static_cast<ALsizei>(samples.size() * 2),
+                 reader.info.samplerate);
+  }
   ~SoundBuffer() {
     if (!device.expired()) alDeleteBuffers(1, &id);
   }
@@ -229,18 +240,15 @@ int SoundDevice::Start(const std::shared_ptr<SoundClip>& clip, double second, bo
   const auto free = std::find_if(voices_.begin(), voices_.end(), [](const Voice& voice) { return !voice.clip; });
   if (free == voices_.end()) return -1;
   Voice& voice = *free;
-  if (!clip->compressed_.empty()) {
-    auto stream = std::make_unique<Stream>(*clip, second, loop);
+  if (clip->streams_) {
+    auto stream = std::make_unique<Stream>(clip->File(), second, loop);
     const std::lock_guard lock(streamLock_);
     stream->Feed(voice.source, block_);  // the rest is decoded beside the game
     voice.stream = std::move(stream);
     voice.resting = true;
   } else {
-    if (!clip->buffer_ || clip->buffer_->device.lock() != alive_) {
-      clip->buffer_ = std::make_shared<SoundBuffer>(alive_);
-      alBufferData(clip->buffer_->id, FormatOf(clip->channels_), clip->samples_.data(),
-                   static_cast<ALsizei>(clip->samples_.size() * 2), clip->rate_);
-    }
+    if (!clip->buffer_ || clip->buffer_->device.lock() != alive_)
+      clip->buffer_ = std::make_shared<SoundBuffer>(alive_, *clip->File());
     alSourcei(voice.source, AL_BUFFER, static_cast<ALint>(clip->buffer_->id));
     alSourcei(voice.source, AL_LOOPING, loop ? AL_TRUE : AL_FALSE);
     alSourcef(voice.source, AL_SEC_OFFSET, static_cast<float>(second));
