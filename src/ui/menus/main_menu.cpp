@@ -49,8 +49,8 @@ Task<> MainMenuController::Move(Ref<MainMenuController> menu, int toMap) {
     if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
   }
   const int goal = menu->goal_;
-  menu->InstantTransition(toMap);
   menu->isTransitioning_ = false;
+  menu->InstantTransition(toMap);
   menu->GoTo(goal);
 }
 
@@ -141,7 +141,6 @@ void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) 
   const float side = toMap > fromMap ? 1.0f : -1.0f, share = std::clamp(percentage, 0.0f, 1.0f);
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index)
     ShowTitle(index, index == fromMap ? -side * share : index == toMap ? side * (1 - share) : 1);
-  Engine::Current().Get<Ui>().Select(&Steering->Owner());
 }
 
 void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
@@ -149,8 +148,9 @@ void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
   SelectButton();
 }
 
-/// Keys and sticks begin at the way forward.
+/// Keys and sticks begin at the way forward. While that is out of sight, they steer on.
 void MainMenuWorldCanvas::SelectButton() {
+  if (Controller->IsMoving()) return Engine::Current().Get<Ui>().Select(&Steering->Owner());
   const CampaignTitleGUI& title = *Titles[static_cast<size_t>(Controller->CurrentMap)].Get();
   const Ref<Button>& ready = title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton;
   Engine::Current().Get<Ui>().Select(&ready->Owner());
@@ -159,7 +159,8 @@ void MainMenuWorldCanvas::SelectButton() {
 void MainMenuWorldCanvas::OnFrame() {
   if (!touchStarted_) return;
   FollowSwipe();
-  if (!touchStarted_->IsPressed() && !Engine::Current().Get<Ui>().Selected()) SelectButton();
+  const Object* selected = Engine::Current().Get<Ui>().Selected();
+  if (!touchStarted_->IsPressed() && (!selected || !selected->ActiveInHierarchy())) SelectButton();
 }
 
 /// A finger that stays down walks on from campaign to campaign.
