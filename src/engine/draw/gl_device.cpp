@@ -390,8 +390,12 @@ void GlDevice::Draw(const DrawList& list) {
   for (const DrawList::Run& run : list.Runs()) {
     if (isSoftware_ && tiles_.Parts(list, run)) glFlush();
     Apply(run, list.Seen());
-    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(run.indexCount), GL_UNSIGNED_INT,
-                   reinterpret_cast<const void*>(static_cast<uintptr_t>(run.firstIndex) * sizeof(uint32_t)));
+    // The software driver takes the corners of 20 rectangles at once, and cuts longer runs through the middle of one.
+    const uint32_t most = isSoftware_ && run.upright ? 20 * 6 : run.indexCount;
+    for (uint32_t done = 0; done < run.indexCount; done += most) {
+      glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(std::min(most, run.indexCount - done)), GL_UNSIGNED_INT,
+                     reinterpret_cast<const void*>(static_cast<uintptr_t>(run.firstIndex + done) * sizeof(uint32_t)));
+    }
   }
 }
 
