@@ -82,11 +82,11 @@ COMPONENT(MoveOnLine, From, To, Percentage)
 /// Stays with its target.
 FLAG(FollowTarget)
 
-/// Rolls as far as it moves.
+/// Points to where it flies.
 FLAG(RotateBasedOnPosition)
 SAVED(RotateBasedOnPosition)
 
-/// How strongly the object rocks.
+/// For how many seconds a rock still withstands a tank that pushes it.
 struct RockComponent {
   float Value;
 };

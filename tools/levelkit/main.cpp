@@ -111,12 +111,14 @@ int Tell(const Findings& found) {
   return found.faults == 0 ? 0 : 1;
 }
 
-/// In the full check each hand plays every level, and no two may be alike; otherwise a gunner plays the landmarks once.
+/// In the full check each hand plays every level, and no two may be alike; otherwise a gunner plays the landmarks. One
+/// seed alone says nothing about how hard a level is, so the gunner plays that as well.
 int Prove(std::vector<LevelText> levels, int seeds, int jobs, const std::string& file) {
   const bool isFull = std::getenv("TREADLINE_TESTS") != nullptr;
   if (!isFull) std::erase_if(levels, [](const LevelText& level) { return !level.Read().IsLandmark; });
-  Findings all = isFull ? PlayLevels(levels, {{Player::Gunner, Player::Person, Player::Masher}, seeds, jobs})
-                        : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
+  Findings all = isFull && seeds > 1
+                     ? PlayLevels(levels, {{Player::Gunner, Player::Person, Player::Masher}, seeds, jobs})
+                     : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
   treadline::DatabaseWorld::Initialize();
   for (const Findings& more : {isFull ? FindTwins(levels) : Findings{}, Check(levels)}) {
     all.text += more.text;
