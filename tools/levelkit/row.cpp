@@ -61,10 +61,10 @@ class Customer {
   Customer(Engine& engine, Universe& worlds, CampaignTypeEnum campaign)
       : engine_(engine), worlds_(worlds), campaign_(campaign) {}
 
-  /// Gold goes into the best tank; only when a level was lost, it buys kits.
+  /// Gold goes into the best tank; only when a level was lost, it buys kits and one more step for today's.
   void Buy(bool hasLost) {
     BuyTank();
-    ImproveTank();
+    ImproveTank(hasLost);
     constexpr int FewKits = 30, FewShells = 150, FewPiercing = 20, Silver = 10;
     if (hasLost && Amount(Repair) < FewKits) Exchange(Premium, Repair, GUIDConstants::CURRENCY__REPAIR, 1);
     BuyShells(BulletTypeEnum::Normal, GUIDConstants::BULLET___NORMAL, FewShells, Silver);
@@ -124,7 +124,7 @@ class Customer {
   }
 
   /// Armour goes ahead, then the gun, then speed; with the last tank of the campaign also for gold.
-  void ImproveTank() {
+  void ImproveTank(bool hasLost) {
     const Entity tank = FindSelectedTank(worlds_.PlayerWorld, campaign_);
     if (!tank.IsAlive()) return;
     const Entity model = GetDatabaseEntity(tank).Value;
@@ -140,10 +140,11 @@ class Customer {
       if (next == steps.end()) return;
       const int missing = GetAmount(*next).Value - Amount(Science);
       const int gold = (missing + ScienceForGold - 1) / ScienceForGold;
-      if (missing > 0 && (!isLast || Amount(Premium) < gold)) return;
+      if (missing > 0 && (!(isLast || hasLost) || Amount(Premium) < gold)) return;
       if (missing > 0) Exchange(Premium, Science, GUIDConstants::CURRENCY__SCIENCE, gold);
       SetPurchaseUpgrade(Garage().CreateEntity(), {*next});
       engine_.RunFrame(Frame);
+      hasLost &= missing <= 0;
     }
   }
 
