@@ -279,10 +279,22 @@ bool Autoplay::IsLeftToArmour() {
 void Autoplay::Meet(Entity enemy) {
   target_ = enemy;
   isLeft_ = false;
+  retreats_ = 0;
   spread_ = FirstSpread;
   const bool isPerson = player_ == Player::Person;
   misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
   untilSeen_ = isPerson ? dice_.Range(FirstSight, LastSight) : 0;
+}
+
+/// A tank that a wall holds where no shell of its reaches the enemy backs away for a while: from there one may.
+bool Autoplay::NeedsRoom(float delta) {
+  constexpr float Patience = 2, Way = 5;
+  constexpr int MostRetreats = 6;
+  if (untilForward_ <= 0 && HasEnemy(target_) && stuckSeconds_ > Patience && retreats_ < MostRetreats) {
+    untilForward_ = Way;
+    ++retreats_;
+  }
+  return (untilForward_ -= delta) > 0;
 }
 
 Hands Autoplay::Fight(Entity tank, Entity enemy) {
@@ -299,7 +311,7 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (distance > FightDistance)
     hands.drive = 1;
   else if (!wantedAngle_)
-    hands.drive = distance > TooClose || IsLeftToArmour() ? 0.7f : -0.7f;
+    hands.drive = IsLeftToArmour() || (distance > TooClose && !NeedsRoom(delta)) ? 0.7f : -0.7f;
   if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 

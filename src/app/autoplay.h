@@ -49,6 +49,7 @@ class Autoplay {
   void HelpBuddy(Entity tank, bool hasEnemy, Hands& hands);
   void Meet(Entity enemy);
   bool IsLeftToArmour();
+  bool NeedsRoom(float delta);
   bool LetsGo(Entity tank, Entity enemy);
   void SayNo();
   void Move(const Hands& hands);
@@ -66,8 +67,8 @@ class Autoplay {
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
-  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0;
-  int frames_ = 0;
+  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, untilForward_ = 0;
+  int frames_ = 0, retreats_ = 0;
   bool saysNo_ = false, isLeft_ = false, hidesInSmoke_ = false;
 };
 
