@@ -52,7 +52,7 @@ struct Attempt {
   int stars = 0, fuel = 0;
   int silver = 0, gold = 0, science = 0, kits = 0, shells = 0;  // left when the run begins
   int64_t tank = 0;
-  float maxHP = 0;
+  float maxHP = 0, x = 0;  // where it ended
 };
 
 /// What an average player buys before a run, at the counters of the garage.
@@ -188,6 +188,7 @@ Attempt PlayOnce(const LevelText& level, const std::filesystem::path& save, uint
   attempt.isOver = true;
   attempt.isWon = hand.Result()->isWon;
   attempt.stars = hand.Result()->stars;
+  attempt.x = hand.Result()->x;
   return attempt;
 }
 
@@ -202,18 +203,20 @@ int PlayRow(std::span<const LevelText> levels, uint64_t seed) {
   std::fflush(stdout);
   for (const LevelText& level : levels) {
     int tries = 0;
+    std::string losses;
     do {
       result[0] = {};
       DoInProcesses(1, 1,
                     [&](size_t) { result[0] = PlayOnce(level, save, seed + static_cast<uint64_t>(runs), tries > 0); });
       ++runs;
       fuel += result[0].fuel;
+      if (!result[0].isWon) losses += fmt::format("{} {:.0f}", losses.empty() ? "  lost at" : ",", result[0].x);
     } while (++tries <= MostTries && !result[0].isWon);
     const Attempt& last = result[0];
     stars += last.stars;
-    fmt::print("{:20} {:5}  {:5}  {:20} {:5.0f}  {:6}  {:4}  {:7}  {:4}  {:6}{}\n", level.name, tries, last.stars,
+    fmt::print("{:20} {:5}  {:5}  {:20} {:5.0f}  {:6}  {:4}  {:7}  {:4}  {:6}{}{}\n", level.name, tries, last.stars,
                NameOfRecord(last.tank), last.maxHP, last.silver, last.gold, last.science, last.kits, last.shells,
-               last.isWon && tries <= MostTries ? "" : "  too hard");
+               losses, last.isWon && tries <= MostTries ? "" : "  too hard");
     std::fflush(stdout);
     isThrough &= last.isWon && tries <= MostTries;
   }
