@@ -4,14 +4,9 @@
 
 #include <GLES2/gl2ext.h>
 
-#include <link.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <span>
 #include <stdexcept>
 
 namespace engine {
@@ -46,23 +41,6 @@ uint32_t Compile(const std::string& vertex, const std::string& fragment) {
   return program;
 }
 
-/// The compiler inside the software driver brings 25 MB of tables that only its loading reads. They would stay, since
-/// the system holds on to what it takes for code; a page that is needed after all comes back by itself.
-void ForgetLoadingTables() {
-  const auto forget = [](dl_phdr_info* library, size_t, void*) {
-    if (!std::strstr(library->dlpi_name, "LLVM")) return 0;
-    for (const ElfW(Phdr) & part : std::span(library->dlpi_phdr, library->dlpi_phnum)) {
-      if (part.p_type != PT_LOAD || (part.p_flags & PF_W)) continue;  // what was written would be lost
-      const auto page = static_cast<uintptr_t>(sysconf(_SC_PAGESIZE));
-      const uintptr_t begin = (library->dlpi_addr + part.p_vaddr + page - 1) / page * page;
-      const uintptr_t end = (library->dlpi_addr + part.p_vaddr + part.p_filesz) / page * page;
-      if (end > begin) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_DONTNEED);
-    }
-    return 0;
-  };
-  dl_iterate_phdr(forget, nullptr);
-}
-
 uint32_t MakeDot(uint32_t color) {
   GLuint name = 0;
   glGenTextures(1, &name);
@@ -95,7 +73,6 @@ GlDevice::GlDevice(std::unique_ptr<Screen> screen) : screen_(std::move(screen)) 
     programs_[i].scale = glGetUniformLocation(programs_[i].name, "scale");
   }
   glReleaseShaderCompiler();
-  if (isSoftware_) ForgetLoadingTables();
   white_ = MakeDot(0xFFFFFFFFu);
   clear_ = MakeDot(0);
 
