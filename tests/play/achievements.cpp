@@ -7,6 +7,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
+#include "components/visibility.h"
 #include "data/database/achievements.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
@@ -82,4 +83,13 @@ TEST(AchievementDatabase, HasOneForEachNumber) {
   std::set<int> numbers;
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) numbers.insert(entry.Id);
   EXPECT_EQ(numbers.size(), 27u);
+}
+
+TEST_F(Achievements, APlaneIsSeenWhenItComesNotWhileItWaits) {
+  Open(SceneTypeEnum::Game, 3);
+  const Entity plane = world.CreateEntity();
+  SetEnemyType(plane, {EnemyTypeEnum::Harrowhawk});
+  EXPECT_TRUE(Earned().empty());
+  SetVisible(plane, true);
+  EXPECT_EQ(Earned().size(), 1);
 }

@@ -81,8 +81,8 @@ class AchievementSystem final : public ecs::ExecuteSystem {
         .Any(playerWorld_.GetEntities().WhenAdded<UpgradeTypeComponent>(), &AchievementSystem::OnUpgrade)
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AchievementSystem::OnScene)
         .Each(world.GetEntities().WhenAdded<VisibleComponent>().With<EnemyTypeComponent>(), &AchievementSystem::OnSeen)
-        // Planes and what they drop are there when they can be seen.
-        .Each(world.GetEntities().WhenAdded<EnemyTypeComponent>().Without<EnemyComponent>(), &AchievementSystem::OnSeen)
+        .Each(world.GetEntities().WhenAdded<EnemyTypeComponent>().Without<EnemyComponent>(),
+              &AchievementSystem::OnBlast)
         .Drain<DamageEvent>(&AchievementSystem::OnDamage);
   }
 
@@ -123,6 +123,10 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     if (HasCampaignType(scene)) Give<AchievementLevelStart>(IsLevel(scene));
   }
 
+  /// The blast of a bomb is there when it can be seen; a plane waits out of sight until its turn comes.
+  void OnBlast(Entity unit) {
+    if (GetEnemyType(unit).Value == EnemyTypeEnum::AirplaneBomb) OnSeen(unit);
+  }
   void OnSeen(Entity unit) {
     Give<AchievementSeen>([kind = GetEnemyType(unit).Value](const auto& wanted) { return wanted.EnemyType == kind; });
   }
