@@ -121,16 +121,18 @@ void Newcomer::LookAround(float seconds) {
   if (!next) return Wonder(seen, Glance);
   idleSeconds_ = 0;
   const std::string screen = next->Path.substr(0, next->Path.rfind('/'));
-  if (++screens_[screen] > 1) return Press(*next);
-  Write("sees " + screen);
-  untilLook_ = FirstLook;
+  const bool isNew = ++screens_[screen] == 1;
+  if (isNew) Write("sees " + screen);
+  Press(*next, isNew ? FirstLook : 0);
 }
 
-void Newcomer::Press(const SeenButton& button) {
+void Newcomer::Press(const SeenButton& button, float seconds) {
   if (std::exchange(last_, button.Path) != button.Path) timesPressed_ = 0;
   if (++timesPressed_ == MostPresses) Complain("presses in vain " + button.Path);
   ++diary_.pressed;
-  hand_.Press(*button.Control);
+  if (!device_.Steers() || button.Control->byKeys) return hand_.Press(*button.Control, seconds);
+  device_.Move(level_, {.tap = true});  // it has a key of its own
+  device_.LetGo();
 }
 
 /// Nothing on the screen leads on.
@@ -172,7 +174,8 @@ const SeenButton* Newcomer::DoLesson(const Seen& seen) const {
     for (const SeenButton& button : seen)
       if (button.Control == wanted) return &button;
   }
-  return Find(seen, "lesson", "close");
+  if (const SeenButton* line = Find(seen, "lesson", "close")) return line;
+  return Find(seen, "rocket launcher sign", "face");  // he waits until it is tapped
 }
 
 const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {

@@ -40,7 +40,7 @@ class Newcomer {
   void Fight();
   void EndRun();
   void LookAround(float seconds);
-  void Press(const SeenButton& button);
+  void Press(const SeenButton& button, float seconds);
   void Wonder(const Seen& seen, float seconds);
   void Complain(const std::string& text);
   void Write(const std::string& text) const;

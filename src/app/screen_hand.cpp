@@ -51,15 +51,15 @@ std::vector<SeenButton> LookAtScreen() {
   return seen;
 }
 
-void ScreenHand::Press(const Selectable& button) {
+void ScreenHand::Press(const Selectable& button, float seconds) {
   goal_ = Ref<Selectable>(const_cast<Selectable*>(&button));
   tried_.clear();
-  frames_ = 0;
+  frames_ = -static_cast<int>(60 * seconds);
   isDown_ = false;
 }
 
 void ScreenHand::GoOn() {
-  if (++frames_ % FramesPerStep != 0) return;
+  if (++frames_ < 0 || frames_ % FramesPerStep != 0) return;
   if (isDown_) {
     device_.LetGo();
     isDown_ = false;

@@ -25,7 +25,8 @@ std::vector<SeenButton> LookAtScreen();
 class ScreenHand {
  public:
   explicit ScreenHand(PlayerDevice device) : device_(device) {}
-  void Press(const Selectable& button);
+  /// After a look at it.
+  void Press(const Selectable& button, float seconds = 0);
   bool IsBusy() const { return isDown_ || goal_; }
   /// Once a frame while it is busy.
   void GoOn();
