@@ -200,7 +200,10 @@ Hands Autoplay::Decide(Entity tank) {
   const Entity enemy = FindTarget(level_, GetPosition(tank).Value.x);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
   TapLaunchers(hands);
-  HelpBuddy(tank, enemy != Entity::Dummy, hands);
+  const auto isInReach = [&] {
+    return GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x <= FightDistance;
+  };
+  HelpBuddy(tank, enemy != Entity::Dummy && isInReach(), hands);
   HideFromBombers(tank, hands);
   hands.repair |= HasCaterpillarDamage(tank);
   return hands;
