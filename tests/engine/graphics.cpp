@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/app.h"
+#include "engine/draw/shown_parts.h"
 #include "engine/draw/tile_watch.h"
 #include "engine/engine.h"
 
@@ -216,6 +217,39 @@ TEST(DrawList, ARepeatingPictureNeedsBothItsEndsOnlyInSmallPieces) {
     end = right.position.x;
   }
   EXPECT_NEAR(end, 250, .01f);
+}
+
+TEST(ShownParts, HoldAllThatShowsOnceAndLittleElse) {
+  constexpr int Size = 256;
+  std::vector<uint8_t> crown(Size * Size * 4), flag = crown;
+  const auto paint = [](std::vector<uint8_t>& colors, int left, int right, int low, int high) {
+    for (int y = low; y < high; ++y)
+      for (int x = left; x < right; ++x) colors[static_cast<size_t>(y * Size + x) * 4 + 3] = 255;
+  };
+  paint(crown, 120, 136, 0, 130);   // a trunk
+  paint(crown, 20, 236, 130, 200);  // and leaves
+  paint(flag, 130, 200, 40, 60);
+  ShownParts tree, overlay;
+  tree.Measure(crown, Size, Size);
+  overlay.Measure(flag, Size, Size);
+  const auto pieces = tree.Of({{0, 0}, {1, 1}}, &overlay);
+  const auto timesDrawn = [&](int x, int y) {
+    const Vec2 at = Vec2(static_cast<float>(x) + .5f, static_cast<float>(y) + .5f) / static_cast<float>(Size);
+    return std::ranges::count_if(pieces, [&](const Rect& piece) {
+      return at.x >= piece.min.x && at.y >= piece.min.y && at.x < piece.Max().x && at.y < piece.Max().y;
+    });
+  };
+  int wrong = 0, drawn = 0;
+  for (int y = 0; y < Size; ++y) {
+    for (int x = 0; x < Size; ++x) {
+      const size_t alpha = static_cast<size_t>(y * Size + x) * 4 + 3;
+      const auto times = timesDrawn(x, y);
+      wrong += times > 1 || (times == 0 && (crown[alpha] || flag[alpha]));
+      drawn += static_cast<int>(times);
+    }
+  }
+  EXPECT_EQ(wrong, 0);
+  EXPECT_LT(drawn, Size * Size * 4 / 10);
 }
 
 TEST(TileWatch, PartsWhatATurnedThingWouldSlowDown) {

@@ -25,6 +25,15 @@ uint32_t ToBytes(float red, float green, float blue, float alpha) {
   return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
 }
 
+uint32_t Mix(uint32_t from, uint32_t to, float share) {
+  if (from == to) return from;
+  const auto part = [&](int shift) {
+    const auto low = static_cast<float>(from >> shift & 255), high = static_cast<float>(to >> shift & 255);
+    return (low + (high - low) * share) / 255;
+  };
+  return ToBytes(part(0), part(8), part(16), part(24));
+}
+
 float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 
 /// Sets a rectangle upright that only rounding has turned.
@@ -41,7 +50,8 @@ void Straighten(Vec2& a, Vec2& b, Vec2& c, Vec2& d) {
 using Vertex = DrawList::Vertex;
 
 /// A piece of a ribbon between two sides, 0 to 1 and 3 to 2, that slopes gently is drawn as upright steps of one
-/// pixel: nobody sees them, and the software driver is three times as fast. So many are needed; 0 if it has to lean.
+/// pixel: they are too small to be seen, and the software driver is three times as fast. So many are needed; 0 if it
+/// has to lean.
 int StepsOf(const std::array<Vertex, 4>& piece) {
   constexpr float Height = 1, Narrowest = 10, Hair = .02f;
   const Vec2 way = piece[3].position - piece[0].position, above = piece[2].position - piece[1].position;
@@ -228,8 +238,17 @@ void DrawList::Quad(const std::array<Vec3, 4>& corners, const std::array<Vec2, 4
 }
 
 void DrawList::Draw(const Sprite& sprite, Color color) {
-  const Vec2 size = sprite.Size();
-  Quad({-sprite.pivot * size, size}, sprite.Uv(), color);
+  const Vec2 size = sprite.Size(), corner = -sprite.pivot * size;
+  const Rect uv = sprite.Uv();
+  const ShownParts* overlay = sprite.overlay ? &sprite.overlay->Stored().shown : nullptr;
+  const uint32_t foot = secondFoot_, head = secondHead_;
+  for (const Rect& piece : sprite.texture->Stored().shown.Of(uv, overlay)) {
+    secondFoot_ = Mix(foot, head, piece.min.y);
+    secondHead_ = Mix(foot, head, piece.Max().y);
+    Quad({corner + piece.min * size, piece.size * size}, {uv.min + piece.min * uv.size, piece.size * uv.size}, color);
+  }
+  secondFoot_ = foot;
+  secondHead_ = head;
 }
 
 void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, Rect uv, Color color) {

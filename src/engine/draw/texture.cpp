@@ -75,6 +75,7 @@ Texture::~Texture() = default;
 void Texture::Store::Fill(std::vector<uint8_t> rgba) {
   rgba.resize(static_cast<size_t>(levels[0].width) * static_cast<size_t>(levels[0].height) * 4);  // damaged: clear
   SwapRedAndBlue(rgba);
+  shown.Measure(rgba, levels[0].width, levels[0].height);
   levels[0].pixels = std::move(rgba);
   for (size_t i = 1; i < levels.size(); ++i) levels[i].pixels = Halve(levels[i - 1]);
 }

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <vector>
 
+#include "engine/draw/shown_parts.h"
 #include "engine/texture.h"
 
 namespace engine {
@@ -31,6 +32,7 @@ struct Texture::Store {
   void LeaveCard();
   int64_t drawn = 0;  // the last frame that showed it
   bool repeats = false, isTarget = false;
+  ShownParts shown;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
   int bytesPerPixel = 4;
