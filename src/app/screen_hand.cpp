@@ -69,7 +69,7 @@ void ScreenHand::GoOn() {
 }
 
 void ScreenHand::Step() {
-  if (!goal_ || !goal_->CanInteract()) {
+  if (!goal_ || !IsSeen(*goal_)) {  // something else has come before it
     goal_ = nullptr;
     return;
   }
