@@ -14,17 +14,16 @@ namespace {
 constexpr int Height = 180, Reach = 3, Rounds = 3;  // pixels of the small picture; three means are nearly a bell curve
 constexpr float Light = .42f;                       // share that is left of the world's own
 
-/// Every pixel of a line becomes the mean of those within reach.
-void Blur(uint8_t* line, int count, int stride) {
-  std::vector<std::array<int, 4>> sums{{}};  // of all pixels before this one
-  for (int i = 0; i < count; ++i) {
-    sums.push_back(sums.back());
-    for (int channel = 0; channel < 4; ++channel) sums.back()[channel] += line[i * stride + channel];
-  }
+/// Every pixel of a line becomes the mean of those within reach. `sums` is room for those of all pixels before each.
+void Blur(uint8_t* line, int count, int stride, std::vector<std::array<int, 4>>& sums) {
+  sums.resize(static_cast<size_t>(count) + 1);
+  for (int i = 0; i < count; ++i)
+    for (int channel = 0; channel < 4; ++channel) sums[i + 1][channel] = sums[i][channel] + line[i * stride + channel];
   for (int i = 0; i < count; ++i) {
     const int from = std::max(i - Reach, 0), to = std::min(i + Reach + 1, count);
+    const int share = 65536 / (to - from) + 1;  // one division for all channels
     for (int channel = 0; channel < 4; ++channel)
-      line[i * stride + channel] = static_cast<uint8_t>((sums[to][channel] - sums[from][channel]) / (to - from));
+      line[i * stride + channel] = static_cast<uint8_t>((sums[to][channel] - sums[from][channel]) * share >> 16);
   }
 }
 
@@ -36,9 +35,10 @@ std::shared_ptr<Texture> FilmSoftly(Camera& camera) {
   camera.target = usual;
   Pixels picture = Engine::Current().Get<Graphics>().Read(*small);
   if (picture.rgba.empty()) return {};
+  std::vector<std::array<int, 4>> sums;
   for (int round = 0; round < Rounds; ++round) {
-    for (int y = 0; y < picture.height; ++y) Blur(&picture.rgba[y * picture.width * 4], picture.width, 4);
-    for (int x = 0; x < picture.width; ++x) Blur(&picture.rgba[x * 4], picture.height, picture.width * 4);
+    for (int y = 0; y < picture.height; ++y) Blur(&picture.rgba[y * picture.width * 4], picture.width, 4, sums);
+    for (int x = 0; x < picture.width; ++x) Blur(&picture.rgba[x * 4], picture.height, picture.width * 4, sums);
   }
   return Texture::Make(std::move(picture));
 }
