@@ -7,6 +7,7 @@
 #include "app/app_controller.h"
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/player/player_levels.h"
@@ -188,7 +189,7 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   }
   if (const SeenButton* day = Find(seen, "LoginRewardGUI", "day")) return day;
   if (const SeenButton* claim = Find(seen, "SupplyDropGUI", "claim")) return claim;
-  if (const SeenButton* item = FindFuelInShop(seen)) return item;
+  if (const SeenButton* item = ChooseInShop(seen)) return item;
   for (const char* counter : {"GarageUpgradeGUI", "BulletPurchaseGUI", "CurrencyConversionGUI"})
     if (const SeenButton* buy = Find(seen, counter, "buy"); buy && buy->IsGreen() && errands_[counter]++ < 5)
       return buy;
@@ -206,11 +207,14 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   return nullptr;
 }
 
-/// A video pays for the first can, if there is one; the last is the largest.
-const SeenButton* Newcomer::FindFuelInShop(const Seen& seen) {
+/// Fuel while it is short, and whatever a video pays for.
+const SeenButton* Newcomer::ChooseInShop(const Seen& seen) {
   for (const SeenButton& button : seen) {
     const auto* item = button.Control->Owner().FindAbove<ShopItemCard>();
-    if (item && item->rewardType == Fuel && button.IsGreen() && Amount(Fuel) < EnoughFuel) return &button;
+    if (!item || !button.IsGreen()) continue;
+    if (item->rewardType == Fuel && Amount(Fuel) < EnoughFuel) return &button;
+    if (item->rewardType == Premium && !HasShopPrice(item->shopItemEntity) && errands_["gold by video"]++ < 3)
+      return &button;
   }
   return nullptr;
 }
@@ -251,6 +255,7 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
   for (const char* card : {"card-armour", "card-gun", "card-engine"})
     if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
   constexpr int FewKits = 20;
+  if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
   return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
     const bool isShort =
         (counter.Type == Repair && Amount(Repair) < FewKits) || (counter.Type == Fuel && Amount(Fuel) < EnoughFuel);

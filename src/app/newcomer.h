@@ -48,7 +48,7 @@ class Newcomer {
   const SeenButton* Choose(const Seen& seen);
   const SeenButton* DoLesson(const Seen& seen) const;
   const SeenButton* AnswerPopup(const Seen& seen);
-  const SeenButton* FindFuelInShop(const Seen& seen);
+  const SeenButton* ChooseInShop(const Seen& seen);
   const SeenButton* FindShellsToBuy(const Seen& seen);
   const SeenButton* AnswerRevive(const Seen& seen);
   const SeenButton* LeaveWorkshop(const Seen& seen);

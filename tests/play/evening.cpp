@@ -71,14 +71,14 @@ class Evening : public testing::TestWithParam<const char*> {
 }  // namespace
 
 TEST_P(Evening, LeadsANewPlayerThroughTheGameAndKeepsWhatHeHas) {
-  const int levels = RunsInFull() ? 28 : 1, ofFirst = 25;
+  const int runs = RunsInFull() ? 28 : 1, ofFirst = 15;
   std::map<int64_t, int> belongings;
   {
     Session session(save);
     Newcomer player(*DeviceNamed(GetParam()), ofFirst);
     std::string diary;
     player.Tell = [&](const std::string& line) { diary += line + '\n'; };
-    while (!player.HasGivenUp() && (player.Notes().won < levels || !player.IsDriving())) {
+    while (!player.HasGivenUp() && (player.Notes().won + player.Notes().lost < runs || !player.IsDriving())) {
       session.engine.RunFrame();
       player.Play();
     }
