@@ -1,4 +1,6 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -65,7 +67,7 @@ class Evening : public testing::TestWithParam<const char*> {
   Evening() { std::filesystem::remove_all(save); }
   ~Evening() override { std::filesystem::remove_all(save); }
   const std::filesystem::path save =
-      std::filesystem::temp_directory_path() / ("treadline-evening-" + std::string(GetParam()));
+      std::filesystem::temp_directory_path() / fmt::format("treadline-evening-{}-{}", GetParam(), getpid());
 };
 
 }  // namespace
