@@ -92,8 +92,9 @@ void ScreenHand::Step() {
 
 /// Towards the goal, and where that was tried in vain, around.
 Vec2 ScreenHand::WayFrom(const Object& selected) const {
+  const UiRect* const begin = selected.Find<UiRect>();  // none for what takes the keys of the menu
   const Vec2 missing =
-      PlayerDevice::MiddleOf(*goal_->Owner().Find<UiRect>()) - PlayerDevice::MiddleOf(*selected.Find<UiRect>());
+      PlayerDevice::MiddleOf(*goal_->Owner().Find<UiRect>()) - (begin ? PlayerDevice::MiddleOf(*begin) : Vec2());
   const Vec2 sideways(missing.x < 0 ? -1 : 1, 0), upright(0, missing.y < 0 ? -1 : 1);
   const bool isWide = std::abs(missing.x) > std::abs(missing.y);
   const Vec2 first = isWide ? sideways : upright, second = isWide ? upright : sideways;
