@@ -84,11 +84,7 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
     }
     const float strength = trauma * trauma, roll = Noise(*shake.Get(), 1), x = Noise(*shake.Get(), 2),
                 y = Noise(*shake.Get(), 3);
-    const float degrees = shake->MaxShakeAngle * strength * roll;
-    // A level view is drawn much faster, and less than a pixel at its edges is not seen.
-    constexpr float Unseen = 0.08f;
-    const float turned = std::abs(degrees) < Unseen ? 0 : degrees;
-    node.SetLocalRotation(glm::angleAxis(glm::radians(turned), Vec3(0, 0, 1)));
+    node.SetLocalRotation(glm::angleAxis(glm::radians(shake->MaxShakeAngle * strength * roll), Vec3(0, 0, 1)));
     node.SetLocalPosition(Vec3(x, y, 0) * shake->MaxShakeOffset * strength);
     SetTrauma(camera, {std::max(0.0f, trauma - shake->ShakeFallOffSpeed * GetDeltaTime(world).Scaled)});
   }
