@@ -59,17 +59,19 @@ bool PlayScript(const std::filesystem::path& file) {
   return problem.empty();
 }
 
+void WritePicture(const std::filesystem::path& file) {
+  Engine& engine = Engine::Current();
+  const std::vector<uint8_t> picture = engine.Get<Graphics>().Capture();
+  if (!picture.empty() && engine.Get<Files>().Write(file, picture)) return;
+  Complain("cannot write " + file.string());
+  engine.Get<App>().RequestQuit(1);
+}
+
 void AfterFrame(const Options& options) {
   Engine& engine = Engine::Current();
   const int64_t frame = engine.Now().frame;
-  for (const Options::Screenshot& screenshot : options.screenshots) {
-    if (screenshot.frame != frame) continue;
-    const std::vector<uint8_t> picture = engine.Get<Graphics>().Capture();
-    if (picture.empty() || !engine.Get<Files>().Write(screenshot.file, picture)) {
-      Complain("cannot write " + screenshot.file.string());
-      engine.Get<App>().RequestQuit(1);
-    }
-  }
+  for (const Options::Screenshot& screenshot : options.screenshots)
+    if (screenshot.frame == frame) WritePicture(screenshot.file);
   // One more frame runs after the request.
   if (options.frames >= 0 && frame + 1 >= options.frames) engine.Get<App>().RequestQuit();
 }
@@ -150,9 +152,17 @@ int Play(const Options& options) {
       std::fflush(stdout);
     };
   }
+  double nextOfFilm = 0;
+  const auto film = [&] {
+    const Time& now = engine.Now();
+    if (options.film.every <= 0 || now.unscaledTime < nextOfFilm) return;
+    nextOfFilm = now.unscaledTime + options.film.every;
+    WritePicture(options.film.folder / fmt::format("{:07}.png", now.frame));
+  };
   const double start = WallClock::Steady();
   int code = engine.Run([&] {
     AfterFrame(options);
+    film();
     if (watch) watch->Look();
     if (soak) soak->Watch();
     if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);

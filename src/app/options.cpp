@@ -29,6 +29,7 @@ const char* const HelpText =
   --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
+  --film SECONDS:FOLDER   writes a picture there whenever so many seconds of the game have passed
   --input FILE            plays a script of timed touches, keys and sticks
   --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
                           ranges; missing pictures are marked
@@ -61,6 +62,13 @@ bool ReadScreenshot(std::string_view text, std::vector<Options::Screenshot>& scr
   return true;
 }
 
+bool ReadFilm(std::string_view text, Options& options) {
+  const size_t colon = text.find(':');
+  if (colon == text.npos || colon + 1 == text.size()) return false;
+  options.film.folder = text.substr(colon + 1);
+  return ReadNumber(text.substr(0, colon), options.film.every) && options.film.every > 0;
+}
+
 }  // namespace
 
 Options ReadOptions(std::span<const char* const> arguments) {
@@ -89,6 +97,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
       {"--cloud-dir", [&](std::string_view text) { return !(options.cloudDir = text).empty(); }},
       {"--size", [&](std::string_view text) { return ReadSize(text, options.engine.width, options.engine.height); }},
       {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},
+      {"--film", [&](std::string_view text) { return ReadFilm(text, options); }},
       {"--input", [&](std::string_view text) { return !(options.inputScript = text).empty(); }},
   };
   for (size_t i = 0; i < arguments.size(); ++i) {
@@ -129,7 +138,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
   if (options.garage && (options.autoplay || options.level.empty()))
     options.problem = "--garage needs a --level, and somebody who plays it";
   if (options.lessons && options.level.empty()) options.problem = "--lessons needs a --level";
-  if (options.engine.headless && !options.screenshots.empty())
+  if (options.engine.headless && (!options.screenshots.empty() || options.film.every > 0))
     options.problem = "--headless draws no pictures; use --offscreen";
   return options;
 }

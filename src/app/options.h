@@ -27,6 +27,10 @@ struct Options {
   std::string evening;  // what a new player holds, who plays the whole game
   std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;
+  struct {
+    float every = 0;  // seconds; 0 takes none
+    std::filesystem::path folder;
+  } film;
   std::string problem;  // why these options make no sense; empty when they do
 };
 

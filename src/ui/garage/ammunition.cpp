@@ -76,10 +76,10 @@ class BulletDisplaySystem final : public ecs::ExecuteSystem {
 SYSTEM(BulletDisplaySystem)
 
 void BulletPurchaseGUI::Build(Object& popups) {
-  auto [gui, panel] = AddPopupScreen<BulletPurchaseGUI>(popups, {860, 500}, LocalizationKeys::buy_ammo);
-  gui.BulletImage = AddPicture(panel, "shell", {Top, {-130, -96}, {170, 170}}, "icon-ammo-he");
+  auto [gui, panel] = AddPopupScreen<BulletPurchaseGUI>(popups, {860, 640}, LocalizationKeys::buy_ammo);
+  gui.BulletImage = AddPicture(panel, "shell", {Top, {-130, -170}, {190, 190}}, "icon-ammo-he");
   gui.BulletImage->keepsShape = true;
-  gui.AmountText = AddText(panel, {Top, {110, -110}, {260, 140}}, TitleStyle(120, 0, Align::Left));
+  gui.AmountText = AddText(panel, {Top, {120, -195}, {260, 140}}, TitleStyle(120, 0, Align::Left));
   Object& stepper = AddBox(panel, "stepper", {BottomLeft, {48, 48}, {270, 128}});
   AddStepper(stepper, {Middle, {}, {270, 128}}, [&gui](int step) { ChangeOffer(gui.PurchaseBulletEntity, step); });
   gui.Stepper = stepper;

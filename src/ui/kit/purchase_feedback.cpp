@@ -10,7 +10,7 @@
 #include "presentation/canvases.h"
 #include "ui/kit/kit.h"
 
-// What was bought rises from its button and fades: "+360" with a wrench.
+// What was bought rises above its button and fades: "+360" with a wrench.
 
 namespace treadline {
 
@@ -18,6 +18,8 @@ namespace {
 
 class PurchaseContentGUI final : public Component {
  public:
+  explicit PurchaseContentGUI(Vec2 start) : Start(start) {}
+  const Vec2 Start;
   void Created() override { Owner().Find<UiGroup>()->alpha = 0; }
   void OnFrame() override {
     constexpr float Speed = 50, Seconds = 1, FadeFrom = 0.8f;
@@ -32,18 +34,25 @@ class PurchaseContentGUI final : public Component {
   float time_ = 0;
 };
 
+Vec2 UpperEdgeOnScreen(const UiRect& rect) {
+  const auto corners = rect.WorldCorners();
+  return Vec2(corners[1] + corners[2]) / 2.0f;
+}
+
 void Show(const PurchaseContentNotification& gain) {
   constexpr int AboveScreens = 100;
   Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();
   const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
   if (!place) return;
+  for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())
+    if (before->Start == *place) Destroy(before->Owner());
   const Amount line = AddAmount(canvas, {Middle, *place}, "icon-wolf", 84, 9);
   line.Icon->sprite = gain.Sprite;
   line.Icon->Owner().SetActive(gain.Sprite != nullptr);
   line.Text->text.Set(gain.Text);
   Object& label = *line.Text->Owner().Parent();
   label.GetOrAdd<UiGroup>();
-  label.Add<PurchaseContentGUI>();
+  label.Add<PurchaseContentGUI>(*place);
 }
 
 }  // namespace
@@ -66,7 +75,7 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
     const bool isTank = HasPurchaseTank(request);
-    Show({"+" + NameOf(request), isTank ? nullptr : button.Image, MiddleOnScreen(*button.Location)});
+    Show({"+" + NameOf(request), isTank ? nullptr : button.Image, UpperEdgeOnScreen(*button.Location)});
   }
 
   void OnGained(Entity notification) {

@@ -27,6 +27,7 @@ void RectFadeGUI::Build(Object& canvas) {
   };
   RectFadeGUI& gui = overlay.Add<RectFadeGUI>();
   gui.left_ = add("left"), gui.right_ = add("right"), gui.top_ = add("top"), gui.bottom_ = add("bottom");
+  gui.frame_ = AddPicture(overlay, "frame", {BottomLeft}, "ui-focus").Owner().Find<UiRect>();
   Object& pane = AddBox(overlay, "pane", {BottomLeft});
   pane.Add<Graphic>();
   gui.pane_ = pane.Find<UiRect>();
@@ -90,7 +91,8 @@ Vec2 RectFadeGUI::PlaceOf(Vec2 pixel) const {
 
 Rect RectFadeGUI::Light() const {
   const auto corners = job_.BasedOnTransform ? job_.BasedOnTransform->WorldCorners() : job_.WorldCorners;
-  const Vec2 low = PlaceOf(Vec2(corners[0])), size = PlaceOf(Vec2(corners[2])) - low;
+  constexpr float Margin = 10;
+  const Vec2 low = PlaceOf(Vec2(corners[0])) - Margin, size = PlaceOf(Vec2(corners[2])) + Margin - low;
   const float opened = std::min(passed_ / Seconds, 1.0f);
   return {low + size * (1 - opened) / 2.0f, size * opened};
 }
@@ -106,6 +108,8 @@ void RectFadeGUI::Place(Rect light) {
   cover(*right_, {high.x, 0}, screen);
   cover(*top_, {low.x, high.y}, {high.x, screen.y});
   cover(*bottom_, {low.x, 0}, {high.x, low.y});
+  cover(*frame_, low, high);
+  frame_->Owner().SetActive(light.size.x > 0);
   cover(*pane_, low, high);
   pane_->Owner().SetActive(job_.Control && !light.Contains(PlaceOf(MiddleOf(job_.Control->Owner()))));
 }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <tuple>
 
@@ -76,15 +77,22 @@ LessonStep Explain(Lesson lesson, Subject subject) {
   lesson.AdvanceStep();
 }
 
-/// The panel before the fight can't be closed while something in it is explained.
+/// The popup can't be closed while something in it is explained.
+class CloseLock {
+ public:
+  explicit CloseLock(Ref<PopupGUI> popup) : popup_(std::move(popup)) { popup_->SetCloseLocked(true); }
+  CloseLock(const CloseLock&) = delete;
+  CloseLock& operator=(const CloseLock&) = delete;
+  ~CloseLock() {
+    if (popup_) popup_->SetCloseLocked(false);
+  }
+
+ private:
+  Ref<PopupGUI> popup_;
+};
+
 LessonStep ExplainStartMission(Lesson lesson, Subject subject) {
-  struct Lock {
-    Ref<StartMissionGUI> panel;
-    explicit Lock(Ref<StartMissionGUI> locked) : panel(std::move(locked)) { panel->SetCloseLocked(true); }
-    ~Lock() {
-      if (panel) panel->SetCloseLocked(false);
-    }
-  } lock(The<StartMissionGUI>(lesson));
+  const CloseLock lock(The<StartMissionGUI>(lesson));
   lesson.Entry.Position = AbovePopups;
   for (LessonStep step = Explain(lesson, subject); step.Advance();) co_await NextFrame();
 }
@@ -182,10 +190,13 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
     const ecs::Subscription all =
         level.Subscribe<PurchaseAllUpgradeSuccessful>([&](const PurchaseAllUpgradeSuccessful&) { isBought = true; });
     const Ref<GarageUpgradeGUI> popup = The<GarageUpgradeGUI>(lesson);
+    std::optional<CloseLock> lock;
     lesson.Say(false);
     while (!isBought && GetCurrencyAmount(lesson, currency) >= price) {
       if (!IsInGarage(lesson)) co_return;
       const bool isOffered = popup->IsOpen() && popup->upgradeGUI.Get() == row.Get();
+      if (!isOffered) lock.reset();
+      if (isOffered && !lock) lock.emplace(popup);
       SetPlace(lesson, isOffered ? AbovePopups : Vec3());
       if (isOffered)
         lesson.FocusAreaButton(*popup->BuyButton->Owner().Parent(), *popup->BuyButton);
@@ -194,6 +205,7 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
       co_await NextFrame();
     }
     lesson.Hand().Hide();
+    lock.reset();
     if (popup->IsOpen()) popup->OnCloseButton();
   }
   WriteDown(lesson);
