@@ -18,7 +18,7 @@ struct PriceSign {
 class TankInformationGUI final : public GaragePart<TankInformationGUI> {
  public:
   UpgradeTypeEnum Type{};
-  Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage;
+  Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage, DoneSign;
   Ref<UiRect> MaxParentRT;
   Ref<Label> ValueText, LevelText, NextText;
   Ref<Pips> LevelProgress;
@@ -52,7 +52,7 @@ class TankStatusGUI final : public GaragePart<TankStatusGUI> {
 class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
  public:
   Ref<TankInformationGUI> upgradeGUI;
-  Ref<Image> Picture;
+  Ref<Image> Picture, DoneSign;
   Ref<Label> HeaderText, LevelText, UpgradeText;
   Ref<Pips> Progress;
   Ref<PlateButton> BuyButton;

@@ -323,7 +323,7 @@ void AddTitle(Object& panel, TextKey text) {
 }
 
 void AddErrorPopup(Object& canvas) {
-  Object& panel = AddPicture(canvas, "message", {Top, {0, -150}, {700, 120}}, "ui-panel").Owner();
+  Object& panel = AddPicture(canvas, "message", {Top, {0, -12}, {700, 108}}, "ui-panel").Owner();
   ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
   popup.ContentTransform = panel.Find<UiRect>();
   popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 100}}, TextStyleOf(44));

@@ -92,7 +92,12 @@ Vec2 RectFadeGUI::PlaceOf(Vec2 pixel) const {
 Rect RectFadeGUI::Light() const {
   const auto corners = job_.BasedOnTransform ? job_.BasedOnTransform->WorldCorners() : job_.WorldCorners;
   constexpr float Margin = 10;
-  const Vec2 low = PlaceOf(Vec2(corners[0])) - Margin, size = PlaceOf(Vec2(corners[2])) + Margin - low;
+  const Vec2 low = PlaceOf(Vec2(corners[0])) - Margin;
+  Vec2 high = PlaceOf(Vec2(corners[2])) + Margin;
+  // The title of a panel lies on its upper edge.
+  if (const Object* title = job_.BasedOnTransform ? job_.BasedOnTransform->Owner().FindChild("title") : nullptr)
+    high.y = PlaceOf(Vec2(title->Find<UiRect>()->WorldCorners()[2])).y + Margin;
+  const Vec2 size = high - low;
   const float opened = std::min(passed_ / Seconds, 1.0f);
   return {low + size * (1 - opened) / 2.0f, size * opened};
 }

@@ -19,7 +19,7 @@ using Earned = std::set<std::string, std::less<>>;
 
 void AddEntry(Object& panel, int place, const AchievementDatabaseEntry& entry, bool isEarned) {
   constexpr int Columns = 9;
-  constexpr Vec2 Cell{198, 278}, First{-792, 300};
+  constexpr Vec2 Cell{198, 278}, First{-792, 322};
   const Vec2 at = First + Vec2(place % Columns, -(place / Columns)) * Cell;
   Image& picture = AddPicture(panel, entry.UIImage, {Middle, at, {144, 144}}, "");
   picture.sprite =
@@ -30,12 +30,12 @@ void AddEntry(Object& panel, int place, const AchievementDatabaseEntry& entry, b
 
 void BuildPage(Object& canvas, AnswerScreen& screen, const Earned& earned) {
   AddCover(canvas, "night").Add<Image>().color = {.05f, .055f, .04f, 1};
-  Object& panel = AddBox(canvas, "page", {Middle, {}, {1860, 1040}});
-  AddText(panel, {Top, {0, -16}, {1200, 90}}, TitleStyle(76), LocalizationKeys::achievements);
+  Object& panel = AddPicture(canvas, "page", {Middle, {0, -24}, {1840, 960}}, "ui-panel").Owner();
+  AddTitle(panel, LocalizationKeys::achievements);
   int place = 0;
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries())
     AddEntry(panel, place++, entry, earned.contains(entry.PlatformId()));
-  screen.AddAnswer(AddPlateButton(panel, "close", {TopRight, {-8, -8}, {104, 104}}, Plate::Steel, "glyph-close"), 0);
+  screen.AddAnswer(AddPlateButton(panel, "close", {TopRight, {-6, 10}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }
 
 class LocalGameService final : public GameService {
