@@ -41,7 +41,7 @@ void NameCamouflagePatterns() {
 namespace {
 
 enum class Show : uint8_t { Ready, InShadow, Destroyed };
-constexpr Color Shadow{0.16f, 0.17f, 0.2f, 1}, Soot{0.62f, 0.54f, 0.47f, 1}, FireLight{.8f, .44f, .2f, 1};
+constexpr Color Shadow{0.5f, 0.52f, 0.56f, 1}, Soot{0.62f, 0.54f, 0.47f, 1}, FireLight{.8f, .44f, .2f, 1};
 
 struct ModelRow {
   Entity record;

@@ -42,9 +42,9 @@ TankPresentationCardGUI& TankPresentationGUI::AddCard() {
   PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {330, 118}}, Plate::Steel);
   TankPresentationCardGUI& card = button.Owner().Add<TankPresentationCardGUI>();
   card.Button = button;
-  card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 4}, {236, 118}}, "");
+  card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 10}, {236, 118}}, "");
   card.TankRenderImage->color.a = 0;  // until it was filmed
-  card.TankName = AddText(*button.Face, {Bottom, {0, 4}, {306, 44}}, TitleStyle(40, 8));
+  card.TankName = AddText(*button.Face, {BottomLeft, {14, 4}, {206, 38}}, TitleStyle(34, 6, Align::Left));
   card.Price = AddAmount(*button.Face, {BottomRight, {-12, 6}}, "icon-lock", 36, 6);
   Cards.push_back(card);
   return card;
@@ -52,7 +52,7 @@ TankPresentationCardGUI& TankPresentationGUI::AddCard() {
 
 void TankPresentationCardGUI::Draw(bool isSelected) {
   State = isSelected ? StateType::Selected : StateType::NotSelected;
-  TankName->Owner().SetActive(isSelected);
+  TankName->text.style.color = isSelected ? Paper : Faded;
   Price.Text->Owner().Parent()->SetActive(!isSelected && !HasPurchaseDate(PlayerEntity));
   Button->Off = InterfaceSprite(isSelected ? "ui-button-chosen" : "ui-button-off");
   Button->SetInteractable(!isSelected && PlayerEntity.IsAlive());
@@ -136,7 +136,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
     *isFilming = false;
     if (!picture || !card || !gui) co_return;
     card->TankRenderImage->texture = picture;
-    constexpr float Shadow = 0.6f;
+    constexpr float Shadow = 0.9f;
     card->TankRenderImage->color.a = isSelected ? 1 : Shadow;
     if (isSelected) gui->SelectedTankTexture = picture;
   }

@@ -178,8 +178,8 @@ void RefuseOffer(Entity request) {
 }
 
 void CurrencyConversionGUI::Build(Object& canvas) {
-  auto [gui, panel] = AddPopupScreen<CurrencyConversionGUI>(canvas, {900, 500});
-  gui.Received = AddAmount(panel, {Top, {0, -70}}, "icon-wrench", 140);
+  auto [gui, panel] = AddPopupScreen<CurrencyConversionGUI>(canvas, {900, 580}, LocalizationKeys::shop);
+  gui.Received = AddAmount(panel, {Top, {0, -150}}, "icon-wrench", 140);
   AddStepper(panel, {BottomLeft, {48, 48}, {270, 128}}, [&gui](int step) { ChangeOffer(gui.PurchaseEntity, step); });
   gui.BuyButton = AddPriceButton(panel, {BottomRight, {-48, 48}, {400, 128}}, "icon-eagle", gui.Price);
   gui.BuyButton->clicked.Keep([&gui] { TakeOffer(gui.PurchaseEntity, *gui.Received.Icon); });
