@@ -5,17 +5,10 @@
 #include <exception>
 #include <optional>
 
-#include "app/app_controller.h"
-#include "app/autoplay.h"
+#include "app/commanded_run.h"
 #include "app/developer_scene.h"
-#include "app/level_watch.h"
-#include "app/newcomer.h"
 #include "app/options.h"
-#include "app/pupil.h"
-#include "app/reference_tank.h"
 #include "app/schedule.h"
-#include "app/start.h"
-#include "app/switch_soak.h"
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
@@ -27,7 +20,6 @@
 #include "engine/scene.h"
 #include "engine/services.h"
 #include "game/common/levels.h"
-#include "game/common/scene_request.h"
 #include "services/cloud_folder.h"
 #include "services/desktop_notices.h"
 #include "services/event_journal.h"
@@ -59,22 +51,87 @@ bool PlayScript(const std::filesystem::path& file) {
   return problem.empty();
 }
 
-void WritePicture(const std::filesystem::path& file) {
-  Engine& engine = Engine::Current();
-  const std::vector<uint8_t> picture = engine.Get<Graphics>().Capture();
-  if (!picture.empty() && engine.Get<Files>().Write(file, picture)) return;
-  Complain("cannot write " + file.string());
-  engine.Get<App>().RequestQuit(1);
+/// What a desktop has of the services that phones come with.
+void ProvideServices(const Options& options) {
+  if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
+  ProvideEventJournal();
+  ProvideRemoteFile();
+  ProvideLocalConsent();
+  ProvideLocalGameService();
+  ProvideStoreLink();
+  Engine::Current().Get<Services>().Provide<Vibrator>(MakePadVibrator());
+  if (!options.engine.HasOwnClock()) ProvideDesktopNotices();
+  if (!options.engine.headless || !options.evening.empty()) ProvideHouseAds();
 }
 
-void AfterFrame(const Options& options) {
-  Engine& engine = Engine::Current();
-  const int64_t frame = engine.Now().frame;
-  for (const Options::Screenshot& screenshot : options.screenshots)
-    if (screenshot.frame == frame) WritePicture(screenshot.file);
-  // One more frame runs after the request.
-  if (options.frames >= 0 && frame + 1 >= options.frames) engine.Get<App>().RequestQuit();
+/// Whether the game has what the options name.
+bool HasWanted(const Options& options) {
+  const Scenes& scenes = Engine::Current().Get<Scenes>();
+  const std::optional<LevelName> level = ReadLevelName(options.level);
+  if (!options.level.empty() && !(level && scenes.Knows(KorvathUtility::LevelScene(level->Campaign, level->Index)))) {
+    Complain("there is no level " + options.level);
+    return false;
+  }
+  if (!options.scene.empty() && options.scene != "menu" && !scenes.Knows(options.scene)) {
+    Complain("there is no scene " + options.scene);
+    return false;
+  }
+  return true;
 }
+
+int PrintMissingAssets() {
+  const std::vector<std::string> missing = MissingAssets();
+  for (const std::string& line : missing) std::printf("%s\n", line.c_str());
+  return missing.empty() ? 0 : 1;
+}
+
+/// The same number after the same frames means the same run.
+void PrintSpeedAndPose(double seconds) {
+  Engine& engine = Engine::Current();
+  std::fprintf(stderr, "%" PRId64 " frames, %.0f a second\n", engine.Now().frame,
+               static_cast<double>(engine.Now().frame) / seconds);
+  std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
+}
+
+/// Writes the pictures that the options ask for.
+class Camerawork {
+ public:
+  explicit Camerawork(const Options& options) : options_(options) {}
+
+  /// After every frame.
+  void Shoot() {
+    const Time& now = Engine::Current().Now();
+    for (const Options::Screenshot& screenshot : options_.screenshots)
+      if (screenshot.frame == now.frame) Write(screenshot.file);
+    if (options_.film.every <= 0 || now.unscaledTime < nextOfFilm_) return;
+    nextOfFilm_ = now.unscaledTime + options_.film.every;
+    Write(options_.film.folder / fmt::format("{:07}.png", now.frame));
+  }
+
+  /// False when the run ended before the frame of a screenshot.
+  bool IsComplete() const {
+    const int64_t last = Engine::Current().Now().frame;
+    bool isComplete = true;
+    for (const Options::Screenshot& screenshot : options_.screenshots) {
+      if (screenshot.frame <= last && screenshot.frame > 0) continue;
+      Complain(fmt::format("there was no frame {} to write to {}", screenshot.frame, screenshot.file.string()));
+      isComplete = false;
+    }
+    return isComplete;
+  }
+
+ private:
+  static void Write(const std::filesystem::path& file) {
+    Engine& engine = Engine::Current();
+    const std::vector<uint8_t> picture = engine.Get<Graphics>().Capture();
+    if (!picture.empty() && engine.Get<Files>().Write(file, picture)) return;
+    Complain("cannot write " + file.string());
+    engine.Get<App>().RequestQuit(1);
+  }
+
+  const Options& options_;
+  double nextOfFilm_ = 0;
+};
 
 int Play(const Options& options) {
   if (const auto manifest = options.engine.shippedDir / "manifest.txt"; !std::filesystem::exists(manifest)) {
@@ -86,107 +143,28 @@ int Play(const Options& options) {
   SystemLogger::Connect();
   App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
-    Complain(
-        "the game is running already; with a --save-dir of its own it can "
-        "run twice");
+    Complain("the game is running already; with a --save-dir of its own it can run twice");
     return 1;
   }
   engine.Get<Log>().KeepCrashes();
-  if (!options.cloudDir.empty()) UseCloudFolder(options.cloudDir);
-  ProvideEventJournal();
-  ProvideRemoteFile();
-  ProvideLocalConsent();
-  ProvideLocalGameService();
-  ProvideStoreLink();
-  engine.Get<Services>().Provide<Vibrator>(MakePadVibrator());
-  if (!options.engine.HasOwnClock()) ProvideDesktopNotices();
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
+  ProvideServices(options);
   RegisterStage();
   if (options.engine.devBuild) RegisterDeveloperScene(options.randomPlay);
-  if (options.checkAssets) {
-    const std::vector<std::string> missing = MissingAssets();
-    for (const std::string& line : missing) std::printf("%s\n", line.c_str());
-    return missing.empty() ? 0 : 1;
-  }
-  if (!options.engine.headless || !options.evening.empty()) ProvideHouseAds();
+  if (options.checkAssets) return PrintMissingAssets();
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
-  const std::optional<LevelName> level = ReadLevelName(options.level);
-  const bool isBuilt = level && engine.Get<Scenes>().Knows(KorvathUtility::LevelScene(level->Campaign, level->Index));
-  if (!isBuilt && !options.level.empty()) {
-    Complain("there is no level " + options.level);
-    return 1;
-  }
-  if (!options.scene.empty() && options.scene != "menu" && !engine.Get<Scenes>().Knows(options.scene)) {
-    Complain("there is no scene " + options.scene);
-    return 1;
-  }
-  std::optional<Autoplay> autoplay;
-  std::optional<Pupil> pupil;
-  std::optional<Newcomer> newcomer;
-  std::optional<SwitchSoak> soak;
-  std::optional<LevelWatch> watch;
-  if (level) {
-    if (options.from > 0) engine.Get<Assets>().Settings<LevelStart>().X = options.from;
-    const FirstRun run = options.lessons ? FirstRun::IsTaught : options.garage ? FirstRun::Waits : FirstRun::Begins;
-    Universe& worlds = StartScene(KorvathUtility::LevelScene(level->Campaign, level->Index), run).Worlds();
-    if (!options.engine.writtenDir.empty()) watch.emplace(worlds, options.engine.writtenDir, *level);
-    if (options.autoplay && options.lessons) {
-      pupil.emplace(worlds, Device::Screen);
-    } else if (options.autoplay) {
-      ChooseReferenceTank(worlds.PlayerWorld, level->Campaign, level->Index);
-      autoplay.emplace(worlds);
-    }
-  } else if (options.switchSoak > 0) {
-    soak.emplace(StartScene(std::string(MainMenuScene)), options.switchSoak);
-  } else if (options.scene.empty()) {
-    StartGame();
-  } else if (options.scene == "sandbox") {
-    StartSandbox();
-  } else {
-    StartScene(options.scene == "menu" ? std::string(MainMenuScene) : options.scene);
-  }
-  if (!options.evening.empty()) {
-    constexpr int LevelsOfFirst = 25;
-    newcomer.emplace(*DeviceNamed(options.evening), LevelsOfFirst).Tell = [](const std::string& line) {
-      std::puts(line.c_str());
-      std::fflush(stdout);
-    };
-  }
-  double nextOfFilm = 0;
-  const auto film = [&] {
-    const Time& now = engine.Now();
-    if (options.film.every <= 0 || now.unscaledTime < nextOfFilm) return;
-    nextOfFilm = now.unscaledTime + options.film.every;
-    WritePicture(options.film.folder / fmt::format("{:07}.png", now.frame));
-  };
+  if (!HasWanted(options)) return 1;
+
+  CommandedRun run(options);
+  Camerawork camerawork(options);
   const double start = WallClock::Steady();
-  int code = engine.Run([&] {
-    AfterFrame(options);
-    film();
-    if (watch) watch->Look();
-    if (soak) soak->Watch();
-    if (soak && soak->IsOver()) engine.Get<App>().RequestQuit(soak->HasFailed() ? 1 : 0);
-    if (autoplay) autoplay->Play();
-    if (pupil) pupil->Play();
-    if (newcomer) newcomer->Play();
-    if (newcomer && newcomer->HasGivenUp()) engine.Get<App>().RequestQuit(1);
-    const bool isOver = (autoplay && autoplay->Result()) || (pupil && pupil->Result());
-    if (isOver && options.frames < 0) engine.Get<App>().RequestQuit();
+  const int code = engine.Run([&] {
+    camerawork.Shoot();
+    run.GoOn();
   });
-  if (options.engine.headless) {
-    const double seconds = WallClock::Steady() - start;
-    std::fprintf(stderr, "%" PRId64 " frames, %.0f a second\n", engine.Now().frame,
-                 static_cast<double>(engine.Now().frame) / seconds);
-    std::printf("%016" PRIx64 "\n", engine.Get<Scenes>().PoseHash());
-  }
-  for (const Options::Screenshot& screenshot : options.screenshots) {
-    if (screenshot.frame <= engine.Now().frame && screenshot.frame > 0) continue;
-    Complain(fmt::format("there was no frame {} to write to {}", screenshot.frame, screenshot.file.string()));
-    code = 1;
-  }
-  if (soak) std::puts(soak->ToString().c_str());
-  if (autoplay) std::puts(autoplay->Result() ? autoplay->Result()->ToString().c_str() : "the run is not over yet");
-  return code;
+  if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
+  run.Report();
+  return camerawork.IsComplete() ? code : 1;
 }
 
 }  // namespace

@@ -2,7 +2,9 @@
 
 #include <charconv>
 #include <functional>
+#include <map>
 #include <string_view>
+#include <vector>
 
 #include "app/hands.h"
 
@@ -69,77 +71,71 @@ bool ReadFilm(std::string_view text, Options& options) {
   return ReadNumber(text.substr(0, colon), options.film.every) && options.film.every > 0;
 }
 
+/// Why these options make no sense together; empty when they do.
+std::string FindContradiction(const Options& options) {
+  const bool hasLevel = !options.level.empty();
+  if (options.engine.headless && (!options.screenshots.empty() || options.film.every > 0))
+    return "--headless draws no pictures; use --offscreen";
+  if (options.lessons && !hasLevel) return "--lessons needs a --level";
+  if (options.garage && (options.autoplay || !hasLevel)) return "--garage needs a --level, and a player";
+  if (options.autoplay && !hasLevel) return "--autoplay needs a --level";
+  if (options.from > 0 && !hasLevel) return "--from needs a --level";
+  return {};
+}
+
 }  // namespace
 
 Options ReadOptions(std::span<const char* const> arguments) {
   Options options;
-  const struct {
-    std::string_view name;
-    std::function<bool(std::string_view)> read;
-  } withValue[] = {
+  EngineConfig& engine = options.engine;
+  const std::map<std::string_view, std::vector<bool*>> switches{
+      {"--help", {&options.help}},
+      {"--dump-database", {&options.dumpDatabase}},
+      {"--dump-schedule", {&options.dumpSchedule}},
+      {"--check-assets", {&options.checkAssets, &engine.headless}},
+      {"--autoplay", {&options.autoplay, &engine.isTrial}},
+      {"--garage", {&options.garage}},
+      {"--lessons", {&options.lessons}},
+      {"--developer", {&engine.devBuild}},
+      {"--headless", {&engine.headless}},
+      {"--offscreen", {&engine.offscreen}},
+  };
+  const std::map<std::string_view, std::function<bool(std::string_view)>> withValue{
       {"--frames", [&](std::string_view text) { return ReadNumber(text, options.frames); }},
       {"--switch-soak", [&](std::string_view text) { return ReadNumber(text, options.switchSoak); }},
       {"--random-play",
        [&](std::string_view text) {
-         options.engine.devBuild = options.engine.isTrial = true;
+         engine.devBuild = engine.isTrial = true;
          return ReadNumber(text, options.randomPlay);
        }},
-      {"--seed", [&](std::string_view text) { return ReadNumber(text, options.engine.seed); }},
+      {"--seed", [&](std::string_view text) { return ReadNumber(text, engine.seed); }},
       {"--from", [&](std::string_view text) { return ReadNumber(text, options.from); }},
       {"--evening",
        [&](std::string_view text) {
-         options.engine.isTrial = true;
+         engine.isTrial = true;
          return DeviceNamed(options.evening = text).has_value();
        }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
-      {"--save-dir", [&](std::string_view text) { return !(options.engine.saveDir = text).empty(); }},
+      {"--save-dir", [&](std::string_view text) { return !(engine.saveDir = text).empty(); }},
       {"--cloud-dir", [&](std::string_view text) { return !(options.cloudDir = text).empty(); }},
-      {"--size", [&](std::string_view text) { return ReadSize(text, options.engine.width, options.engine.height); }},
+      {"--size", [&](std::string_view text) { return ReadSize(text, engine.width, engine.height); }},
       {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},
       {"--film", [&](std::string_view text) { return ReadFilm(text, options); }},
       {"--input", [&](std::string_view text) { return !(options.inputScript = text).empty(); }},
   };
   for (size_t i = 0; i < arguments.size(); ++i) {
     const std::string_view name = arguments[i];
-    if (name == "--help") {
-      options.help = true;
-    } else if (name == "--dump-database") {
-      options.dumpDatabase = true;
-    } else if (name == "--dump-schedule") {
-      options.dumpSchedule = true;
-    } else if (name == "--check-assets") {
-      options.checkAssets = options.engine.headless = true;
-    } else if (name == "--autoplay") {
-      options.autoplay = options.engine.isTrial = true;
-    } else if (name == "--garage") {
-      options.garage = true;
-    } else if (name == "--lessons") {
-      options.lessons = true;
-    } else if (name == "--developer") {
-      options.engine.devBuild = true;
-    } else if (name == "--headless") {
-      options.engine.headless = true;
-    } else if (name == "--offscreen") {
-      options.engine.offscreen = true;
-    } else {
-      const auto known =
-          std::find_if(std::begin(withValue), std::end(withValue), [&](const auto& each) { return each.name == name; });
-      if (known == std::end(withValue)) {
-        options.problem = "unknown option " + std::string(name);
-      } else if (++i == arguments.size() || !known->read(arguments[i])) {
-        options.problem = std::string(name) + " needs a value as --help shows it";
-      }
+    if (const auto found = switches.find(name); found != switches.end()) {
+      for (bool* choice : found->second) *choice = true;
+    } else if (const auto reader = withValue.find(name); reader == withValue.end()) {
+      options.problem = "unknown option " + std::string(name);
+    } else if (++i == arguments.size() || !reader->second(arguments[i])) {
+      options.problem = std::string(name) + " needs a value as --help shows it";
     }
     if (!options.problem.empty()) return options;
   }
-  if (options.from > 0 && options.level.empty()) options.problem = "--from needs a --level";
-  if (options.autoplay && options.level.empty()) options.problem = "--autoplay needs a --level";
-  if (options.garage && (options.autoplay || options.level.empty()))
-    options.problem = "--garage needs a --level, and somebody who plays it";
-  if (options.lessons && options.level.empty()) options.problem = "--lessons needs a --level";
-  if (options.engine.headless && (!options.screenshots.empty() || options.film.every > 0))
-    options.problem = "--headless draws no pictures; use --offscreen";
+  options.problem = FindContradiction(options);
   return options;
 }
 

@@ -123,6 +123,12 @@ TEST(Levels, ATankIsAnEnemyOfItsCampaign) {
   EXPECT_EQ(NameOfRecord(RecordOf(plan, plan.Items[0])), "BRITISH_SHERMAN");
 }
 
+TEST(Levels, AreNamedExactly) {
+  EXPECT_TRUE(ReadLevelName("ardennek/12"));
+  for (const char* const name : {"", "ardennek", "ardennek/", "ardennek/0", "ardennek/51", "ardennek/12x", "mars/1"})
+    EXPECT_FALSE(ReadLevelName(name)) << name;
+}
+
 TEST(Levels, AllOfThemCanBePlayed) {
   DatabaseWorld::Initialize();
   const auto read = [](const std::filesystem::path& file) {

@@ -121,12 +121,13 @@ std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
 
 std::optional<LevelName> ReadLevelName(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
+  const std::string_view folder = name.substr(0, slash), digits = name.substr(std::min(slash + 1, name.size()));
   int number = 0;
-  const std::string_view digits = name.substr(std::min(slash + 1, name.size()));
-  std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  if (problem != std::errc() || end != digits.data() + digits.size() || number < 1) return {};
   for (int i = 0; i < KorvathUtility::CampaignCount; ++i) {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(i);
-    if (FolderOf(campaign) == name.substr(0, slash) && number > 0 && KorvathUtility::HasLevel(campaign, number - 1))
+    if (FolderOf(campaign) == folder && KorvathUtility::HasLevel(campaign, number - 1))
       return LevelName{campaign, number - 1};
   }
   return {};

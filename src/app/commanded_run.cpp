@@ -1,0 +1,87 @@
+#include "app/commanded_run.h"
+
+#include <cstdio>
+
+#include "app/app_controller.h"
+#include "app/autoplay.h"
+#include "app/level_watch.h"
+#include "app/newcomer.h"
+#include "app/pupil.h"
+#include "app/reference_tank.h"
+#include "app/start.h"
+#include "app/switch_soak.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+
+namespace treadline {
+
+CommandedRun::CommandedRun(const Options& options) : options_(options) {
+  if (const std::optional<LevelName> level = ReadLevelName(options.level))
+    OpenLevel(*level);
+  else
+    OpenScene();
+  if (!options.evening.empty()) InviteNewcomer();
+}
+
+CommandedRun::~CommandedRun() = default;
+
+void CommandedRun::OpenLevel(const LevelName& level) {
+  if (options_.from > 0) Engine::Current().Get<Assets>().Settings<LevelStart>().X = options_.from;
+  const FirstRun run = options_.lessons ? FirstRun::IsTaught : options_.garage ? FirstRun::Waits : FirstRun::Begins;
+  Universe& worlds = StartScene(KorvathUtility::LevelScene(level.Campaign, level.Index), run).Worlds();
+  if (const auto& written = options_.engine.writtenDir; !written.empty())
+    watch_ = std::make_unique<LevelWatch>(worlds, written, level);
+  if (!options_.autoplay) return;
+  if (options_.lessons) {
+    pupil_ = std::make_unique<Pupil>(worlds, Device::Screen);
+  } else {
+    ChooseReferenceTank(worlds.PlayerWorld, level.Campaign, level.Index);
+    autoplay_ = std::make_unique<Autoplay>(worlds);
+  }
+}
+
+void CommandedRun::OpenScene() {
+  if (options_.switchSoak > 0)
+    soak_ = std::make_unique<SwitchSoak>(StartScene(std::string(MainMenuScene)), options_.switchSoak);
+  else if (options_.scene.empty())
+    StartGame();
+  else if (options_.scene == "sandbox")
+    StartSandbox();
+  else
+    StartScene(options_.scene == "menu" ? std::string(MainMenuScene) : options_.scene);
+}
+
+void CommandedRun::InviteNewcomer() {
+  constexpr int LevelsOfFirstCampaign = 25;
+  newcomer_ = std::make_unique<Newcomer>(*DeviceNamed(options_.evening), LevelsOfFirstCampaign);
+  newcomer_->Tell = [](const std::string& line) {
+    std::puts(line.c_str());
+    std::fflush(stdout);
+  };
+}
+
+void CommandedRun::GoOn() {
+  App& app = Engine::Current().Get<App>();
+  if (watch_) watch_->Look();
+  if (soak_) soak_->Watch();
+  if (soak_ && soak_->IsOver()) app.RequestQuit(soak_->HasFailed() ? 1 : 0);
+  if (autoplay_) autoplay_->Play();
+  if (pupil_) pupil_->Play();
+  if (newcomer_) newcomer_->Play();
+  if (newcomer_ && newcomer_->HasGivenUp()) app.RequestQuit(1);
+  const bool isOver = (autoplay_ && autoplay_->Result()) || (pupil_ && pupil_->Result());
+  if (options_.frames < 0 && isOver) app.RequestQuit();
+  // One more frame runs after the request.
+  if (options_.frames >= 0 && Engine::Current().Now().frame + 1 >= options_.frames) app.RequestQuit();
+}
+
+void CommandedRun::Report() const {
+  if (soak_) std::puts(soak_->ToString().c_str());
+  if (!autoplay_ && !pupil_) return;
+  const std::optional<RunResult>& result = autoplay_ ? autoplay_->Result() : pupil_->Result();
+  std::puts(result ? result->ToString().c_str() : "the run is not over yet");
+}
+
+}  // namespace treadline
