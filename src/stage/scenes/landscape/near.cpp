@@ -1,0 +1,160 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/pieces.h"
+#include "stage/scenes/landscape/view.h"
+
+// What passes before the eye and above the road: light, plants before the lens, birds and weather.
+
+namespace treadline {
+
+void AddFront(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, Random& dice) {
+  const auto sprite = AssetRef<Sprite>(SheetOf(plan), layer.pieces[0]).Wait();
+  if (!sprite) return;
+  /// Goes faster than the road, as near things do.
+  class Passing final : public Component {
+   public:
+    Passing(float x, float scroll) : x_(x), scroll_(scroll) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float half = ViewWidth(*camera, eye.z) / camera->Aspect() / 2;
+      constexpr float Depth = 5;  // higher than any of them
+      HangOn(*camera, Owner(), {(x_ - eye.x) * scroll_, -half - 0.1f - Depth * ClosenessOf(*camera)});
+    }
+
+   private:
+    float x_, scroll_;
+  };
+  for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(6, 16)) {
+    SpriteDrawable* picture = PlacePiece(scene, SheetOf(plan), layer.pieces[0], {x, 0}, dice.Range(0.8f, 1.1f),
+                                         LandscapeOrder::Front, layer.color);
+    if (picture) picture->Owner().Add<Passing>(x, layer.scroll);
+  }
+}
+
+void AddOnScreen(Scene& scene, const std::string& sprite, Vec2 share, float height, bool isMirrored, int order,
+                 Color color) {
+  class StandsStill final : public Component {
+   public:
+    StandsStill(Vec2 share, float height) : share_(share), height_(height) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const float width = ViewWidth(*camera, camera->Owner().DrawnPosition().z);
+      HangOn(*camera, Owner(), {(share_.x - 0.5f) * width, height_});
+      if (share_.y > 0) Owner().SetLocalScale({Owner().LocalScale().x, share_.y * width / camera->Aspect(), 1});
+    }
+
+   private:
+    Vec2 share_;
+    float height_;
+  };
+  auto* picture = PlacePiece(scene, "effects", sprite, {}, isMirrored ? -1.0f : 1.0f, order, color);
+  if (!picture) return;
+  if (share.y > 0) share.y /= picture->sprite->Size().y;
+  picture->Owner().Add<StandsStill>(share, height);
+}
+
+void AddBirds(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
+  Random dice(plan.Seed + 2);  // of their own: the scenery stands as it did without them
+  constexpr int Count = 9, Order = LandscapeOrder::FirstStrip + 100;
+  class Flock final : public Component {
+   public:
+    struct Bird {
+      Ref<Object> object;
+      Vec2 place;
+      float size, beat;
+    };
+    Flock(std::vector<Bird> birds, float scroll, float height, float start)
+        : birds_(std::move(birds)), scroll_(scroll), height_(height), time_(start) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      constexpr float Speed = 1.1f, Away = 26;
+      time_ += Engine::Current().Now().delta;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float whole = ViewWidth(*camera, eye.z) + Away, way = time_ * Speed + eye.x * scroll_;
+      Owner().SetPosition({eye.x + whole / 2 - (way - std::floor(way / whole) * whole), eye.y + height_, 0});
+      for (const Bird& bird : birds_) {
+        const float beat = std::sin(time_ * bird.beat), drift = std::sin(time_ * .35f + bird.beat * 9);
+        bird.object->SetLocalPosition({bird.place.x + drift * .5f, bird.place.y + drift * .2f + beat * .03f, 0});
+        bird.object->SetLocalScale({bird.size, bird.size * (.75f + .5f * beat), 1});
+      }
+    }
+
+   private:
+    std::vector<Bird> birds_;
+    float scroll_, height_, time_;
+  };
+  Object& flock = scene.Create("birds");
+  std::vector<Flock::Bird> birds;
+  for (int i = 0; i < Count; ++i) {
+    auto* picture = PlacePiece(scene, "effects", layer.pieces[0], {}, 1, Order, layer.color);
+    if (!picture) return;
+    picture->Owner().SetParent(&flock);
+    birds.push_back({picture->Owner(),
+                     {static_cast<float>(i) * .9f + dice.Range(-.5f, .5f), dice.Range(-1.1f, 1.1f)},
+                     dice.Range(.3f, .46f),
+                     dice.Range(6, 9)});
+  }
+  flock.Add<Flock>(std::move(birds), layer.scroll, layer.height, dice.Range(0, 30));
+}
+
+void AddWeather(Scene& scene, const LandscapeLayer& layer) {
+  struct Kind {
+    std::string_view piece;
+    float rate, lifetime, speed, size, direction, spread, spin;
+    bool fromSide;
+    float thickness = 1;
+  };
+  constexpr std::array Kinds{Kind{"fx-fog", 0.9f, 22, 1.8f, 6, 90, 6, 3, true, 0.35f},
+                             Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.17f, 205, 25, 140, false},
+                             Kind{"fx-rain", 190, 0.75f, 27, 1.0f, 180, 0, 0, false},
+                             Kind{"fx-sand", 70, 2.6f, 20, 0.1f, 92, 4, 0, true}};
+  const auto kind = std::ranges::find(Kinds, layer.pieces[0], &Kind::piece);
+  if (kind == Kinds.end()) return;
+
+  class AboveTheView final : public Component {
+   public:
+    explicit AboveTheView(bool fromSide) : fromSide_(fromSide) {}
+    void BeforeDraw() override {
+      const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+      if (!camera) return;
+      const Vec3 eye = camera->Owner().DrawnPosition();
+      const float half = ViewWidth(*camera, eye.z) / 2;
+      Owner().SetPosition(fromSide_ ? Vec3(eye.x + half + 2, eye.y + 2, 0)
+                                    : Vec3(eye.x + 2, eye.y + half / camera->Aspect() + 0.8f, 0));
+      constexpr int BehindTheWorkshop = -10;
+      Owner().Find<Particles>()->order = ClosenessOf(*camera) > 0.5f ? BehindTheWorkshop : LandscapeOrder::Front - 1;
+    }
+
+   private:
+    bool fromSide_;
+  };
+  Object& object = scene.Create("weather");
+  object.Add<AboveTheView>(kind->fromSide);
+  Particles& particles = object.Add<Particles>();
+  particles.sprite = AssetRef<Sprite>("effects", layer.pieces[0]).Wait();
+  particles.rate = kind->rate;
+  particles.lifetime = kind->lifetime;
+  particles.speed = kind->speed;
+  particles.size = kind->size;
+  particles.startAngle = kind->direction;
+  particles.spread = kind->spread;
+  particles.spin = kind->spin;
+  particles.boxSize = kind->fromSide ? Vec3(2, 20, 0) : Vec3(44, 1, 0);
+  particles.color = layer.color;
+  particles.color.a = kind->thickness;
+  particles.colorOverLife = {{1, 1, 1, 0}, {1, 1, 1, 1}, {1, 1, 1, 1}, {1, 1, 1, 0}};
+  particles.order = LandscapeOrder::Front - 1;
+}
+
+}  // namespace treadline

@@ -1,0 +1,50 @@
+#include "stage/scenes/landscape/pieces.h"
+
+#include <array>
+#include <cmath>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+
+namespace treadline {
+
+std::string LandscapeTable() {
+  const auto table = AssetRef<TextFile>("art/landscapes").Wait();
+  return table ? table->text : std::string();
+}
+
+std::string SheetOf(const LevelPlan& plan) {
+  constexpr std::array<std::string_view, 6> Sheets{"",       "scenery",        "russian-winter",
+                                                   "desert", "russian-summer", "pacific"};
+  return std::string(Sheets.at(static_cast<size_t>(plan.Campaign)));
+}
+std::shared_ptr<Sprite> PieceOf(const std::string& sheet, const std::string& sprite) {
+  if (Engine::Current().Get<Assets>().Has(sprite)) return AssetRef<Sprite>(sprite, sprite).Wait();
+  const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);
+  return AssetRef<Sprite>(isOwn ? sheet : "scenery", sprite).Wait();
+}
+
+SpriteDrawable* PlacePiece(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
+                           int order, Color color) {
+  const auto found = PieceOf(sheet, sprite);
+  if (!found) return nullptr;
+  Object& object = scene.Create(sprite);
+  object.SetPosition(Vec3(place, 0));
+  object.SetLocalScale({scale, std::abs(scale), 1});
+  SpriteDrawable& picture = object.Add<SpriteDrawable>();
+  picture.sprite = found;
+  picture.order = order;
+  picture.color = color;
+  return &picture;
+}
+
+std::shared_ptr<Material> Mist(Color air, float head, float foot) {
+  const auto material = std::make_shared<Material>();
+  material->shader = "Mist";
+  material->Set(parameters::AirHead, Color{air.r, air.g, air.b, head});
+  material->Set(parameters::AirFoot, Color{air.r, air.g, air.b, foot});
+  return material;
+}
+
+}  // namespace treadline

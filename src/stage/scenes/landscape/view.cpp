@@ -1,0 +1,20 @@
+#include "stage/scenes/landscape/view.h"
+
+#include <cmath>
+
+#include "presentation/camera.h"
+
+namespace treadline {
+
+float ViewWidth(const Camera& camera, float eyeDepth) { return camera.HeightAt(std::abs(eyeDepth)) * camera.Aspect(); }
+
+float ClosenessOf(const Camera& camera) {
+  const auto* view = camera.Owner().Find<CameraAspectRatioFixer>();
+  return view ? view->Closeness() : 0;
+}
+void HangOn(const Camera& camera, Object& picture, Vec2 place) {
+  const Pose view = camera.Owner().Drawn();
+  picture.SetPose(Vec3(Vec2(view.position), 0) + view.rotation * Vec3(place, 0), view.rotation);
+}
+
+}  // namespace treadline

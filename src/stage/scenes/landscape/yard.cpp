@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "stage/scenes/items/item_kind.h"
+#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/pieces.h"
+#include "stage/scenes/river.h"
+
+// What stands close behind the road, placed by dice, the same for every player.
+
+namespace treadline {
+
+namespace {
+
+/// The air before a yard: as the table says, or else as it usually is.
+std::shared_ptr<Material> MistOfYard(const LandscapeLayer& layer, Color air, float thickness = 1) {
+  const bool isTold = layer.airFoot > 0;
+  return Mist(air, thickness * (isTold ? layer.airHead : 0.12f), thickness * (isTold ? layer.airFoot : 0.42f));
+}
+
+bool IsShown(const std::vector<OpenView>& views, float place, float margin = 0) {
+  return std::ranges::any_of(views, [&](const OpenView& view) { return view.Shows(place, margin); });
+}
+
+/// Half of a view that stays open, and how far from it the next thing stands.
+constexpr float Clear = 6.5f, Margin = 3;
+
+/// Null when the drawing is missing, or would stand in the river.
+SpriteDrawable* PlaceInYard(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, const std::string& piece,
+                            float x, float scale) {
+  if (x < BankOf(plan)) return nullptr;
+  const Vec2 foot(x, plan.HeightAt(x) + 0.1f);
+  return PlacePiece(scene, SheetOf(plan), piece, foot, scale, LandscapeOrder::Yard, layer.color);
+}
+
+/// A sight names the level: it stands before the sunlight, and in less mist than a yard.
+std::vector<OpenView> AddSights(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, Color air) {
+  const auto mist = MistOfYard(layer, air, 0.4f);
+  std::vector<OpenView> views;
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text != SightItem.Name) continue;
+    const float scale = item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f);
+    SpriteDrawable* picture = PlaceInYard(scene, plan, layer, item.Words[0].Text, item.X, scale);
+    const float width = picture ? picture->sprite->Size().x * std::abs(scale) : 0;
+    views.push_back({item.X, std::max(Clear, width / 2 + Margin)});
+    if (!picture) continue;
+    picture->materials = {mist};
+    picture->order = LandscapeOrder::Light + 1;
+    if (item.Has("lit")) picture->color = {1, 1, 1, 1};
+  }
+  return views;
+}
+
+}  // namespace
+
+std::vector<OpenView> AddYard(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, Color air,
+                              Random& dice) {
+  constexpr float Broad = 6, Low = 4, NextScreen = 45, NextDoor = 15;
+  const float apart = plan.Place.empty() ? NextScreen : NextDoor;  // of buildings
+  const std::vector<OpenView> sights = AddSights(scene, plan, layer, air);
+  std::vector<OpenView> views = sights;
+  const auto mist = MistOfYard(layer, air);
+  size_t story = static_cast<size_t>(dice.Index(0, static_cast<int>(layer.pieces.size())));
+  for (float x = -LevelPlan::Before + dice.Range(0, 10); x < plan.End + LevelPlan::After; x += dice.Range(13, 22)) {
+    const std::string& piece = layer.pieces[story++ % layer.pieces.size()];
+    const auto ruin = PieceOf(SheetOf(plan), piece);
+    const bool isRuin = ruin && std::min(ruin->Size().x, ruin->Size().y) > Broad;
+    if (isRuin && std::ranges::any_of(views, [&](const OpenView& view) { return std::abs(view.x - x) < apart; }))
+      continue;
+    const bool isLine = piece.starts_with("pole") || piece.starts_with("fence");
+    const float gap = piece.starts_with("pole") ? 9.0f : 4.2f;
+    for (int i = 0; i < (isLine ? 3 : 1); ++i) {
+      const float at = x + static_cast<float>(i) * gap;
+      if (IsShown(sights, at, Margin)) break;
+      const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
+      SpriteDrawable* picture = PlaceInYard(scene, plan, layer, piece, at, scale);
+      if (!picture) continue;
+      picture->materials.push_back(mist);
+      const Vec2 size = picture->sprite->Size() * std::abs(scale);
+      if (size.y < Low) picture->order = LandscapeOrder::Undergrowth + 1;
+      if (size.x > Broad) views.push_back({at, Clear});
+    }
+  }
+  return views;
+}
+
+void AddFrame(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, Color air,
+              const std::vector<OpenView>& views, Random& dice) {
+  constexpr float Bush = -2;
+  const std::string sheet = SheetOf(plan);
+  for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
+    const bool isFight = std::ranges::any_of(
+        plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && std::abs(item.X - x) < 7; });
+    const std::string& piece = dice.AnyOf(layer.pieces);
+    const bool isBush = piece.starts_with("bush");
+    if (IsShown(views, x, isBush ? Bush : 0) || (isFight && !isBush)) continue;
+    const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
+    if (x < BankOf(plan)) continue;
+    SpriteDrawable* tree =
+        PlacePiece(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, LandscapeOrder::Frame, layer.color);
+    if (tree && layer.airFoot > 0) tree->materials.push_back(Mist(air, layer.airHead, layer.airFoot));
+  }
+}
+
+}  // namespace treadline
