@@ -4,7 +4,6 @@
 
 #include "authoring/entity_listener.h"
 #include "authoring/scene_type.h"
-#include "components/unit.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/camera.h"

@@ -4,7 +4,6 @@
 
 #include "components/app.h"
 #include "components/audio.h"
-#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"

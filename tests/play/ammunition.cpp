@@ -4,7 +4,6 @@
 
 #include "components/combat.h"
 #include "components/economy.h"
-#include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
 #include "engine/input.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "components/app.h"
-#include "components/combat.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"

@@ -12,7 +12,6 @@
 #include "engine/files.h"
 #include "game.h"
 #include "game/world/plane_fights.h"
-#include "game/world/soldiers.h"
 
 using namespace treadline;
 

@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "components/aiming.h"
 #include "components/bridges.h"
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/records.h"
-#include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/physics.h"

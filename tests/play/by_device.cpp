@@ -4,11 +4,8 @@
 
 #include "app/autoplay.h"
 #include "components/app.h"
-#include "components/combat.h"
-#include "components/health.h"
 #include "components/level.h"
 #include "game.h"
-#include "messages/combat.h"
 
 // Every encounter can be met with whatever the player holds.
 

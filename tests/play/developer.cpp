@@ -4,7 +4,6 @@
 
 #include "app/app_controller.h"
 #include "app/start.h"
-#include "authoring/system_log.h"
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "components/camera.h"
 #include "components/effects.h"
 #include "components/level.h"
 #include "components/unit.h"

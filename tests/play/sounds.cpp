@@ -5,7 +5,6 @@
 
 #include "components/audio.h"
 #include "components/health.h"
-#include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"

@@ -6,7 +6,6 @@
 
 #include "components/level.h"
 #include "components/player.h"
-#include "components/unit.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
 #include "engine/files.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "components/level.h"
-#include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/guids.h"
 #include "data/player/player_records.h"

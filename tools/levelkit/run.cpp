@@ -13,7 +13,6 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
-#include "components/visibility.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "data/database/records.h"

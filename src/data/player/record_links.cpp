@@ -4,7 +4,6 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/records.h"
-#include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"

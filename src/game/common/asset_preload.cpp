@@ -1,5 +1,7 @@
 #include "game/common/asset_preload.h"
 
+#include "components/app.h"
+
 namespace treadline {
 
 // The set hears of a change before we do, since it was there first.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "components/app.h"
+#include "components/prelude.h"
 #include "ecs/system.h"
 
 namespace treadline {

@@ -72,7 +72,8 @@ bool Bullet::Ricochets(const Contact& contact) {
   const float travel = flies ? degrees(preContactVelocity_) : Owner().Angle();
   const float deviation = SurfaceDeviation(travel, degrees(contact.points.front().normal) + 90);
   const int window = gellerAngle;
-  gellerAngle = std::max(0, window - 22);
+  constexpr int LossByContact = 22;
+  gellerAngle = std::max(0, window - LossByContact);
   const float chance = RicochetChance(contact.otherLayer, deviation, window);
   Random& dice = Engine::Current().Get<Random>();
   if (chance <= 0 || dice.Unit() > chance) return false;

@@ -14,6 +14,13 @@ float CannonAngle(const Object& cannon) {
   return glm::degrees(2 * std::atan2(turned.z, turned.w));
 }
 
+Vec2 WayOfBarrel(const AimDirectionComponent& aim) {
+  constexpr float Shortest = 1e-5f;
+  const Vec3 barrel = aim.To->Position() - aim.From->Position();
+  const float length = glm::length(barrel);
+  return length > Shortest ? Vec2(barrel) / length : Vec2(0);
+}
+
 void TurnCannon(Object& cannon, float towards, float share) {
   const float current = CannonAngle(cannon);
   const float angle = current + std::remainder(towards - current, 360.0f) * std::clamp(share, 0.0f, 1.0f);

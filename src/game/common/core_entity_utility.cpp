@@ -6,7 +6,6 @@
 #include "components/combat.h"
 #include "components/level.h"
 #include "components/motion.h"
-#include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "components/visibility.h"

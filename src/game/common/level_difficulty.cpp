@@ -1,12 +1,11 @@
 #include "game/common/level_difficulty.h"
 
-#include "components/aiming.h"
 #include "components/combat.h"
-#include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/tanks.h"
 #include "components/text_keys.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
 
@@ -46,9 +45,8 @@ std::optional<LevelDifficultyEnum> LevelDifficultyUtility::TryGetDifficulty(cons
 
 std::optional<LevelDifficultyEnum> LevelDifficultyUtility::TryGetSceneDifficulty(const World& playerWorld,
                                                                                  const ecs::EntitySet& sceneInfo) {
-  const Entity scene = sceneInfo.IsEmpty() ? Entity::Dummy : sceneInfo.GetFirstEntity();
-  if (!HasLevelIndex(scene) || !HasCampaignType(scene)) return {};
-  return TryGetDifficulty(playerWorld, GetCampaignType(scene).Value, GetLevelIndex(scene).Value);
+  const LevelOfScene level(sceneInfo);
+  return TryGetDifficulty(playerWorld, level.Campaign, level.Index);
 }
 
 std::string LevelDifficultyUtility::Label(LevelDifficultyEnum difficulty) {

@@ -1,8 +1,6 @@
 #pragma once
 
 #include "components/level.h"
-#include "components/tanks.h"
-#include "components/unit.h"
 #include "game/common/core_entity_utility.h"
 
 namespace treadline {

@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "components/economy.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"

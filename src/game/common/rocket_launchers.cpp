@@ -8,6 +8,7 @@
 #include "components/aiming.h"
 #include "components/driving.h"
 #include "components/enemies.h"
+#include "components/health.h"
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "core/random.h"
@@ -68,8 +69,15 @@ const std::vector<Ref<RocketLauncherEnemyBehaviour>>& RocketLauncherGroupBehavio
         members_[static_cast<size_t>(Engine::Current().Get<Random>().Index(0, static_cast<int>(members_.size())))];
   return members_;
 }
-RocketLauncherEnemyBehaviour* RocketLauncherGroupBehaviour::Leftmost() { return Members(), leftmost_.Get(); }
-RocketLauncherEnemyBehaviour* RocketLauncherGroupBehaviour::InstantMember() { return Members(), instantMember_.Get(); }
+RocketLauncherEnemyBehaviour* RocketLauncherGroupBehaviour::Leftmost() {
+  Members();
+  return leftmost_.Get();
+}
+
+RocketLauncherEnemyBehaviour* RocketLauncherGroupBehaviour::InstantMember() {
+  Members();
+  return instantMember_.Get();
+}
 
 const RocketLauncherDifficulty& RocketLauncherGroupBehaviour::ResolvedDifficulty() const {
   return Difficulty ? *Difficulty : RocketLauncherDifficulty::Default();
@@ -87,6 +95,19 @@ float RocketLauncherGroupBehaviour::ActivationX() {
   for (const auto& member : Members())
     if (member) rightmost = std::max(rightmost.value_or(-1e9f), member->Owner().Position().x);
   return rightmost ? *rightmost + ACTIVATION_INSET + ActivationLag : Owner().Position().x;
+}
+
+LivingLaunchers::LivingLaunchers(const World& level)
+    : launchers_(level.GetEntities()
+                     .With<RocketLauncherGroupBehaviour>()
+                     .Without<DeadComponent>()
+                     .Without<DestroyComponent>()
+                     .AsSet()) {}
+
+bool LivingLaunchers::HasOther(const Ref<RocketLauncherGroupBehaviour>& group, Entity launcher) const {
+  return std::any_of(launchers_.begin(), launchers_.end(), [&](Entity each) {
+    return !(each == launcher) && each.Get<RocketLauncherGroupBehaviour>() == group;
+  });
 }
 
 void RocketLauncherEnemyBehaviour::OnLinkEntity(Entity entity) {

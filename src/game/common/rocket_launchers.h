@@ -78,6 +78,17 @@ class RocketLauncherGroupBehaviour final : public Component {
   bool membersCollected_ = false;
 };
 
+/// The launchers of a level that still fight.
+class LivingLaunchers {
+ public:
+  explicit LivingLaunchers(const World& level);
+  /// Whether the group has one besides this.
+  bool HasOther(const Ref<RocketLauncherGroupBehaviour>& group, Entity launcher) const;
+
+ private:
+  ecs::EntitySet launchers_;
+};
+
 /// A soldier with a rocket launcher. Only the machine gun of a tank reaches him, once his sign is tapped.
 class RocketLauncherEnemyBehaviour final : public Component,
                                            public IEntityListener,

@@ -5,7 +5,6 @@
 #include "components/economy.h"
 #include "components/records.h"
 #include "components/tanks.h"
-#include "components/unit.h"
 #include "core/numbers.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"

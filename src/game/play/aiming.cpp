@@ -64,16 +64,14 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
   void OnPlayer(Entity player) {
     const AimDirectionComponent& aim = GetAimDirection(player);
     if (!aim.From || !aim.To) return;
-    const Vec3 origin = aim.To->Position(), barrel = origin - aim.From->Position();
-    const float length = glm::length(barrel);
-    const Vec2 direction = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
+    const Vec3 muzzle = aim.To->Position();
+    const Vec2 velocity = WayOfBarrel(aim) * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass;
     const Object* owner = HasTransform(player) ? GetTransform(player).Value.Get() : nullptr;
     if (!HasTrajectoryPath(player)) SetTrajectoryPath(player, {});
     TrajectoryPathComponent path = std::move(GetTrajectoryPath(player));
     path.Points.resize(TrajectoryUtility::PathResolution);
     path.Count = TrajectoryUtility::Trace(
-        origin, direction * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass, owner,
-        {Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)}, path.Points);
+        muzzle, velocity, owner, {Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)}, path.Points);
     SetTrajectoryPath(player, path);
   }
 };

@@ -20,9 +20,11 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/ammo_cost.h"
+#include "game/common/cannon.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/payment.h"
 #include "game/common/projectile_layer.h"
+#include "game/common/run_statistics.h"
 #include "messages/combat.h"
 
 // One shot, from the pressed button to the next loaded shell.
@@ -117,9 +119,7 @@ class AttackSystem final : public EntityReactiveSystem {
     if (!HasAttackObject(shooter) || !HasAimDirection(shooter) || !HasShootForce(shooter)) return;
     const Ref<Object> from = GetAimDirection(shooter).From, muzzle = GetAimDirection(shooter).To;
     if (!from || !muzzle) return;
-    const Vec3 barrel = muzzle->Position() - from->Position();
-    const float length = glm::length(barrel);
-    const Vec2 way = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
+    const Vec2 way = WayOfBarrel(GetAimDirection(shooter));
     const Quat turn = LookAlong(way);
 
     Launch(shooter, *muzzle.Get(), way, turn);
@@ -172,10 +172,7 @@ class PlayerAttackSystem final : public EntityReactiveSystem {
 
  private:
   void OnEntity(Entity) override {
-    if (!HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    ++stat.BulletFired;
-    SetGameplayStat(world, stat);
+    CountInRun(world, [](GameplayStatComponent& stat) { ++stat.BulletFired; });
   }
 };
 SYSTEM(PlayerAttackSystem)

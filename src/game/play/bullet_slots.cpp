@@ -11,6 +11,7 @@
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/payment.h"
 #include "messages/combat.h"
 
@@ -59,9 +60,8 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
 
   /// The very first level never begins with an empty magazine.
   void GrantFirstShells() {
-    const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
-    const bool isFirstLevel = HasCampaignType(scene) && GetCampaignType(scene).Value == CampaignTypeEnum::Ardennek &&
-                              HasLevelIndex(scene) && GetLevelIndex(scene).Value == 0;
+    const LevelOfScene level(sceneInfo_);
+    const bool isFirstLevel = level.Campaign == CampaignTypeEnum::Ardennek && level.Index == 0;
     if (!isFirstLevel || StockOf(BulletTypeEnum::Normal) > 0 || StockOf(BulletTypeEnum::ArmorPiercer) > 0) return;
     if (const Entity record = RecordOf(FirstLevelAmmoType); record.IsAlive()) AddTo(record, FirstLevelStartingAmmo);
   }

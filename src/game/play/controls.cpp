@@ -122,7 +122,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     const Vec3 screen = camera->ToScreen(cannon.Position());
     const Vec2 way = pixel - Vec2(screen);
     const float tilt = cannon.Parent() ? cannon.Parent()->Angle() : 0;
-    const float angle = std::remainder(std::atan2(way.y, std::abs(way.x)) * 57.29578f - tilt, 360.0f);
+    const float angle = std::remainder(glm::degrees(std::atan2(way.y, std::abs(way.x))) - tilt, 360.0f);
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(player);
     if (limit.Up > limit.Down) aim_ = std::clamp(2 * (angle - limit.Down) / (limit.Up - limit.Down) - 1, -1.0f, 1.0f);
   }

@@ -22,6 +22,23 @@ namespace treadline {
 using ecs::EntityReactiveSystem;
 using ecs::ExecuteSystem;
 
+namespace {
+
+/// Keeps a system asleep while the player pauses the fight.
+class AsleepInPause {
+ public:
+  AsleepInPause(ecs::ISystem& system, const World& world)
+      : begins_(world.SubscribeWorldComponentAdded<InPauseComponent>(
+            [&system](const World&, const InPauseComponent&) { system.IsEnabled = false; })),
+        ends_(world.SubscribeWorldComponentRemoved<InPauseComponent>(
+            [&system](const World&, const InPauseComponent&) { system.IsEnabled = true; })) {}
+
+ private:
+  ecs::Subscription begins_, ends_;
+};
+
+}  // namespace
+
 /// Tanks that drive without a player get their input anew every frame.
 class ConstantMoveInputSystem final : public ExecuteSystem {
  public:
@@ -92,12 +109,8 @@ SYSTEM(PlayerMoveInputSystem)
 class MoveWheelsSystem final : public EntityReactiveSystem {
  public:
   explicit MoveWheelsSystem(World& owner)
-      : EntityReactiveSystem(owner.GetEntities().WhenChanged<MoveInputComponent>().With<WheelsComponent>().AsSet()) {
-    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { IsEnabled = false; }));
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { IsEnabled = true; }));
-  }
+      : EntityReactiveSystem(owner.GetEntities().WhenChanged<MoveInputComponent>().With<WheelsComponent>().AsSet()),
+        asleepInPause_(*this, world) {}
 
  private:
   static constexpr float WheelForce = 20, ReferenceFrameRate = 60;
@@ -114,18 +127,16 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
       if (wheel) wheel->AddForce(push);
     }
   }
+
+  AsleepInPause asleepInPause_;
 };
 SYSTEM(MoveWheelsSystem)
 
 /// Feels for the ground under the wheels.
 class WheelsOnGroundSystem final : public ExecuteSystem {
  public:
-  explicit WheelsOnGroundSystem(World& owner) : ExecuteSystem(owner) {
+  explicit WheelsOnGroundSystem(World& owner) : ExecuteSystem(owner), asleepInPause_(*this, world) {
     Steps().Each(world.GetEntities().With<WheelsComponent>(), &WheelsOnGroundSystem::OnTank);
-    Keep(world.SubscribeWorldComponentAdded<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { IsEnabled = false; }));
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { IsEnabled = true; }));
   }
 
  private:
@@ -144,6 +155,8 @@ class WheelsOnGroundSystem final : public ExecuteSystem {
                                                                   {LayerBit(Layers::Deck) | LayerBit(Layers::Ground)},
                                                                   found) > 0;
   }
+
+  AsleepInPause asleepInPause_;
 };
 SYSTEM(WheelsOnGroundSystem)
 

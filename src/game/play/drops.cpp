@@ -40,11 +40,7 @@ class DropSystem final : public ecs::ExecuteSystem {
         players_(world.GetEntities().With<PlayerComponent>().AsSet()),
         levels_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
         playerRecords_(universe.PlayerWorld.GetEntities().With<PlayerComponent>().AsSet()),
-        launchers_(world.GetEntities()
-                       .With<RocketLauncherEnemyBehaviour>()
-                       .Without<DeadComponent>()
-                       .Without<DestroyComponent>()
-                       .AsSet()),
+        launchers_(world),
         whileNothingLoads_(*this, world) {
     Steps().Each(world.GetEntities().WhenAdded<DeadComponent>().With<EnemyComponent>(), &DropSystem::OnEntity);
     Keep(world.SubscribeEntityComponentAdded<DestroyComponent>(
@@ -57,7 +53,7 @@ class DropSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     for (const auto& [group, launcher] : std::exchange(touchedGroups_, {}))
-      if (!HasLivingMember(group, launcher)) DropOf(group, launcher);
+      if (!launchers_.HasOther(group, launcher)) DropOf(group, launcher);
   }
 
   /// A group drops one kit, where its last launcher was.
@@ -74,15 +70,8 @@ class DropSystem final : public ecs::ExecuteSystem {
   void OnRemoved(Entity launcher) {
     if (!IsEnabled || !launcher.Has<RocketLauncherGroupBehaviour>()) return;
     const Group group = launcher.Get<RocketLauncherGroupBehaviour>();
-    if (std::ranges::find(killedGroups_, group) != killedGroups_.end() && !HasLivingMember(group, launcher))
+    if (std::ranges::find(killedGroups_, group) != killedGroups_.end() && !launchers_.HasOther(group, launcher))
       DropOf(group, launcher);
-  }
-
-  bool HasLivingMember(const Group& group, Entity without) const {
-    return std::any_of(launchers_.begin(), launchers_.end(), [&](Entity each) {
-      return !(each == without) && each.Has<RocketLauncherGroupBehaviour>() &&
-             each.Get<RocketLauncherGroupBehaviour>() == group;
-    });
   }
 
   void DropOf(const Group& group, Entity launcher) {
@@ -123,7 +112,8 @@ class DropSystem final : public ecs::ExecuteSystem {
     body->AddSpinImpulse(Spin);
   }
 
-  ecs::EntitySet players_, levels_, playerRecords_, launchers_;
+  ecs::EntitySet players_, levels_, playerRecords_;
+  LivingLaunchers launchers_;
   std::vector<Group> killedGroups_;                      // they lost a launcher and still owe their kit
   std::vector<std::pair<Group, Entity>> touchedGroups_;  // in this update
   RequiresAssetPreloadCondition whileNothingLoads_;

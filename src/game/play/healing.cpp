@@ -5,6 +5,7 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/run_statistics.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -19,21 +20,21 @@ class ProcessHealCommandSystem final : public ecs::ProcessCommandSystem<HealComm
     const Entity unit = heal.TargetEntity;
     if (!HasHP(unit) || !HasMaxHP(unit) || HasDead(unit)) return;
     const float hp = GetHP(unit).Value, full = GetMaxHP(unit).Value, healed = std::min(heal.Value, full - hp);
-    if (HasPlayer(unit) && HasGameplayStat(world)) Count(heal, healed);
+    if (HasPlayer(unit)) Count(heal, healed);
     SetHP(unit, {std::min(hp + heal.Value, full)});
     CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::clamp(healed, 0.0f, 1e6f)), unit);
   }
 
   void Count(const HealCommand& heal, float healed) {
-    GameplayStatComponent stat = GetGameplayStat(world);
-    if (heal.Source == HealSourceEnum::Pickup) {
-      ++stat.RepairPickupCount;
-      stat.RepairPickupOffered += heal.Value;
-      stat.RepairPickupHealed += healed;
-    } else {
-      stat.AdRepairHealed += healed;
-    }
-    SetGameplayStat(world, stat);
+    CountInRun(world, [&](GameplayStatComponent& stat) {
+      if (heal.Source == HealSourceEnum::Pickup) {
+        ++stat.RepairPickupCount;
+        stat.RepairPickupOffered += heal.Value;
+        stat.RepairPickupHealed += healed;
+      } else {
+        stat.AdRepairHealed += healed;
+      }
+    });
   }
 };
 SYSTEM(ProcessHealCommandSystem)

@@ -16,6 +16,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
+#include "game/common/run_statistics.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 
@@ -135,11 +136,10 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
     const float healed = units >= missing ? gap : std::min(full * static_cast<float>(units) / UnitsPerMaxHP, gap);
     SetHP(tank, {units >= missing ? full : GetHP(tank).Value + healed});
     healedDuringHold_ += healed;
-    if (!HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    stat.RepairKitUnitsUsed += units;
-    stat.RepairKitHealed += healed;
-    SetGameplayStat(world, stat);
+    CountInRun(world, [&](GameplayStatComponent& stat) {
+      stat.RepairKitUnitsUsed += units;
+      stat.RepairKitHealed += healed;
+    });
   }
 
   void EndRepairStretch() {

@@ -17,7 +17,6 @@
 #include "game/play/upright.h"
 #include "messages/combat.h"
 #include "messages/purchases.h"
-#include "messages/saving.h"
 #include "messages/screens.h"
 
 // Once in a run a dying tank may go on: for gold, or for a video. While the player decides it hangs at zero hit points.

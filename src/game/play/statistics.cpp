@@ -8,7 +8,9 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
+#include "game/common/run_statistics.h"
 #include "messages/combat.h"
 
 // What is counted in a run: shots, hits, kills, damage. Stars and rewards follow from it.
@@ -25,13 +27,10 @@ class ProcessGameplayStatSystem final : public ecs::ExecuteSystem {
  private:
   void OnInGame() {
     GameplayStatComponent stat{};
-    if (!world.HasSingleton<DevLevelComponent>() && !sceneInfo_.IsEmpty()) {
-      const Entity scene = sceneInfo_.GetFirstEntity();
-      if (HasLevelIndex(scene) && HasCampaignType(scene)) {
-        const auto row = KorvathUtility::TryGetStarThresholds(GetCampaignType(scene).Value, GetLevelIndex(scene).Value);
-        if (row) stat.StarReferenceMaxHP = static_cast<float>(row->ReferenceMaxHP);
-      }
-    }
+    const LevelOfScene level(sceneInfo_);
+    const auto row = KorvathUtility::TryGetStarThresholds(level.Campaign, level.Index);
+    if (row && !world.HasSingleton<DevLevelComponent>())
+      stat.StarReferenceMaxHP = static_cast<float>(row->ReferenceMaxHP);
     SetGameplayStat(world, stat);
     if (HasGameplayStatReward(world)) RemoveGameplayStatReward(world);  // nothing is decided yet
   }
@@ -51,11 +50,10 @@ class PlayerKillsEnemySystem final : public ecs::EntityReactiveSystem {
 
  private:
   void OnEntity(Entity enemy) override {
-    if (!HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    ++stat.EnemiesKilled;
-    stat.KillReward += HasKillReward(enemy) ? GetKillReward(enemy).Value : 0;
-    SetGameplayStat(world, stat);
+    CountInRun(world, [&](GameplayStatComponent& stat) {
+      ++stat.EnemiesKilled;
+      stat.KillReward += HasKillReward(enemy) ? GetKillReward(enemy).Value : 0;
+    });
   }
 };
 SYSTEM(PlayerKillsEnemySystem)
@@ -71,21 +69,21 @@ class PlayerDamageTakenStatSystem final : public ecs::ExecuteSystem {
 
  private:
   void OnHP(Entity entity, const HPComponent& before, const HPComponent& now) {
-    if (!HasPlayer(entity) || !HasMaxHP(entity) || !HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    stat.PlayerMaxHP = GetMaxHP(entity).Value;
-    stat.DamageTaken += std::max(0.0f, before.Value - std::max(now.Value, 0.0f));
-    SetGameplayStat(world, stat);
+    if (!HasPlayer(entity) || !HasMaxHP(entity)) return;
+    CountInRun(world, [&](GameplayStatComponent& stat) {
+      stat.PlayerMaxHP = GetMaxHP(entity).Value;
+      stat.DamageTaken += std::max(0.0f, before.Value - std::max(now.Value, 0.0f));
+    });
   }
 
   void OnDamage(const DamageEvent& hit) {
-    if (!HasPlayer(hit.ReceiverEntity) || !HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    // What costs a share of the tank's own hit points costs the same share of the level's usual ones.
-    const float maxHP = HasMaxHP(hit.ReceiverEntity) ? GetMaxHP(hit.ReceiverEntity).Value : 0;
-    const bool isShare = HasPlayerMaxHPScaledDamage(hit.SourceEntity) && stat.StarReferenceMaxHP > 0 && maxHP > 0;
-    stat.StarDamageTaken += isShare ? hit.Damage * stat.StarReferenceMaxHP / maxHP : hit.Damage;
-    SetGameplayStat(world, stat);
+    if (!HasPlayer(hit.ReceiverEntity)) return;
+    CountInRun(world, [&](GameplayStatComponent& stat) {
+      // What costs a share of the tank's own hit points costs the same share of the level's usual ones.
+      const float maxHP = HasMaxHP(hit.ReceiverEntity) ? GetMaxHP(hit.ReceiverEntity).Value : 0;
+      const bool isShare = HasPlayerMaxHPScaledDamage(hit.SourceEntity) && stat.StarReferenceMaxHP > 0 && maxHP > 0;
+      stat.StarDamageTaken += isShare ? hit.Damage * stat.StarReferenceMaxHP / maxHP : hit.Damage;
+    });
   }
 };
 SYSTEM(PlayerDamageTakenStatSystem)

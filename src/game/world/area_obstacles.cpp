@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "components/combat.h"
 #include "components/effects.h"
 #include "components/enemies.h"
 #include "components/health.h"
@@ -27,13 +26,7 @@ namespace treadline {
 
 class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
  public:
-  explicit AreaLimitObstacleSystem(World& owner)
-      : ExecuteSystem(owner),
-        launchers_(world.GetEntities()
-                       .With<RocketLauncherGroupBehaviour>()
-                       .Without<DeadComponent>()
-                       .Without<DestroyComponent>()
-                       .AsSet()) {
+  explicit AreaLimitObstacleSystem(World& owner) : ExecuteSystem(owner), launchers_(world) {
     using Self = AreaLimitObstacleSystem;
     const auto buddies = [&] { return world.GetEntities().With<BuddyTankBehaviour>().With<BuddyComponent>(); };
     const auto guards = [&] { return world.GetEntities().With<WallGuardBehaviour>(); };
@@ -73,22 +66,16 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
   }
 
   void OnLauncherActive(Entity launcher) {
-    RocketLauncherGroupBehaviour& group = *launcher.Get<RocketLauncherGroupBehaviour>();
-    if (group.AreaObstaclesRaised || !HasLivingMember(group, Entity::Dummy)) return;
-    group.AreaObstaclesRaised = true;
-    for (const Ref<Object>& place : {group.LeftObstacle, group.RightObstacle})
-      if (place) Raise({place->Position().x, place->Position().y, Front}, group.AreaObstacles);
+    const Ref<RocketLauncherGroupBehaviour> group = launcher.Get<RocketLauncherGroupBehaviour>();
+    if (group->AreaObstaclesRaised || !launchers_.HasOther(group, Entity::Dummy)) return;
+    group->AreaObstaclesRaised = true;
+    for (const Ref<Object>& place : {group->LeftObstacle, group->RightObstacle})
+      if (place) Raise({place->Position().x, place->Position().y, Front}, group->AreaObstacles);
   }
 
   void OnLauncherGone(Entity launcher) {
     const auto& group = launcher.Get<RocketLauncherGroupBehaviour>();
-    if (group && !group->AreaObstacles.empty() && !HasLivingMember(*group, launcher)) Lower(group->AreaObstacles);
-  }
-
-  bool HasLivingMember(const RocketLauncherGroupBehaviour& group, Entity without) const {
-    return std::any_of(launchers_.begin(), launchers_.end(), [&](Entity each) {
-      return !(each == without) && each.Get<RocketLauncherGroupBehaviour>().Get() == &group;
-    });
+    if (group && !group->AreaObstacles.empty() && !launchers_.HasOther(group, launcher)) Lower(group->AreaObstacles);
   }
 
   void RaiseOnGround(float x, std::vector<Entity>& raised) {
@@ -108,7 +95,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  ecs::EntitySet launchers_;
+  LivingLaunchers launchers_;
 };
 SYSTEM(AreaLimitObstacleSystem)
 

@@ -9,7 +9,6 @@
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/unit.h"
-#include "components/visibility.h"
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
 

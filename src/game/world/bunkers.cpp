@@ -19,6 +19,7 @@
 #include "ecs/system.h"
 #include "engine/animation.h"
 #include "game/common/bullet.h"
+#include "game/common/cannon.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/projectile_layer.h"
 #include "game/world/enemy_aim.h"
@@ -98,9 +99,8 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     const Ref<Object> from = GetAimDirection(bunker).From, muzzle = GetAimDirection(bunker).To;
     if (!target.IsAlive() || !HasMaxHP(target) || !HasTargetPosition(bunker) || !from || !muzzle) return;
     SetAttack(bunker, false);
-    const Vec3 place = muzzle->Position(), barrel = place - from->Position();
-    const float length = glm::length(barrel);
-    const Vec2 way = length > 1e-5f ? Vec2(barrel) / length : Vec2(0);
+    const Vec3 place = muzzle->Position();
+    const Vec2 way = WayOfBarrel(GetAimDirection(bunker));
     const Quat turn = LookAlong(way);
     EntityUtility::Instantiate(world, GUIDConstants::MUZZLE_EFFECT_MACHINE_GUN, place, turn, bunker);
     const auto [shell, object] = EntityUtility::Instantiate(world, GUIDConstants::CANNON_BULLET, place, turn, bunker);

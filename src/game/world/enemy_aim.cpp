@@ -56,9 +56,8 @@ Vec3 EnemyAim::GetCaterpillarTargetPosition(Entity shooter, Entity target) {
   if (!HasShootForce(shooter) || !HasAimDirection(shooter)) return point;
   const AimDirectionComponent& aim = GetAimDirection(shooter);
   if (!aim.From || !aim.To) return point;
-  const Vec3 muzzle = aim.To->Position(), barrel = muzzle - aim.From->Position();
-  const float length = glm::length(barrel), along = length > 1e-5f ? std::abs(barrel.x) / length : 0;
-  const float speed = along * GetShootForce(shooter).Value / TrajectoryUtility::ProjectileMass;
+  const Vec3 muzzle = aim.To->Position();
+  const float speed = std::abs(WayOfBarrel(aim).x) * GetShootForce(shooter).Value / TrajectoryUtility::ProjectileMass;
   if (speed < 1e-4f) return point;
   const float time = std::abs(point.x - muzzle.x) / speed;
   const float lead = std::min(time, MaxLeadTime) * GetSmoothedTargetVelocityX(shooter).Value;

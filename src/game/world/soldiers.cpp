@@ -106,14 +106,15 @@ class Muster {
     const float spawnRoll = field_.GetRandom(), goalRoll = field_.GetRandom(), staticRoll = field_.GetRandom();
     const float shortest = 0.3f + 0.4f * field_.GetRandom(), longest = 1.5f + 0.7f * field_.GetRandom();
     const Vec3 goal = start + Vec3(side * (near + (far - near) * goalRoll), 0, 0);
-    const bool isStatic = staticRoll < 0.2f;
+    constexpr float ShareOfStanding = 0.2f, SmallerAfar = 0.21f, SlowerAfar = 0.4f;
+    const bool isStatic = staticRoll < ShareOfStanding;
     const Vec3 spawn = isStatic ? goal : start + Vec3(side * (0.1f + (near - 0.1f) * spawnRoll), 0, 0);
 
     const auto [soldier, object] = EntityUtility::Instantiate(world_, record, spawn);
     (isEnemy ? field_.EnemyTeamEntities : field_.PlayerTeamEntities).push_back(soldier);
     SetParentEntity(soldier, {field_.Entity});
     const float depth = field_.TerrainDepth.y == 0 ? 0 : std::clamp(start.z / field_.TerrainDepth.y, 0.0f, 1.0f);
-    const float size = 1 - 0.21f * depth;
+    const float size = 1 - SmallerAfar * depth;
     object->SetLocalScale({side * size, size, 1});
     const float watched = GetVisibilityCheckPosition(field_.Entity).Value;
     SetPosition(soldier, {spawn});
@@ -122,7 +123,7 @@ class Muster {
     SetVisibilityCheckPosition(soldier, {watched});
     SetVisibilityOffsetPosition(soldier, {watched - spawn.x});
     SetEnemy(soldier, isEnemy);
-    SetSpeed(soldier, {(1 - 0.4f * depth) * side * GetSpeed(soldier).Value});
+    SetSpeed(soldier, {(1 - SlowerAfar * depth) * side * GetSpeed(soldier).Value});
     soldier.Set(path);
     soldier.Set(BattleDice{field_.RandomGenerator});
     SetStatic(soldier, isStatic);
@@ -169,6 +170,9 @@ class SoldierSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Chances of a decision or a shot.
+  static constexpr float HaltsToFire = 0.2f, RunsOn = 0.33f, HitsHome = 0.05f, HitsEnemy = 0.15f;
+
   ecs::EntityQueryBuilder Fighting() const {
     return world.GetEntities().With<SoldierComponent>().With<VisibleComponent>().Without<DeadComponent>();
   }
@@ -180,13 +184,13 @@ class SoldierSystem final : public ecs::ExecuteSystem {
     float next = pace.x + (pace.y - pace.x) * Roll(soldier);
     const SoldierStateEnum state = soldier.Get<SoldierStateComponent>().Value;
     if (state == SoldierStateEnum::Run) {
-      if (Roll(soldier) < 0.2f) {
+      if (Roll(soldier) < HaltsToFire) {
         soldier.Set(SoldierStateComponent{SoldierStateEnum::Shoot});
         SetAttack(soldier, true);
         next += 1;
       }
     } else if (state == SoldierStateEnum::Shoot && HasTargetPosition(soldier) && !HasStatic(soldier)) {
-      if (Roll(soldier) < 0.33f) RunOn(soldier);
+      if (Roll(soldier) < RunsOn) RunOn(soldier);
     }
     soldier.Set(ImpulseComponent{next});
   }
@@ -241,8 +245,8 @@ class SoldierSystem final : public ecs::ExecuteSystem {
     Play(soldier, "Shoot");
     core::SeededRandom& dice = *soldier.Get<BattleDice>().Value;
     if (HasEnemy(soldier)) {
-      if (homeSoldiers_.Count() >= 2 && Roll(soldier) < 0.05f) KillSoldier(homeSoldiers_, dice);
-    } else if (Roll(soldier) < 0.15f) {
+      if (homeSoldiers_.Count() >= 2 && Roll(soldier) < HitsHome) KillSoldier(homeSoldiers_, dice);
+    } else if (Roll(soldier) < HitsEnemy) {
       KillSoldier(enemySoldiers_, dice);
     }
     SetReloadTime(soldier, {static_cast<float>(std::clamp(dice.Next(), 0, 1) + 1)});

@@ -7,7 +7,6 @@
 
 #include "authoring/entity_initializer.h"
 #include "components/layers.h"
-#include "components/records.h"
 #include "data/database/database_world.h"
 #include "engine/assets.h"
 #include "engine/engine.h"

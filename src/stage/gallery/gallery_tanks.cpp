@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "components/enemies.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/shop.h"

@@ -21,7 +21,6 @@
 #include "engine/physics.h"
 #include "game/common/levels.h"
 #include "game/play/level_end.h"
-#include "game/world/flag_poles.h"
 #include "messages/level.h"
 #include "presentation/camera.h"
 #include "stage/scenes/flag_pole.h"

@@ -5,7 +5,6 @@
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
-#include "components/records.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
@@ -17,7 +16,6 @@
 #include "messages/combat.h"
 #include "ui/hud/attack_button.h"
 #include "ui/kit/bullet_sprites.h"
-#include "ui/kit/touch_button.h"
 
 namespace treadline {
 

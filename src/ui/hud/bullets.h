@@ -1,6 +1,5 @@
 #pragma once
 
-#include "authoring/entity_initializer.h"
 #include "components/widgets.h"
 #include "engine/ui.h"
 #include "ui/hud/count_label.h"

@@ -10,7 +10,6 @@
 #include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
-#include "game/common/holdings.h"
 #include "messages/combat.h"
 
 namespace treadline {

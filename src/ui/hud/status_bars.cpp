@@ -4,7 +4,6 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
-#include "components/records.h"
 #include "components/stories.h"
 #include "components/ui.h"
 #include "components/unit.h"

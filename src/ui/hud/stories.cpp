@@ -5,6 +5,7 @@
 #include "data/database/stories.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
 #include "messages/level.h"
 #include "ui/hud/story_gui.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "components/level.h"
-#include "game/common/level_of_scene.h"
 
 namespace treadline {
 

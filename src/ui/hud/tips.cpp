@@ -15,6 +15,7 @@
 #include "engine/engine.h"
 #include "engine/task.h"
 #include "game/common/campaigns.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
 #include "messages/level.h"

@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "components/app.h"
 #include "components/level.h"
 #include "components/purchases.h"
 #include "components/text_keys.h"

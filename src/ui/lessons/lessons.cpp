@@ -11,6 +11,7 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
 #include "messages/combat.h"
 #include "messages/level.h"

@@ -3,7 +3,6 @@
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/driving.h"
-#include "components/enemies.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"

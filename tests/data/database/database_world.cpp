@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "components/economy.h"
 #include "components/purchases.h"
 #include "components/records.h"
-#include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/database/guids.h"

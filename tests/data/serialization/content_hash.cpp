@@ -2,9 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "components/economy.h"
 #include "components/player.h"
-#include "components/records.h"
 #include "components/saving.h"
 #include "components/tanks.h"
 

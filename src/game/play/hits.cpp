@@ -7,6 +7,7 @@
 #include "components/unit.h"
 #include "components/widgets.h"
 #include "ecs/system.h"
+#include "game/common/run_statistics.h"
 #include "messages/combat.h"
 
 // What a hit costs.
@@ -47,10 +48,7 @@ class PlayerBulletHitEnemySystem final : public ProcessCommandSystem<BulletColli
  private:
   void OnMessage(const BulletCollision& hit) override {
     if (!HasOwner(hit.BulletEntity) || !HasPlayer(GetOwner(hit.BulletEntity).Value)) return;
-    if (!HasEnemy(hit.TargetEntity) || !HasGameplayStat(world)) return;
-    GameplayStatComponent stat = GetGameplayStat(world);
-    ++stat.BulletEnemyHitCount;
-    SetGameplayStat(world, stat);
+    if (HasEnemy(hit.TargetEntity)) CountInRun(world, [](GameplayStatComponent& stat) { ++stat.BulletEnemyHitCount; });
   }
 };
 SYSTEM(PlayerBulletHitEnemySystem)
