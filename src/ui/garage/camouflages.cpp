@@ -49,6 +49,7 @@ void CamouflageCardGUI::UpdateSelectionState(bool isSelected) {
   ClickButton->ShowPlate();
   BuyButton->Owner().SetActive(isSelected && !PlayerRecord.IsAlive());
   Price.Text->Owner().Parent()->SetActive(!isSelected && !PlayerRecord.IsAlive());
+  OwnedSign->SetActive(PlayerRecord.IsAlive());
 }
 
 void CamouflageSelectorGUI::Build(Object& popups) {
@@ -96,6 +97,7 @@ void CamouflageSelectorGUI::Fill() {
     card.BuyPrice.Set(GetAmount(pattern).Value);
     card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, CurrencyIcon(GetCurrencyType(pattern).Value), 44);
     card.Price.Set(GetAmount(pattern).Value);
+    card.OwnedSign = AddOwnedSign(*plate.Face, {Bottom, {0, 14}, {60, 60}});
     card.SetLocked(!card.PlayerRecord.IsAlive());
     card.SetPurchasableState(CanPay(worlds.PlayerWorld, pattern));
     card.UpdateSelectionState(HasSelected(card.PlayerRecord));

@@ -14,7 +14,7 @@ class CamouflageCardGUI final : public Component {
   Entity DBEntity, PlayerRecord;  // the second one is dead while it is not the player's
   Ref<PlateButton> ClickButton, BuyButton;
   Ref<Image> CardImage;
-  Ref<Object> Lock, BombProtection;
+  Ref<Object> Lock, BombProtection, OwnedSign;
   Amount BuyPrice, Price;
   void SetLocked(bool isLocked);
   void SetPurchasableState(bool canBePurchased);

@@ -138,6 +138,9 @@ struct GarageScreen {
   Object& Popups;
 };
 GarageScreen BuildGarageScreen(Object& canvas);
+constexpr Color Better{.62f, .85f, .33f, 1};
+/// A green tick where a price would be.
+Object& AddOwnedSign(Object& parent, const Spot& spot);
 PlateButton& AddGarageTool(Object& tools, std::string_view name, std::string_view glyph);
 /// Its entity is a child of the gift box's: with `DisplayWarningComponent` the box wears a badge. Widgets listen on it.
 EntityAuthoringBehavior& AddGarageGift(Object& gifts, std::string_view name, std::string_view glyph);

@@ -98,18 +98,10 @@ void FullUpgradeButtonGUI::OnClick() {
 namespace {
 
 constexpr Vec2 CardSize{300, 304};
-constexpr Color Better{.62f, .85f, .33f, 1};
 
 PriceSign AddPriceSign(Object& face, std::string_view icon) {
   Image& plate = AddPicture(face, "price", {Bottom, {0, 18}, {256, 68}}, "ui-button-off");
   return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, icon, 44, 6)};
-}
-
-/// Nothing is left to buy.
-Image& AddDoneSign(Object& parent, const Spot& spot) {
-  Image& sign = AddPicture(parent, "done", spot, "glyph-check");
-  sign.color = Better;
-  return sign;
 }
 
 /// Dark, with a soft light behind the picture.
@@ -152,7 +144,7 @@ void AddCard(Object& row, const Kind& kind) {
   card.NextText = AddText(face, {TopRight, {-38, -12}, {64, 38}}, TitleStyle(38, 5, Align::Right));
   card.NextText->text.style.color = Better;
   card.NextPrice = AddPriceSign(face, "icon-bulb");
-  card.DoneSign = AddDoneSign(face, {Bottom, {0, 16}, {72, 72}});
+  card.OwnedSign = AddOwnedSign(face, {Bottom, {0, 16}, {72, 72}});
   button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
 }
 
@@ -251,7 +243,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     const Entity next = row.nextDatabaseEntity;
     row.NextText->Owner().SetActive(next.IsAlive());
     row.NextPrice.Plate->Owner().SetActive(next.IsAlive());
-    row.DoneSign->Owner().SetActive(!next.IsAlive());
+    row.OwnedSign->SetActive(!next.IsAlive());
     if (!next.IsAlive()) return;
     const float gain = ShownValue(row.Type, next) - ShownValue(row.Type, row.currentDatabaseEntity);
     row.NextText->text.Set("+" + core::DecimalText(gain, 1));
@@ -320,7 +312,7 @@ void GarageUpgradeGUI::Build(Object& popups) {
   gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
   gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, "icon-bulb", gui.Price);
   gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
-  gui.DoneSign = AddDoneSign(panel, {BottomRight, {-262, 46}, {120, 120}});
+  gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
   gui.First = gui.BuyButton;
 }
 
@@ -335,7 +327,7 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
                     now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
   const Entity next = row->nextDatabaseEntity;
   BuyButton->Owner().SetActive(next.IsAlive());
-  DoneSign->Owner().SetActive(!next.IsAlive());
+  OwnedSign->SetActive(!next.IsAlive());
   if (next.IsAlive()) {
     UpgradeText->text.Set(
         fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));

@@ -18,7 +18,8 @@ struct PriceSign {
 class TankInformationGUI final : public GaragePart<TankInformationGUI> {
  public:
   UpgradeTypeEnum Type{};
-  Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage, DoneSign;
+  Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage;
+  Ref<Object> OwnedSign;
   Ref<UiRect> MaxParentRT;
   Ref<Label> ValueText, LevelText, NextText;
   Ref<Pips> LevelProgress;
@@ -52,7 +53,8 @@ class TankStatusGUI final : public GaragePart<TankStatusGUI> {
 class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
  public:
   Ref<TankInformationGUI> upgradeGUI;
-  Ref<Image> Picture, DoneSign;
+  Ref<Image> Picture;
+  Ref<Object> OwnedSign;
   Ref<Label> HeaderText, LevelText, UpgradeText;
   Ref<Pips> Progress;
   Ref<PlateButton> BuyButton;

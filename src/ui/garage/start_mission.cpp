@@ -31,6 +31,12 @@
 
 namespace treadline {
 
+namespace {
+
+constexpr Color Short{1, .25f, .2f, 1};
+
+}  // namespace
+
 // ---- shells
 
 void BulletDisplayGUI::Created() {
@@ -39,7 +45,7 @@ void BulletDisplayGUI::Created() {
 }
 
 void BulletDisplayGUI::Warn(bool warns) {
-  Text->text.style.color = warns ? Color{1, .25f, .2f, 1} : defaultColor_;
+  Text->text.style.color = warns ? Short : defaultColor_;
   if (warns) PlusButton->Owner().GetOrAdd<UIPulsing>();
   if (auto* pulsing = PlusButton->Owner().Find<UIPulsing>()) pulsing->SetEnabled(warns);
 }
@@ -62,9 +68,10 @@ BulletDisplayGUI& AddBulletDisplay(Object& parent, const Spot& spot, BulletTypeE
 
 // ---- the price of a run
 
-void TankRunCostGUI::SetCosts(int ammoCost, int fuelCost) {
+void TankRunCostGUI::SetCosts(int ammoCost, int fuelCost, bool hasFuel) {
   AmmoEntry->text.Set(std::to_string(ammoCost));
   FuelEntry->text.Set(std::to_string(fuelCost));
+  FuelEntry->text.style.color = hasFuel ? Paper : Short;
 }
 
 void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
@@ -140,7 +147,8 @@ class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
     const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
     if (!HasDatabaseEntity(tank)) return;
     const Entity model = GetDatabaseEntity(tank).Value;
-    label.SetCosts(AmmoCostUtility::GetAmmoCost(model), FuelUtility::GetFuelCost(model));
+    const int fuel = FuelUtility::GetFuelCost(model);
+    label.SetCosts(AmmoCostUtility::GetAmmoCost(model), fuel, FuelUtility::HasEnoughFuel(playerWorld_, fuel));
   }
   World playerWorld_;
   ecs::EntitySet scenes_, labels_, pins_, players_, cameras_;

@@ -29,7 +29,7 @@ BulletDisplayGUI& AddBulletDisplay(Object& parent, const Spot& spot, BulletTypeE
 class TankRunCostGUI final : public GaragePart<TankRunCostGUI> {
  public:
   Ref<Label> AmmoEntry, FuelEntry;
-  void SetCosts(int ammoCost, int fuelCost);
+  void SetCosts(int ammoCost, int fuelCost, bool hasFuel);
 };
 
 /// Follows the ground under the tank, so that it stands on the floor on every screen.
