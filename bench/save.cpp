@@ -1,4 +1,4 @@
-// Budgets on the main thread, for a player who has reached everything: 1 ms when nothing changed, 5 ms for a save. The
+// Budgets on the main thread, for a player that has reached everything: 1 ms when nothing changed, 5 ms for a save. The
 // device takes its own time meanwhile.
 #include <benchmark/benchmark.h>
 

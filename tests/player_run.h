@@ -1,5 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <initializer_list>
+#include <memory>
+#include <string_view>
+#include <vector>
+
 #include "app/schedule.h"
 #include "components/economy.h"
 #include "data/database/database_world.h"
@@ -28,6 +34,15 @@ class PlayerRun {
   void Frame() {
     engine.RunFrame();
     player.Systems->Update();
+  }
+  /// Those systems of a schedule whose names begin like this, in running order.
+  std::shared_ptr<ecs::SequentialSystem> Build(std::span<const Scheduled> schedule, World& world,
+                                               std::initializer_list<std::string_view> names) {
+    std::vector<Scheduled> wanted;
+    for (const Scheduled& place : schedule)
+      if (std::ranges::any_of(names, [&](std::string_view name) { return place.name.starts_with(name); }))
+        wanted.push_back(place);
+    return BuildSystems(wanted, universe, world);
   }
   PlayerWorldCache& Cache() { return player.OwnWorld.Get<PlayerWorldCache>(); }
 

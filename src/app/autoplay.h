@@ -19,8 +19,8 @@ struct RunResult {
   std::string ToString() const;
 };
 
-/// How well a level is played: by a gunner who hardly misses, by a person who errs and reacts late, or by a masher who
-/// only holds "forward" and taps "fire".
+/// How well a level is played: by a gunner that hardly misses, by a person that errs and reacts late, or by a masher
+/// that only holds "forward" and taps "fire".
 enum class Player : uint8_t { Gunner, Person, Masher };
 
 /// Plays a level: drives on, stops when an enemy is in reach, aims at the nearest, and

@@ -13,9 +13,9 @@
 
 namespace treadline {
 
-/// Plays as a player would who has just installed the game: from the first picture on, by what stands on the screen,
-/// with one device. Reads what he is told, does his lessons, spends what he earns, takes gifts and every other video,
-/// is revived once in a run, and tries again what he has lost.
+/// Plays as a player would with a game that was just installed: from the first picture on, by what stands on the
+/// screen, with one device. Reads what he is told, does his lessons, spends what he earns, takes gifts and every other
+/// video, is revived once in a run, and tries again what he has lost.
 class Newcomer {
  public:
   struct Diary {

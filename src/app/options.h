@@ -24,7 +24,7 @@ struct Options {
   float from = 0;       // where a level begins; 0 for its start
   int randomPlay = -1;  // milliseconds between two taps; never
   std::string scene, level;
-  std::string evening;  // what a new player holds, who plays the whole game
+  std::string evening;  // what a new player holds on his way through the whole game
   std::filesystem::path inputScript, cloudDir;
   std::vector<Screenshot> screenshots;
   struct {

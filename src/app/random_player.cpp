@@ -11,8 +11,8 @@
 #include "game/common/fuel.h"
 #include "messages/level.h"
 
-// A player who knows nothing finds what no test thought of. It presses buttons, drives to the right in every level, and
-// ends most pauses.
+// A player that knows nothing finds what no test thought of. It presses buttons, drives to the right in every level,
+// and ends most pauses.
 
 namespace treadline {
 

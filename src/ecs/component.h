@@ -9,7 +9,7 @@
 //   FLAG(Dead)                           declares DeadComponent; HasDead(entity)  SetDead(entity, true)
 //   WORLD_COMPONENT(DeltaTime, Scaled, Unscaled)  and  WORLD_FLAG(InPause)  do the same for a World.
 //   SAVED(HP)                            the record has a text form and counts when a save is compared
-//   FIELDS(Hit, Who, Where)              only the field list, for records without accessors
+//   FIELDS(Hit, Unit, Place)             only the field list, for records without accessors
 //
 // Accessors are templates so that a file pays only for those that it calls.
 

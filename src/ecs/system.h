@@ -88,7 +88,7 @@ class LoggedSystem : public ISystem {
       });
     }
 
-    /// The handler gets each member that is still one when its turn comes, also after one for whom it failed. A
+    /// The handler gets each member that is still one when its turn comes, also after one for which it failed. A
     /// reactive set is empty afterwards, so an entity that enters it meanwhile is forgotten.
     template <class S, class E>
     StepList& Each(EntitySet set, void (S::*handler)(E)) {

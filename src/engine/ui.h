@@ -358,7 +358,7 @@ class Ui : public Room {
   Object* Selected() const;
   /// True inside the events of a change of selection.
   bool IsSelecting() const;
-  /// Whether the selected one shows that it is: to whoever comes with keys, until he takes a finger or the mouse.
+  /// Whether the selected one shows that it is: to a player with keys, until he takes a finger or the mouse.
   bool ShowsSelection() const;
   /// What a rectangle would like to measure; below 0 when it doesn't care.
   static float Preferred(const UiRect&, int axis);

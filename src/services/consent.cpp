@@ -73,8 +73,8 @@ Properties UmpConsentService::BuildRequestParameters(const std::optional<UmpCons
 
 Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync(std::optional<UmpConsentRequestOptions> options) {
   Consent& service = Service();
-  // The form may take as long as the player likes. The question whether one is needed may not: somebody without a
-  // network wants to play as well.
+  // The form may take as long as the player likes. The question whether one is needed may not: the game is
+  // also played without a network.
   constexpr std::chrono::seconds Patience{5};
   MaybeText error;
   bool gathered = false;

@@ -8,7 +8,7 @@ namespace treadline {
 /// A page outside the game, as content/links/NAME.txt has it. Empty when there is none.
 std::string LinkTo(std::string_view name);
 
-/// Lets the page of the store stand for a store: a player who has to update is led there.
+/// Lets the page of the store stand for a store: a player with a version too old is led there.
 void ProvideStoreLink();
 
 }  // namespace treadline

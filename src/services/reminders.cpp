@@ -13,7 +13,7 @@
 #include "engine/services.h"
 #include "game/common/fuel.h"
 
-// Invites players back who have been away for some days, and says when the tank is full again.
+// Invites players back after some days without a game, and says when the tank is full again.
 
 namespace treadline {
 

@@ -18,7 +18,7 @@ namespace {
 using enum CloudLoadStatusEnum;
 using enum SaveLoadSourceEnum;
 
-/// The save of a player who has won so many levels.
+/// The save of a player with so many won levels.
 std::string SaveWith(int levels, int silver) {
   PlayerRun progress;
   progress.player.InitializeLogic();
@@ -101,7 +101,7 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
     EXPECT_EQ(result.CloudUploadBlocked, each.blocks);
     EXPECT_EQ(blocked, each.blocks);
 
-    // Whoever lost is still there when the winner has been written twice.
+    // The save that lost is still there when the winner has been written twice.
     for (int i = 0; i < 3; ++i) progress->Save(5000 + i);
     const std::string& loser = result.Source == Cloud ? each.local : each.cloud;
     int kept = 0;

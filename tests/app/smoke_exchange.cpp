@@ -17,10 +17,7 @@ TEST(SmokeExchange, IsToldInTheMenuUntilTheNoticeWasClosed) {
   const auto visit = [&](SceneTypeEnum scene) {
     run.universe.SimulationWorld = World("SimulationWorld");
     SetScene(run.universe.SimulationWorld.CreateEntity(), {scene});
-    std::vector<Scheduled> places;
-    for (const Scheduled& place : SimulationSchedule())
-      if (place.name.starts_with("SmokeExchange")) places.push_back(place);
-    const auto systems = BuildSystems(places, run.universe, run.universe.SimulationWorld);
+    const auto systems = run.Build(SimulationSchedule(), run.universe.SimulationWorld, {"SmokeExchange"});
     for (int frame = 0; frame < 60; ++frame) {
       run.Frame();
       systems->Update();

@@ -20,6 +20,7 @@
 #include "ecs/hierarchy.h"
 #include "game/common/holdings.h"
 #include "game/common/tank_upgrades.h"
+#include "in_full.h"
 #include "player_run.h"
 
 // Whatever happens to the process, the device or the files: the game starts with the last save or the one before it,
@@ -29,8 +30,6 @@ using namespace treadline;
 namespace fs = std::filesystem;
 
 namespace {
-
-bool RunsInFull() { return std::getenv("TREADLINE_TESTS") != nullptr; }
 
 std::string ReadAll(const fs::path& path) {
   std::ifstream file(path, std::ios::binary);
@@ -84,7 +83,7 @@ struct Saved {
   }
 };
 
-/// No file is closed to root, so whoever tests closed ones is somebody else meanwhile.
+/// No file is closed to root, so tests of closed ones run as another user meanwhile.
 class AsNobody {
  public:
   AsNobody() : done_(geteuid() == 0 ? seteuid(65534) : -1) {}
@@ -159,10 +158,7 @@ struct Wealth {
   World& garage = progress.universe.SimulationWorld;
   SetScene(garage.CreateEntity(), {SceneTypeEnum::Game});
   SetInGarage(garage, true);
-  std::vector<Scheduled> places;
-  for (const Scheduled& place : SimulationSchedule())
-    if (place.name.starts_with("Purchase")) places.push_back(place);
-  const auto counter = BuildSystems(places, progress.universe, garage);
+  const auto counter = progress.Build(SimulationSchedule(), garage, {"Purchase"});
   const Entity moreShells = garage.CreateEntity();
   SetPurchaseBullet(moreShells, {shells, GetDatabaseEntity(shells).Value, silver});
   SetRawAmount(moreShells, {1});

@@ -6,6 +6,7 @@
 #include "ecs/component.h"
 #include "ecs/hierarchy.h"
 #include "ecs/map.h"
+#include "in_full.h"
 #include "model.h"
 
 namespace {
@@ -443,8 +444,7 @@ void Compare(uint64_t seed, int steps) {
 
 TEST(Heart, DoesWhatTheRulesSay) {
   ecs::SetLog([](std::string_view, std::string_view, ecs::LogKind) {});
-  const char* tests = std::getenv("TREADLINE_TESTS");
-  const int histories = tests && std::string_view(tests) == "all" ? 20'000 : 300;
+  const int histories = RunsInFull() ? 20'000 : 300;
   for (int history = 0; history < histories && !HasFatalFailure(); ++history)
     Compare(static_cast<uint64_t>(history) * 1'000'003, 400);
   ecs::SetLog(nullptr);

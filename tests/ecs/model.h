@@ -156,7 +156,7 @@ class Model final : public Machine {
     else
       pool.previous.erase(id);
   }
-  /// Before a change: whoever asks during it finds the value as it was.
+  /// Before a change: a question during it finds the value as it was.
   static void Remember(Pool& pool, int id) {
     if (pool.keepsPrevious && !pool.previous.contains(id) && Find(pool, id)) pool.previous[id] = Find(pool, id)->value;
   }

@@ -13,6 +13,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/pictures.h"
+#include "in_full.h"
 #include "paths.h"
 
 using namespace engine;
@@ -172,7 +173,7 @@ TEST(TextsUnderWork, AreReadAgainWhenTheyAreLoadedAgain) {
 
 TEST(ShippedAssets, EveryOneOfThemLoads) {
   for (const bool headless : {true, false}) {
-    if (!headless && !std::getenv("TREADLINE_TESTS")) continue;  // with threads and colours: the long way
+    if (!headless && !RunsInFull()) continue;  // with threads and colours: the long way
     Engine engine({.headless = headless, .offscreen = !headless, .shippedDir = DataDir()});
     Assets& assets = engine.Get<Assets>();
     std::ifstream manifest(std::filesystem::path(DataDir()) / "manifest.txt");

@@ -50,7 +50,7 @@ struct Quiet : Component {
 };
 
 struct LifeTest : testing::Test {
-  std::string trace;  // outlives those who write it
+  std::string trace;  // outlives the parts that write it
   Engine engine{{.headless = true}};
   Scene& scene = engine.Get<Scenes>().Open("test");
   Life& life = engine.Get<Life>();

@@ -18,7 +18,7 @@ class Storm {
  public:
   explicit Storm(int seed) { dice_.Seed(static_cast<uint64_t>(seed)); }
 
-  /// Something happens to somebody, now and then.
+  /// Something happens to one of them, now and then.
   void Strike();
   int depth = 0, hooks = 0;
   std::vector<Ref<Object>> all;

@@ -92,7 +92,7 @@ TEST_F(LoopTest, PausesNestAndHoldOnlyTheGame) {
   EXPECT_GT(engine.Now().unscaledTime, before);
   engine.ReleaseAllPauses();
   PauseHold next = engine.HoldPause("next");
-  story.Release();  // was dropped by the switch of scenes; must not end somebody else's
+  story.Release();  // was dropped by the switch of scenes; must not end another one's
   engine.RunFrame();
   EXPECT_TRUE(engine.Now().paused);
   next.Release();

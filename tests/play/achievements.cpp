@@ -19,7 +19,7 @@ using namespace treadline;
 
 namespace {
 
-/// A player in a level of the first campaign, with nobody at work but the achievements.
+/// A player in a level of the first campaign, where nothing works but the achievements.
 class Achievements : public testing::Test {
  protected:
   Achievements() { run.player.InitializeLogic(); }
@@ -28,10 +28,7 @@ class Achievements : public testing::Test {
     const Entity scene = world.CreateEntity();
     SetCampaignType(scene, {CampaignTypeEnum::Ardennek});
     if (kind == SceneTypeEnum::Game) SetLevelIndex(scene, {level});
-    std::vector<Scheduled> places;
-    for (const Scheduled& place : SimulationSchedule())
-      if (place.name == "AchievementSystem") places.push_back(place);
-    systems = BuildSystems(places, run.universe, world);
+    systems = run.Build(SimulationSchedule(), world, {"AchievementSystem"});
     SetScene(scene, {kind});
   }
   std::set<int> Earned() {
@@ -76,7 +73,7 @@ TEST_F(Achievements, AShellCountsForWhoeverFiredIt) {
   EXPECT_EQ(hit(shell, 1), (std::set{15}));
   SetDead(tank, true);
   EXPECT_EQ(hit(shell, 3), (std::set{15, 22}));
-  EXPECT_EQ(hit(tank, 50), (std::set{15, 22}));  // nobody's shell
+  EXPECT_EQ(hit(tank, 50), (std::set{15, 22}));  // a shell without an owner
 }
 
 TEST(AchievementDatabase, HasOneForEachNumber) {

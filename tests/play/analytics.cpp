@@ -42,19 +42,13 @@ class Statistics {
     Services& services = run.engine.Get<Services>();
     services.Provide<Analytics>(std::make_unique<Listener>(essentials), "firebase");
     services.Provide<Analytics>(std::make_unique<Listener>(all), "amplitude");
-    const auto build = [&](std::span<const Scheduled> schedule, World& world, auto... names) {
-      std::vector<Scheduled> places;
-      for (const Scheduled& place : schedule)
-        if (((place.name == names) || ...)) places.push_back(place);
-      return BuildSystems(places, run.universe, world);
-    };
-    app = build(AppSchedule(), run.universe.AppWorld, "FirebaseSystem", "AmplitudeSystem");
+    app = run.Build(AppSchedule(), run.universe.AppWorld, {"FirebaseSystem", "AmplitudeSystem"});
     run.player.InitializeLogic();
     const Entity scene = level.CreateEntity();
     SetScene(scene, {SceneTypeEnum::Game});
     SetCampaignType(scene, {CampaignTypeEnum::Ardennek});
     SetLevelIndex(scene, {1});
-    systems = build(SimulationSchedule(), level, "AnalyticsSystem");
+    systems = run.Build(SimulationSchedule(), level, {"AnalyticsSystem"});
   }
 
   void Start() {

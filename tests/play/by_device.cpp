@@ -15,7 +15,7 @@ namespace {
 
 class ByDevice : public testing::TestWithParam<const char*> {
  protected:
-  /// As a gunner who hardly misses, so that a loss means that something could not be done.
+  /// As a gunner that hardly misses, so that a loss means that something could not be done.
   static RunResult Play(Game& game) {
     Autoplay player(game.controller->Worlds(), Player::Gunner, *DeviceNamed(GetParam()));
     while (!player.Result()) {
@@ -36,7 +36,7 @@ TEST_P(ByDevice, RocketLaunchersAreTapped) {
 TEST_P(ByDevice, TheFirstLauncherIsTappedWhileTheGameWaitsForIt) {
   Game game("blocks flat*4\n@40 rockets\n");
   World level = game.Level();
-  SetPreviousScene(level, {"menu"});  // whoever comes from there is told what he sees
+  SetPreviousScene(level, {"menu"});  // players from there are told what they see
   PlayerDevice device = *DeviceNamed(GetParam());
   game.Until([&] {
     device.Move(level, {.drive = 1});

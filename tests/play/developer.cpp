@@ -26,7 +26,7 @@ using namespace treadline;
 
 namespace {
 
-/// A level in a game for those who make it.
+/// A level in a game for its makers.
 class Developer : public testing::Test {
  protected:
   void Run(float seconds) {

@@ -2,15 +2,12 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <map>
 #include <optional>
 #include <string>
 
-#include "app/app_controller.h"
 #include "app/newcomer.h"
-#include "app/start.h"
 #include "components/economy.h"
 #include "components/records.h"
 #include "components/unit.h"
@@ -18,8 +15,8 @@
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/files.h"
-#include "paths.h"
-#include "stage/stage.h"
+#include "in_full.h"
+#include "program.h"
 #include "ui/menus/house_ads.h"
 
 // A new player goes through the whole game, with each thing that he may hold. In a quick check he gets to the second
@@ -29,37 +26,27 @@ using namespace treadline;
 
 namespace {
 
-bool RunsInFull() { return std::getenv("TREADLINE_TESTS") != nullptr; }
-
 /// The program from its start to its end.
-class Session {
+class Session : public Program {
  public:
-  explicit Session(const std::filesystem::path& save)
-      : engine({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = save}) {
-    ProvideHouseAds();
-    RegisterStage();
-    StartGame();
-    engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
-  }
+  explicit Session(const std::filesystem::path& save) : Program(save) { ProvideHouseAds(); }
   ~Session() {
     engine.Get<App>().RequestQuit();
     engine.Run();
   }
-  const World& Player() const { return engine.Get<Scenes>().FindActive<AppController>().at(0)->Worlds().PlayerWorld; }
 
   /// How much he has of everything that time doesn't bring.
   std::map<int64_t, int> Belongings() const {
     std::map<int64_t, int> all;
-    for (const Entity thing : Player().GetEntities().With<DatabaseGUIDComponent>().AsEnumerable()) {
+    const World& player = Worlds().PlayerWorld;
+    for (const Entity thing : player.GetEntities().With<DatabaseGUIDComponent>().AsEnumerable()) {
       const bool isFuel = HasCurrencyType(thing) && GetCurrencyType(thing).Value == CurrencyTypeEnum::Fuel;
       if (!isFuel)
         all[GetDatabaseGUID(thing).GUID] = HasAmount(thing) ? GetAmount(thing).Value : HasPurchaseDate(thing);
     }
-    all[-1] = Player().Get<PlayerWorldCache>().GetTotalStars();
+    all[-1] = player.Get<PlayerWorldCache>().GetTotalStars();
     return all;
   }
-
-  mutable Engine engine;
 };
 
 class Evening : public testing::TestWithParam<const char*> {

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <optional>
 
 #include "app/app_controller.h"
@@ -15,6 +14,7 @@
 #include "data/database/lessons.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
+#include "in_full.h"
 #include "messages/level.h"
 #include "paths.h"
 #include "stage/stage.h"
@@ -24,7 +24,6 @@ using namespace treadline;
 
 namespace {
 
-bool RunsInFull() { return std::getenv("TREADLINE_TESTS") != nullptr; }
 int Seeds() { return RunsInFull() ? 20 : 2; }
 
 /// The first level as a new player meets it.

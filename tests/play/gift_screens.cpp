@@ -21,15 +21,9 @@ class GiftScreens : public ::testing::Test {
   GiftScreens() {
     run.player.InitializeLogic();
     Win(2);
-    std::vector<Scheduled> garage, rules;
-    for (const Scheduled& place : SimulationSchedule())
-      if (place.name.find("LoginReward") != place.name.npos || place.name.find("SupplyDrop") != place.name.npos ||
-          place.name == "WarningDisplaySystem")
-        garage.push_back(place);
-    for (const Scheduled& place : AppSchedule())
-      if (place.name == "LoginRewardSystem") rules.push_back(place);
-    systems = {BuildSystems(rules, run.universe, run.universe.AppWorld),
-               BuildSystems(garage, run.universe, run.universe.SimulationWorld)};
+    systems = {run.Build(AppSchedule(), run.universe.AppWorld, {"LoginReward"}),
+               run.Build(SimulationSchedule(), run.universe.SimulationWorld,
+                         {"PurchaseLoginReward", "GarageLoginReward", "LoginReward", "SupplyDrop", "WarningDisplay"})};
     canvas.Add<Canvas>();
     LoginRewardGUI::Build(canvas);
     SupplyDropGUI::Build(canvas);

@@ -28,13 +28,8 @@ class Gifts : public ::testing::Test {
  protected:
   Gifts() {
     run.player.InitializeLogic();
-    std::vector<Scheduled> rules, claims;
-    for (const Scheduled& place : AppSchedule())
-      if (place.name == "LoginRewardSystem") rules.push_back(place);
-    for (const Scheduled& place : SimulationSchedule())
-      if (place.name == "PurchaseLoginRewardSystem" || place.name == "SupplyDropSystem") claims.push_back(place);
-    app = BuildSystems(rules, run.universe, run.universe.AppWorld);
-    garage = BuildSystems(claims, run.universe, run.universe.SimulationWorld);
+    app = run.Build(AppSchedule(), run.universe.AppWorld, {"LoginReward"});
+    garage = run.Build(SimulationSchedule(), run.universe.SimulationWorld, {"PurchaseLoginReward", "SupplyDropSystem"});
   }
   void At(int64_t ticks) {
     run.engine.Get<WallClock>().Set({ticks});
@@ -68,7 +63,7 @@ TEST_F(Gifts, OneADayAndAfterSevenAgain) {
   EXPECT_EQ(Amount(Repair), kits + 30);
   At(Monday + Day - 1);
   EXPECT_FALSE(Claim(1));
-  At(Monday + Day);  // nobody asked, but the day is another
+  At(Monday + Day);  // without a question, but on another day
   EXPECT_TRUE(Claim(1));
   At(Monday + Day + Minute);
   EXPECT_FALSE(Claim(2));

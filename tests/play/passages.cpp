@@ -6,24 +6,18 @@
 #include <map>
 #include <string>
 
-#include "app/app_controller.h"
 #include "app/loading_screen.h"
 #include "app/screen_hand.h"
-#include "app/start.h"
 #include "components/app.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
 #include "data/player/player_levels.h"
-#include "data/player/player_records.h"
-#include "data/player/player_world.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "messages/combat.h"
 #include "messages/level.h"
-#include "paths.h"
-#include "stage/stage.h"
+#include "program.h"
 #include "ui/hud/story_gui.h"
 #include "ui/lessons/lesson_gui.h"
 
@@ -33,20 +27,15 @@ using namespace treadline;
 
 namespace {
 
-class Passages : public testing::Test {
+class Passages : public testing::Test, protected Program {
  protected:
   Passages() {
-    RegisterStage();
-    StartGame();
-    engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
     Arrive("start", "title/play");
-    worlds = &engine.Get<Scenes>().FindActive<AppController>().at(0)->Worlds();
-    const Entity player = worlds->PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
-    const size_t lessons = engine.Get<Assets>().Settings<TutorialSetting>().Tutorials.size();
-    for (size_t i = 0; i < lessons; ++i) PlayerRecordUtility::UnlockTutorial(player, static_cast<int>(i));
+    isInMenu_ = true;
+    LearnAllLessons();
     for (int level = 0; level < 2; ++level)
-      PlayerLevelUtility::CompleteLevel(player, CampaignTypeEnum::Ardennek, level, 3);
-    PlayerLevelUtility::TryUnlockLevel(player, CampaignTypeEnum::Ardennek, 2);
+      PlayerLevelUtility::CompleteLevel(Player(), CampaignTypeEnum::Ardennek, level, 3);
+    PlayerLevelUtility::TryUnlockLevel(Player(), CampaignTypeEnum::Ardennek, 2);
   }
 
   /// Presses the button, and goes on until the other one can be pressed.
@@ -71,7 +60,7 @@ class Passages : public testing::Test {
       Frame();
       CloseStories();
       if (frame % 10 != 0 || !Sees(button)) continue;
-      return worlds ? ExpectPlaceForKeys() : void();
+      return isInMenu_ ? ExpectPlaceForKeys() : void();
     }
     std::string all;
     for (const SeenButton& each : LookAtScreen()) all += ' ' + each.Path;
@@ -80,7 +69,7 @@ class Passages : public testing::Test {
 
   template <class Command>
   void Publish(const Command& command) {
-    World(worlds->SimulationWorld).Publish(command);
+    World(Worlds().SimulationWorld).Publish(command);
   }
 
   void Stay(int seconds) {
@@ -93,9 +82,6 @@ class Passages : public testing::Test {
   }
 
   int CountLoops() const { return static_cast<int>(loops_.size()); }
-
-  mutable Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
-  Universe* worlds = nullptr;
 
  private:
   static bool Sees(std::string_view button) {
@@ -110,7 +96,7 @@ class Passages : public testing::Test {
 
   void ExpectPlaceForKeys() {
     constexpr int Soon = 30;
-    if (HasInGame(worlds->SimulationWorld) && !PopupGUI::IsAnyOpen() && !HasInPause(worlds->SimulationWorld))
+    if (HasInGame(Worlds().SimulationWorld) && !PopupGUI::IsAnyOpen() && !HasInPause(Worlds().SimulationWorld))
       return;  // they belong to the tank
     const auto isSeen = [&] {
       return std::ranges::any_of(LookAtScreen(), [&](const SeenButton& each) {
@@ -128,7 +114,7 @@ class Passages : public testing::Test {
     float cover = 0;
     for (const LoadingGUI* screen : engine.Get<Scenes>().FindActive<LoadingGUI>())
       cover = std::max(cover, screen->Owner().Find<UiGroup>()->alpha);
-    EXPECT_TRUE(cover == 1 || !worlds) << way_ << ": " << scene_ << " appears under " << cover;
+    EXPECT_TRUE(cover == 1 || !isInMenu_) << way_ << ": " << scene_ << " appears under " << cover;
   }
 
   void Listen() {
@@ -147,6 +133,7 @@ class Passages : public testing::Test {
   ScreenHand hand{Device::Keyboard};
   std::string way_, scene_;
   std::map<std::string, float> loops_;
+  bool isInMenu_ = false;  // for the first time
 };
 
 }  // namespace
@@ -197,7 +184,8 @@ TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
   Go("overlay/safe area/play", "garage/play");
   for (const char* way : {"panel/garage", "panel/map"}) {
     drive();
-    for (const Entity tank : worlds->SimulationWorld.GetEntities().With<PlayerComponent>().AsSet()) SetDead(tank, true);
+    for (const Entity tank : Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().AsSet())
+      SetDead(tank, true);
     Arrive("defeat", "defeat screen/panel/garage");
     Stay(6);
     Go(way, way == std::string_view("panel/map") ? "overlay/safe area/play" : "garage/play");

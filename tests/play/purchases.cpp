@@ -29,7 +29,7 @@ namespace {
 
 constexpr CampaignTypeEnum Home = CampaignTypeEnum::Ardennek;
 
-/// A new player in the garage of the first campaign, with nobody at the counter but the purchases themselves.
+/// A new player in the garage of the first campaign, where nothing works but the purchases themselves.
 class Purchases : public ::testing::Test {
  protected:
   Purchases() {
@@ -38,10 +38,7 @@ class Purchases : public ::testing::Test {
     SetScene(scene, {SceneTypeEnum::Game});
     SetCampaignType(scene, {Home});
     SetInGarage(garage, true);
-    std::vector<Scheduled> places;
-    for (const Scheduled& place : SimulationSchedule())
-      if (place.name.starts_with("Purchase") || place.name == "ProcessSelectTankSystem") places.push_back(place);
-    systems = BuildSystems(places, run.universe, garage);
+    systems = run.Build(SimulationSchedule(), garage, {"Purchase", "ProcessSelectTank"});
     shops = garage.Subscribe<ShowShopCommand>([this](const ShowShopCommand& shop) { shop_ = shop.Value; });
   }
 
@@ -49,7 +46,7 @@ class Purchases : public ::testing::Test {
     run.Frame();
     systems->Update();
   }
-  /// Null when nobody answered.
+  /// Null without an answer.
   std::optional<bool> Answer(Entity request) {
     Frame();
     if (!HasPurchaseState(request)) return {};
@@ -169,7 +166,7 @@ TEST_F(Purchases, ATankIsChosenThenOpenedByProgressThenBought) {
   SetInGarage(garage, false);
   garage.Publish(SelectTank{first});
   Frame();
-  EXPECT_TRUE(HasSelected(third));  // on the battlefield nobody changes tanks
+  EXPECT_TRUE(HasSelected(third));  // there is no other tank on the battlefield
 }
 
 TEST_F(Purchases, ShellsAreBoughtAgainAndAgainUntilTheSilverIsGone) {

@@ -39,7 +39,7 @@ T* OnScreen(Game& game) {
   return found.empty() ? nullptr : found.front();
 }
 
-/// In the first level nobody is offered to go on.
+/// In the first level there is no offer to go on.
 void BecomeSecondLevel(Game& game) {
   const auto scenes = game.Level().GetEntities().With<LevelIndexComponent>().AsSet();
   SetLevelIndex(scenes.GetFirstEntity(), {1});
@@ -76,7 +76,7 @@ TEST(Screens, ALevelBeginsAnewWhateverIsOpen) {
     level.Publish(RestartCommand{});
     level.Publish(RestartCommand{});
     game.Until([&] { return game.Level() && !HasRadioUses(game.Level()) && game.Tank().IsAlive(); });
-    game.Run(3);  // until the loading screen has gone: before that nobody can press anything
+    game.Run(3);  // until the loading screen has gone: before that nothing can be pressed
     World(game.Level()).Publish(PlayCommand{});
     game.Run(0.1f);
     EXPECT_FALSE(game.engine.Now().paused);

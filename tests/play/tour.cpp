@@ -31,7 +31,7 @@ using namespace treadline;
 
 namespace {
 
-/// A player who presses what the light lies on, and nothing else.
+/// A player that presses what the light lies on, and nothing else.
 class Tour : public testing::TestWithParam<Device> {
  protected:
   void Enter(CampaignTypeEnum campaign, int level) {

@@ -4,24 +4,17 @@
 
 #include <string>
 
-#include "app/app_controller.h"
-#include "app/start.h"
 #include "components/app.h"
 #include "components/economy.h"
 #include "components/level.h"
-#include "data/database/lessons.h"
 #include "data/player/player_levels.h"
-#include "data/player/player_records.h"
-#include "data/player/player_world.h"
-#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
 #include "messages/level.h"
-#include "paths.h"
-#include "stage/stage.h"
+#include "program.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/kit.h"
 
@@ -29,32 +22,21 @@ using namespace treadline;
 
 namespace {
 
-/// From the first picture into a fight with one thing in his hands, by a player who needs no lessons. Keys and gamepad
+/// From the first picture into a fight with one thing in his hands, by a player that needs no lessons. Keys and gamepad
 /// press whatever they begin at, unless they are steered elsewhere.
-class Walk : public testing::TestWithParam<Device> {
+class Walk : public testing::TestWithParam<Device>, protected Program {
  protected:
+  using Program::Run;
+
   Walk() {
-    RegisterStage();
-    StartGame();
-    engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<AppController>().empty(); }, 60);
-    controller = engine.Get<Scenes>().FindActive<AppController>().at(0);
     Reach([&] { return IsIn(MainMenuScene); }, "menu");
-    const Entity player = Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
-    const size_t lessons = engine.Get<Assets>().Settings<TutorialSetting>().Tutorials.size();
-    for (size_t i = 0; i < lessons; ++i) PlayerRecordUtility::UnlockTutorial(player, static_cast<int>(i));
+    LearnAllLessons();
   }
-  Universe& Worlds() const { return controller->Worlds(); }
   const World& Level() const { return Worlds().SimulationWorld; }
   bool IsIn(std::string_view scene) const {
     return Level() && HasCurrentScene(Level()) && GetCurrentScene(Level()).Value.View() == scene;
   }
-  void WinFirstLevel() {
-    const Entity player = Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
-    PlayerLevelUtility::CompleteLevel(player, CampaignTypeEnum::Ardennek, 0, 2);
-  }
-  void Run(float seconds) {
-    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
-  }
+  void WinFirstLevel() { PlayerLevelUtility::CompleteLevel(Player(), CampaignTypeEnum::Ardennek, 0, 2); }
 
   /// A key, or what does the same on a gamepad.
   void Hit(int key, int button) {
@@ -106,9 +88,6 @@ class Walk : public testing::TestWithParam<Device> {
     ASSERT_TRUE(engine.RunUntil(place, 1200)) << what;
     Run(3);  // until the loading screen has gone and panels stand still
   }
-
-  mutable Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
-  Ref<AppController> controller;
 };
 
 std::string NameOf(const testing::TestParamInfo<Device>& device) {
@@ -158,7 +137,7 @@ TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   praise.Text = "Well done.";
   World(Level()).CreateEntity().Set(praise);
   Run(8);
-  Press("next");  // first the commander's, who speaks over the victory
+  Press("next");  // first the commander's, whose words lie over the victory
   Run(1);
   EXPECT_FALSE(PopupGUI::IsAnyOpen());
   Press("next");

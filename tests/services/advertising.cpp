@@ -118,7 +118,7 @@ TEST_F(Advertising, ALateRewardPaysAVeryLateOneDoesNot) {
 TEST_F(Advertising, AShowThatNeverEndsFreesTheNextOne) {
   Show();
   hasFocus = false;
-  Run(60);  // somebody watches
+  Run(60);  // it is watched to its end
   EXPECT_TRUE(outcomes.empty());
   hasFocus = true;
   Run(5.1);

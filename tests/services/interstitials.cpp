@@ -29,7 +29,7 @@ struct ReadyAds final : Referable, IAdController {
   void ShowInterstitial(std::string_view) override {}
 };
 
-/// A player with three won levels who has just won another one.
+/// A player with three won levels, just after winning another one.
 class Interstitials : public testing::Test {
  protected:
   Interstitials() {

@@ -95,7 +95,7 @@ TEST_F(FileTools, SettingsComeFromTheBestCopy) {
     EXPECT_EQ(reload().RefreshRate, 90) << damaged;
     EXPECT_FALSE(engine.Get<Files>().Exists(persistent));
   }
-  DirectoryHelper::CreateIfNotExists(persistent);  // nobody can read a folder
+  DirectoryHelper::CreateIfNotExists(persistent);  // a folder can't be read
   EXPECT_EQ(reload().RefreshRate, 90);
 }
 

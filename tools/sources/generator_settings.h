@@ -33,7 +33,7 @@ struct ShaderConstantGeneratorSettings {
   std::vector<CachedAnimationGeneratorEntry> Entries;
 };
 
-/// To whom a folder of sources belongs.
+/// The owner of a folder of sources.
 enum class AssemblyGroupType {
   Unspecified,
   External,

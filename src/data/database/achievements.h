@@ -21,7 +21,7 @@ struct AchievementLevelEnd {
   CampaignTypeEnum CampaignType;
   int LevelId;
 };
-/// Such an enemy has come into view. A player who has won the level has met one.
+/// Such an enemy has come into view. It was met by every winner of the level.
 struct AchievementSeen {
   EnemyTypeEnum EnemyType;
   CampaignTypeEnum FirstMapCampaignType;

@@ -152,7 +152,7 @@ void MigratePlayerXp(Entity player) {
   if (!HasPlayerXp(player)) SetPlayerXp(player, {1, 0});
 }
 
-/// A player who could play the second campaign before it cost stars still can, and hears no news about it.
+/// Where the second campaign was open before it cost stars, it stays open, and is no news.
 void MigrateCampaignStarUnlock(Entity player) {
   constexpr int NotificationKeyRussianUnlocked = 0, GrandfatherArdennekLevelIndex = 8;
   const bool isOld =

@@ -13,7 +13,7 @@ struct SaveVersion {
 /// every start.
 void Migrate(Entity player);
 
-/// A player who has just arrived, as of the first release.
+/// A new player, as of the first release.
 Entity CreateNewPlayer(World world);
 
 }  // namespace treadline

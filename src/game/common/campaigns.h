@@ -12,7 +12,7 @@ TextKey CampaignName(CampaignTypeEnum campaign);
 /// Campaigns are opened by stars from all campaigns together.
 class CampaignUnlock {
  public:
-  /// Players from before stars counted who came far keep every campaign open.
+  /// Players that had come far before stars counted keep every campaign open.
   static bool IsGrandfathered(const PlayerWorldCache& cache);
   static bool IsUnlocked(const PlayerWorldCache& cache, int totalStars, int index);
   static bool IsUnlocked(const PlayerWorldCache& cache, int index);

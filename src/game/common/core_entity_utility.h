@@ -17,7 +17,7 @@ class CoreEntityUtility {
   static std::optional<TeamEnum> TryGetTeam(Entity entity);
   /// The entities that say what kind of scene this is, which campaign and which level.
   static ecs::EntitySet GetSceneInfoSet(const World& world);
-  /// What an attack leaves behind hits as the attack would, and spares whom it has hit.
+  /// What an attack leaves behind hits as the attack would, and spares what it has hit.
   static void CopyDependentComponents(Entity source, Entity target);
   /// Fog and some paints hide the tank from planes.
   static bool IsProtectedAgainstHarrowhawk(Entity player);

@@ -11,7 +11,7 @@
 
 namespace treadline {
 
-// What waits for a player who comes back: a reward each day, and a crate every two hours.
+// What waits for a player on his return: a reward each day, and a crate every two hours.
 
 /// Both open with the third star.
 struct DailyRewardsUnlock {

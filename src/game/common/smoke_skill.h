@@ -9,7 +9,7 @@ struct SmokeSkillUtility {
   static constexpr int FREE_USES_PER_MISSION = 1, USES_PER_REFILL = 1;
   /// The lesson that teaches it, -1 for none.
   static int GetUnlockTutorialId();
-  /// Players who have won the level of that lesson know it too.
+  /// A player with a victory in the level of that lesson knows it too.
   static bool IsUnlocked(const World& playerWorld);
 };
 

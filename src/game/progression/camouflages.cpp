@@ -67,7 +67,7 @@ class SelectCamouflageSystem final : public ecs::ProcessCommandSystem<SelectCamo
 };
 SYSTEM(SelectCamouflageSystem)
 
-/// A player who owns every camouflage also owns those that the game has gained since.
+/// An owner of every camouflage also owns those that the game has gained since.
 class ProcessUnlockAllCamouflageSystem final : public ecs::ExecuteSystem {
  public:
   explicit ProcessUnlockAllCamouflageSystem(World& owner) : ExecuteSystem(owner) {

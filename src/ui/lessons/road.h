@@ -4,13 +4,13 @@
 
 namespace treadline {
 
-// What the lessons on the road share. The player who knows it all is not held up by them, and the one who doesn't
-// listen gets on as well.
+// What the lessons on the road share. They don't hold up a player that knows it all, and one that doesn't listen
+// gets on as well.
 
 /// The tank of the run; a dead entity while none drives.
 Entity FindPlayerTank(const World& level);
 
-/// Keeps the tank where it stands. A player who insists on driving may.
+/// Keeps the tank where it stands. It gives way to a player that insists on driving.
 class Halt {
  public:
   explicit Halt(const World& level);
