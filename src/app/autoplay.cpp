@@ -32,6 +32,7 @@
 #include "game/common/trajectory.h"
 #include "game/world/bombers.h"
 #include "game/world/bunkers.h"
+#include "game/world/destructibles.h"
 #include "game/world/mines.h"
 #include "messages/combat.h"
 #include "messages/level.h"
@@ -142,7 +143,8 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    if (!record || record->GUID != GUIDConstants::LANDMINE || !GetTransform(thing).Value) continue;
+    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    if (!(isMine || thing.Has<DestroyableObject>()) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
     if (away < 0 || away >= distance) continue;
     nearest = thing;
@@ -195,9 +197,20 @@ void Autoplay::End(bool isWon, int stars) {
   result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
 }
 
+/// The nearest thing; but what can't shoot waits while an enemy in reach can be hit.
+Entity Autoplay::ChooseTarget(Entity tank) {
+  const float x = GetPosition(tank).Value.x;
+  const Entity nearest = FindTarget(level_, x), enemy = FindEnemy(level_, x);
+  if (nearest == enemy || enemy == Entity::Dummy) return nearest;
+  const Object& body = *GetTransform(enemy).Value;
+  if (untilThought_ <= 0) isEnemyOpen_ = body.Position().x - x < FightDistance && FindAngle(tank, body).has_value();
+  return isEnemyOpen_ ? enemy : nearest;
+}
+
 Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
-  const Entity enemy = FindTarget(level_, GetPosition(tank).Value.x);
+  untilThought_ -= Engine::Current().Now().delta;
+  const Entity enemy = ChooseTarget(tank);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
   TapLaunchers(hands);
   const auto isInReach = [&] {
@@ -276,17 +289,18 @@ static float Normal(core::Random& dice) {
 bool Autoplay::IsLeftToArmour() {
   constexpr float Patience = 8;
   const bool isBarrel = HasEnemyType(target_) && GetEnemyType(target_).Value == EnemyTypeEnum::Barrel;
-  return isBarrel || (isLeft_ |= !HasEnemy(target_) && stuckSeconds_ > Patience);
+  return isBarrel || (isLeft_ |= !HasEnemy(target_) && std::min(stuckSeconds_, seconds_ - metAt_) > Patience);
 }
 
 void Autoplay::Meet(Entity enemy) {
   target_ = enemy;
+  metAt_ = seconds_;
   isLeft_ = false;
   retreats_ = 0;
   spread_ = FirstSpread;
   const bool isPerson = player_ == Player::Person;
   misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
-  untilSeen_ = isPerson ? dice_.Range(FirstSight, LastSight) : 0;
+  untilSeen_ = isPerson && HasEnemy(enemy) ? dice_.Range(FirstSight, LastSight) : 0;  // a mine lies in sight for long
 }
 
 /// A tank that a wall holds where no shell of its reaches the enemy backs away for a while: from there one may.
@@ -303,7 +317,7 @@ bool Autoplay::NeedsRoom(float delta) {
 Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (!(enemy == target_)) Meet(enemy);
   const float delta = Engine::Current().Now().delta;
-  if ((untilThought_ -= delta) <= 0) {
+  if (untilThought_ <= 0) {
     untilThought_ = SecondsPerThought;
     if (player_ == Player::Gunner) misjudgement_ *= SecondLook;
     wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());

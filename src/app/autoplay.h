@@ -34,13 +34,14 @@ class Autoplay {
   const std::optional<RunResult>& Result() const { return result_; }
   /// The nearest enemy on the way that can be hurt.
   static Entity FindEnemy(const World& level, float x);
-  /// The same, or a mine that lies before it.
+  /// The same, or a mine or the scenery of a goal that stands before it.
   static Entity FindTarget(const World& level, float x);
 
  private:
   void Watch(const World& level);
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);
+  Entity ChooseTarget(Entity tank);
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
@@ -63,13 +64,13 @@ class Autoplay {
   std::optional<RunResult> result_;
   Hands last_;
   float seconds_ = 0, x_ = 0, stuckSeconds_ = 0;
-  float untilThought_ = 0, loadedSeconds_ = 0;
+  float untilThought_ = 0, loadedSeconds_ = 0, metAt_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
   float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, untilForward_ = 0;
   int frames_ = 0, retreats_ = 0;
-  bool saysNo_ = false, isLeft_ = false, hidesInSmoke_ = false;
+  bool saysNo_ = false, isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false;
 };
 
 }  // namespace treadline

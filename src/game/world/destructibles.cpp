@@ -5,6 +5,7 @@
 
 #include "components/layers.h"
 #include "components/motion.h"
+#include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/engine.h"
@@ -29,6 +30,11 @@ void DestroyBlast::OnFixedStep() {
   if (radius_ >= MaxRadius) SetEnabled(false);
 }
 
+void DestroyableObject::OnLinkEntity(Entity entity) {
+  entity_ = entity;
+  entity_.Set<DestroyableObject>(*this);
+}
+
 void DestroyableObject::Started() { standsSince_ = Engine::Current().Now().gameTime; }
 
 void DestroyableObject::Damage() {
@@ -37,7 +43,7 @@ void DestroyableObject::Damage() {
   if (isDestroyed_ || Engine::Current().Now().gameTime < standsSince_ + ImmuneSeconds) return;
   isDestroyed_ = true;
   destroyed();
-  Destroy(Owner());
+  SetDestroy(entity_, true);
   const Entity effect = EntityUtility::Instantiate(world, GUIDConstants::DEATH_EXPLOSION_EFFECT,
                                                    Owner().Position() + Before, Owner().Rotation())
                             .first;

@@ -18,13 +18,15 @@ class DestroyBlast final : public Component, public IEntityListener {
 };
 
 /// Scenery that one blast destroys, but not in its first second.
-class DestroyableObject final : public WorldAuthoringBehaviour {
+class DestroyableObject final : public WorldAuthoringBehaviour, public IEntityListener {
  public:
   Signal<> destroyed;
+  void OnLinkEntity(Entity) override;
   void Damage();
 
  private:
   void Started() override;
+  Entity entity_;
   double standsSince_ = 0;
   bool isDestroyed_ = false;
 };

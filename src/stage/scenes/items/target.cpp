@@ -2,6 +2,7 @@
 #include <array>
 
 #include "components/layers.h"
+#include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
@@ -48,7 +49,7 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   SpriteDrawable& picture = look.Add<SpriteDrawable>();
   picture.sprite = AssetRef<Sprite>(target.sheet, target.picture).Wait();
   picture.order = BehindTanks;
-  auto& scenery = object.Add<DestroyableObject>();
+  auto& scenery = object.Add<EntityAuthoringBehavior>().Listen<DestroyableObject>();
 
   ObjectiveTrigger* goal = nullptr;
   for (const Object* root : scene.Roots())
