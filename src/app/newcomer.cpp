@@ -100,8 +100,9 @@ void Newcomer::Fight() {
   idleSeconds_ = 0;
   if (!pupil_) {
     pupil_.emplace(*worlds_, device_);
-    Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} shells", Amount(Soft),
-                      Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells()));
+    Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
+                      Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
+                      Shells(BulletTypeEnum::ArmorPiercer)));
   }
   pupil_->Play();
 }
@@ -190,7 +191,11 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   if (const SeenButton* day = Find(seen, "LoginRewardGUI", "day")) return day;
   if (const SeenButton* claim = Find(seen, "SupplyDropGUI", "claim")) return claim;
   if (const SeenButton* item = ChooseInShop(seen)) return item;
-  for (const char* counter : {"GarageUpgradeGUI", "BulletPurchaseGUI", "CurrencyConversionGUI"})
+  constexpr int Handful = 10;
+  if (const SeenButton* more = Find(seen, "BulletPurchaseGUI", "more"); more && ++errands_["more shells"] < Handful)
+    return more;
+  if (const SeenButton* shells = Find(seen, "BulletPurchaseGUI", "buy"); shells && IsNew("handful")) return shells;
+  for (const char* counter : {"GarageUpgradeGUI", "CurrencyConversionGUI"})
     if (const SeenButton* buy = Find(seen, counter, "buy"); buy && buy->IsGreen() && errands_[counter]++ < 5)
       return buy;
   if (const SeenButton* close = Find(seen, "StartMissionGUI", "close");
@@ -219,11 +224,15 @@ const SeenButton* Newcomer::ChooseInShop(const Seen& seen) {
   return nullptr;
 }
 
+/// Plain ones while they are few; armour-piercing ones when he has silver to spare.
 const SeenButton* Newcomer::FindShellsToBuy(const Seen& seen) {
-  constexpr int Few = 150, Silver = 10;
-  const SeenButton* counter =
-      FindPart<BulletDisplayGUI>(seen, [](const auto& shown) { return shown.Type == BulletTypeEnum::Normal; });
-  return counter && Shells() < Few && Amount(Soft) > Silver && IsNew("shells") ? counter : nullptr;
+  using enum BulletTypeEnum;
+  constexpr int Few = 150, Silver = 10, FewPiercing = 20, SilverToSpare = 50;
+  const bool wantsPlain = Shells(Normal) < Few && Amount(Soft) > Silver;
+  const bool wantsPiercing = Shells(ArmorPiercer) < FewPiercing && Amount(Soft) > SilverToSpare;
+  const SeenButton* counter = FindPart<BulletDisplayGUI>(
+      seen, [&](const auto& shown) { return shown.Type == (wantsPlain ? Normal : ArmorPiercer); });
+  return counter && (wantsPlain || wantsPiercing) && IsNew("shells") ? counter : nullptr;
 }
 
 const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
@@ -291,8 +300,8 @@ int Newcomer::Amount(CurrencyTypeEnum currency) const {
   return HasAmount(held) ? GetAmount(held).Value : 0;
 }
 
-int Newcomer::Shells() const {
-  const Entity held = FindShells(worlds_->PlayerWorld, BulletTypeEnum::Normal);
+int Newcomer::Shells(BulletTypeEnum type) const {
+  const Entity held = FindShells(worlds_->PlayerWorld, type);
   return HasAmount(held) ? GetAmount(held).Value : 0;
 }
 

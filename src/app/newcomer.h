@@ -58,7 +58,7 @@ class Newcomer {
   /// The first time in a visit to a workshop.
   bool IsNew(std::string_view errand);
   int Amount(CurrencyTypeEnum currency) const;
-  int Shells() const;
+  int Shells(BulletTypeEnum type) const;
   bool WantsNextCampaign() const;
   bool HasSeenEnough() const;
 
