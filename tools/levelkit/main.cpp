@@ -35,7 +35,7 @@ constexpr const char* Help =
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
           --seeds 8  --hand person  --jobs 8  --curve curve.svg
   row     plays them one after the other as a person with a new save, with purchases and second tries
-          --seed 1
+          --seed 1  --save DIR goes on with the save that lies there, and leaves it behind
   draw    draws the whole road, its outline and where a person is hurt; a sheet for more than two levels
           --to levels.png  --jobs 8
           red: tanks, orange: guns, green: supplies, blue: sights, brown: the rest; pink: hit points lost
@@ -65,7 +65,7 @@ struct Wishes {
 };
 
 Wishes ReadWishes(int count, char** arguments) {
-  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to", "--curve", "--seed"};
+  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to", "--curve", "--seed", "--save"};
   Wishes wishes;
   for (int i = 2; i < count; ++i) {
     const std::string word = arguments[i];
@@ -134,7 +134,8 @@ int Do(std::string_view command, const Wishes& wishes) {
   if (command == "play")
     return Tell(PlayLevels(levels, {HandsOf(wishes), wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")}));
   if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
-  if (command == "row") return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)));
+  if (command == "row")
+    return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", ""));
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
   return Tell(command == "twins" ? FindTwins(levels) : Check(levels));

@@ -194,8 +194,9 @@ Attempt PlayOnce(const LevelText& level, const std::filesystem::path& save, uint
 
 }  // namespace
 
-int PlayRow(std::span<const LevelText> levels, uint64_t seed) {
-  const std::filesystem::path save = std::filesystem::temp_directory_path() / fmt::format("treadline-row-{}", getpid());
+int PlayRow(std::span<const LevelText> levels, uint64_t seed, const std::string& kept) {
+  std::filesystem::path save = kept;
+  if (kept.empty()) save = std::filesystem::temp_directory_path() / fmt::format("treadline-row-{}", getpid());
   SharedRow<Attempt> result(1);
   int stars = 0, fuel = 0, runs = 0;
   bool isThrough = true;
@@ -221,7 +222,7 @@ int PlayRow(std::span<const LevelText> levels, uint64_t seed) {
     isThrough &= last.isWon && tries <= MostTries;
   }
   std::error_code ignored;
-  std::filesystem::remove_all(save, ignored);
+  if (kept.empty()) std::filesystem::remove_all(save, ignored);
   fmt::print("{} runs, {} stars, {} of fuel\n", runs, stars, fuel);
   return isThrough ? 0 : 1;
 }
