@@ -241,8 +241,9 @@ GaragePlayGUI& AddPlay(Object& screen) {
   pulsing.Amp = 0.02f;
   pulsing.Speed = 2;
   GaragePlayGUI& play = object.Add<GaragePlayGUI>();
-  AddText(*button.Face, {Middle, {0, 16}, {440, 110}}, TitleStyle(82, 8), LocalizationKeys::play);
-  play.DifficultyText = AddText(*button.Face, {Bottom, {0, 10}, {440, 46}}, TitleStyle(42, 4));
+  AddText(*button.Face, {Middle, {0, 24}, {440, 100}}, TitleStyle(82, 8), LocalizationKeys::play);
+  Object& difficulty = AddPicture(*button.Face, "difficulty", {Bottom, {0, 18}, {240, 46}}, "ui-pill").Owner();
+  play.DifficultyText = AddText(difficulty, {Middle, {0, -1}, {220, 44}}, TitleStyle(38));
   play.UnlockText =
       AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
   return play;
@@ -342,6 +343,7 @@ class GarageLevelDifficultyDisplaySystem final : public ecs::ExecuteSystem {
       label->text.style.color = LevelDifficultyUtility::Color(*difficulty);
     };
     write(play_.Instance()->DifficultyText);
+    play_.Instance()->DifficultyText->Owner().Parent()->SetActive(difficulty.has_value());
     for (const Entity panel : panels_) write(panel.Get<StartMissionGUI>()->DifficultyText);
   }
   World playerWorld_;

@@ -140,9 +140,9 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   void OnClaimed(const SupplyDropClaimed& drop) {
     popup_.Instance()->Reveal(drop.DbReward);
     const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
-    const UiRect& line = *gift.Icon->Owner().Parent()->Find<UiRect>();
+    const UiRect& icon = *gift.Icon->Owner().Find<UiRect>();
     world.CreateEntity().Set(
-        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, MiddleOnScreen(line)});
+        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, UpperEdgeOnScreen(icon)});
   }
   void OnHide() { popup_.Instance()->Close(); }
   void OnShow() {

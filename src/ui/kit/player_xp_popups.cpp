@@ -49,7 +49,7 @@ void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void PlayerLevelUpGUI::OnCloseButton() {
   const UiRect& icon = *RewardIcon->Owner().Find<UiRect>();
   worlds.SimulationWorld.CreateEntity().Set(
-      PurchaseContentNotification{RewardText->text.Get(), RewardIcon->sprite, MiddleOnScreen(icon)});
+      PurchaseContentNotification{RewardText->text.Get(), RewardIcon->sprite, UpperEdgeOnScreen(icon)});
   Close();
 }
 

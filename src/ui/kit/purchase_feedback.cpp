@@ -34,11 +34,6 @@ class PurchaseContentGUI final : public Component {
   float time_ = 0;
 };
 
-Vec2 UpperEdgeOnScreen(const UiRect& rect) {
-  const auto corners = rect.WorldCorners();
-  return Vec2(corners[1] + corners[2]) / 2.0f;
-}
-
 void Show(const PurchaseContentNotification& gain) {
   constexpr int AboveScreens = 100;
   Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();

@@ -116,6 +116,11 @@ Vec2 MiddleOnScreen(const UiRect& rect) {
   return Vec2(corners[0] + corners[2]) / 2.0f;
 }
 
+Vec2 UpperEdgeOnScreen(const UiRect& rect) {
+  const auto corners = rect.WorldCorners();
+  return Vec2(corners[1] + corners[2]) / 2.0f;
+}
+
 Object& AddChosenFrame(Object& control) {
   Object& frame = AddCover(control, "frame", -6);
   Image& rim = frame.Add<Image>();

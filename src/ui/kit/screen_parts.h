@@ -51,6 +51,7 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey
 
 /// In pixels.
 Vec2 MiddleOnScreen(const UiRect& rect);
+Vec2 UpperEdgeOnScreen(const UiRect& rect);
 
 /// Shows where the keys are.
 Object& AddChosenFrame(Object& control);
