@@ -120,7 +120,8 @@ class Particles : public Drawable {
   float rate = 0, lifetime = 1, speed = 1, size = .2f, maxViewSize = .5f, gravity = 0, startAngle = 0;
   float spread = 10;      // degrees about the object's up axis in which they fly off
   float growth = 1;       // size at the end of a life, as a multiple
-  float spin = 0;         // degrees a second, either way
+  float spin = 0;         // degrees a second, either way; 0 leaves the picture upright, which is drawn much faster
+  bool mirrors = false;   // every second one, left to right
   float glow = 0;         // 1 adds light: fire and sparks
   float variation = .3f;  // share by which life, speed and size differ
   int maxCount = 1000;
@@ -146,6 +147,7 @@ class Particles : public Drawable {
   struct Particle {
     Vec3 at, velocity;
     float age, life, size, angle, spin;
+    bool mirrored;
   };
   float Roll();  // -1 to 1, dice of its own: effects never change the course of a battle
   std::optional<Vec3> PlaceOnModel();

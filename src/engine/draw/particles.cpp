@@ -86,7 +86,7 @@ void Particles::Emit(int count) {
     const Vec3 direction = pose.rotation * Vec3(std::cos(angle), std::sin(angle), 0);
     const auto vary = [&](float value) { return value * (1 + variation * Roll()); };
     particles_.push_back({Birthplace(), direction * vary(speed), 0, std::max(vary(lifetime), 1e-3f), vary(size),
-                          spin != 0 ? 180 * Roll() : 0, spin * Roll()});
+                          spin != 0 ? 180 * Roll() : 0, spin * Roll(), mirrors && Roll() > 0});
   }
 }
 
@@ -128,6 +128,7 @@ void Particles::Fill(DrawList& list) const {
   const Color tint = Dress(list, MaterialAt(0), sprite.get());
   if (!sprite) list.Use({.shader = Shader::Solid});
   const Rect uv = sprite ? sprite->Uv() : Rect{{}, {1, 1}};
+  const Rect mirrored{{uv.Max().x, uv.min.y}, {-uv.size.x, uv.size.y}};
   const float ratio = sprite && sprite->pixels.size.y > 0 ? sprite->pixels.size.x / sprite->pixels.size.y : 1;
   const bool dissolves = !materials.empty() && materials[0] && materials[0]->shader == "Cutoff";
   list.PlaceInWorld();
@@ -137,8 +138,8 @@ void Particles::Fill(DrawList& list) const {
     const Color now = ColorAt(colorOverLife, share);
     const float height = particle.size * (1 + (growth - 1) * share);
     if (dissolves) list.extra.x = share;
-    list.Billboard(particle.at, {height * ratio, height}, particle.angle, maxViewSize, uv,
-                   {now.r * tint.r, now.g * tint.g, now.b * tint.b, now.a * tint.a});
+    list.Billboard(particle.at, {height * ratio, height}, particle.angle, maxViewSize,
+                   particle.mirrored ? mirrored : uv, {now.r * tint.r, now.g * tint.g, now.b * tint.b, now.a * tint.a});
   }
   list.glow = 0;
 }

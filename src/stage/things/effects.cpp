@@ -72,6 +72,7 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   made.spread = puff.spread;
   made.gravity = puff.gravity * scale;
   made.spin = puff.spin;
+  made.mirrors = true;
   made.glow = puff.glow;
   made.colorOverLife = puff.colors;
   made.order = puff.order;
@@ -160,7 +161,6 @@ Particles& AddFogBank(Object& root, float width) {
                               .size = 3.2f,
                               .growth = 1.7f,
                               .speed = .25f,
-                              .spin = 12,
                               .colors = {Gone, Thick, Thick, Gone},
                               .order = 70,
                               .offset = {0, 2.9f},
@@ -175,7 +175,6 @@ Particles& AddFogBank(Object& root, float width) {
              .size = 2.6f,
              .growth = 1.7f,
              .speed = .25f,
-             .spin = 12,
              .colors = {Gone, Veil, Veil, Gone},
              .order = TankInFogOrder + 1,
              .box = width - 2 * Edge},
@@ -194,7 +193,6 @@ Particles& AddExhaust(Object& pipe) {
                     .speed = .7f,
                     .spread = 22,
                     .gravity = -.35f,
-                    .spin = 50,
                     .colors = {FumesGone, Fumes, FumesGone},
                     .order = -12,
                     .box = .1f},
@@ -212,7 +210,6 @@ void AddChimneySmoke(Object& top) {
              .direction = 14,
              .spread = 6,
              .gravity = -.05f,
-             .spin = 18,
              .colors = {SmokeGone, Smoke, {.7f, .7f, .7f, .28f}, SmokeGone},
              .order = -340,
              .box = .2f},
@@ -246,7 +243,6 @@ void BuildTerrainEffect(Object& root, const Terrain& terrain) {
              .speed = .5f,
              .spread = 70,
              .gravity = -.12f,
-             .spin = 30,
              .colors = {terrain.dust, terrain.dust, gone},
              .order = 15,
              .box = .5f},
@@ -303,7 +299,6 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .direction = LeanOfSmoke,
              .spread = 7,
              .gravity = -.1f,
-             .spin = 22,
              .colors = {{.6f, .34f, .18f, 0},
                         {.3f, .25f, .23f, .8f},
                         {.27f, .26f, .26f, .66f},
@@ -352,7 +347,6 @@ void BuildSnowfall(Object& root) {
              .speed = 3.2f,
              .direction = 172,
              .spread = 12,
-             .spin = 9,
              .colors = {White, White}},
             10);
 }

@@ -211,7 +211,6 @@ Particles& AddBackblast(Object& aim) {
                     .growth = 3.4f,
                     .speed = 1.1f,
                     .gravity = -.5f,
-                    .spin = 40,
                     .colors = {{1, .8f, .5f, 1}, {.9f, .87f, .82f, .75f}, {.85f, .85f, .85f, .4f}, {.9f, .9f, .9f, 0}},
                     .order = 20,
                     .box = .5f},

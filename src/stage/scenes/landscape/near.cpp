@@ -115,7 +115,7 @@ void AddWeather(Scene& scene, const LandscapeLayer& layer) {
     bool fromSide;
     float thickness = 1;
   };
-  constexpr std::array Kinds{Kind{"fx-fog", 0.9f, 22, 1.8f, 6, 90, 6, 3, true, 0.35f},
+  constexpr std::array Kinds{Kind{"fx-fog", 0.9f, 22, 1.8f, 6, 90, 6, 0, true, 0.35f},
                              Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.17f, 205, 25, 140, false},
                              Kind{"fx-rain", 190, 0.75f, 27, 1.0f, 180, 0, 0, false},
                              Kind{"fx-sand", 70, 2.6f, 20, 0.1f, 92, 4, 0, true}};
