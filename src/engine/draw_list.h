@@ -118,6 +118,8 @@ class DrawList {
   bool IsOutside(std::span<const Vec2> pixels) const;
   uint8_t FittingLevel(float texelsPerPixelSquared) const;
   bool EndsUpright(uint32_t indexCount) const;
+  bool EndsSmall(uint32_t indexCount) const;
+  void Suit(Run& last, Look& look, uint8_t& level, uint32_t indexCount) const;
   bool TrimFrame(Rect& uv) const;
   void Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color);
   /// Texels to a pixel, squared: of a triangle that is in the list, or of any two of its sides.

@@ -145,12 +145,12 @@ TEST(Graphics, ListsWhatIsDrawnBackToFront) {
 }
 
 TEST(DrawList, EachPictureOfASheetGetsItsOwnSharpness) {
-  Pixels pixels{64, 64, false, {}};
-  pixels.rgba.assign(64 * 64 * 4, 255);
+  Pixels pixels{256, 256, false, {}};
+  pixels.rgba.assign(256 * 256 * 4, 255);
   const auto sheet = Texture::Make(std::move(pixels));
   UiPicture picture;
-  // Hidden by a scale of 0, then as large as drawn, then a quarter of that.
-  for (const float size : {0.f, 64.f, 16.f}) {
+  // Hidden by a scale of 0, then as large as drawn, then much smaller.
+  for (const float size : {0.f, 256.f, 100.f}) {
     const auto first = static_cast<uint32_t>(picture.vertices.size());
     for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
       picture.vertices.push_back({Vec3(corner * size, 0), corner, {}});
@@ -158,11 +158,51 @@ TEST(DrawList, EachPictureOfASheetGetsItsOwnSharpness) {
   }
   picture.runs.push_back({sheet, {}, 0, 18});
   DrawList list;
-  list.Begin(View::OfPixels({200, 100}));
+  list.Begin(View::OfPixels({300, 300}));
   list.Picture(picture);
   ASSERT_EQ(list.Runs().size(), 3u);
   EXPECT_EQ(list.Runs()[1].level, 0);
   EXPECT_GT(list.Runs()[2].level, 0);
+}
+
+TEST(DrawList, SmallPiecesOfASheetAreDrawnTogether) {
+  Pixels pixels{64, 64, false, {}};
+  pixels.rgba.assign(64 * 64 * 4, 128);
+  const auto sheet = Texture::Make(std::move(pixels));
+  DrawList list;
+  list.Begin(View::OfPixels({300, 300}));
+  list.Use({.map = sheet.get()});
+  const auto add = [&](float size, Color color) { list.Quad({{0, 0}, {size, size}}, {{0, 0}, {1, 1}}, color); };
+  add(20, {1, 1, 1, 1});
+  add(50, {1, 1, 1, .5f});
+  add(20, {1, 1, 1, 1});
+  ASSERT_EQ(list.Runs().size(), 1u);
+  EXPECT_EQ(list.Runs()[0].look.shader, Shader::Sprite);  // the one that knows colours
+  EXPECT_EQ(list.Runs()[0].level, 0);                     // the finest that one of them needs
+  add(200, {1, 1, 1, 1});
+  EXPECT_EQ(list.Runs().size(), 2u);  // large enough for the quickest shader
+}
+
+TEST(UiPicture, WordsAreDrawnTogetherUnlessSomethingLiesBetween) {
+  const auto icons = Texture::Make({1, 1, false, {0, 0, 0, 0}}), letters = Texture::Make({1, 1, false, {0, 0, 0, 0}});
+  UiPicture picture;
+  const auto add = [&](const std::shared_ptr<Texture>& texture, float x) {
+    const auto first = static_cast<uint32_t>(picture.vertices.size());
+    for (const Vec2 corner : {Vec2(0, 0), Vec2(10, 0), Vec2(10, 10)})
+      picture.vertices.push_back({Vec3(corner + Vec2(x, 0), 0), corner, {}});
+    picture.runs.push_back({texture, {}, first, 3});
+    picture.indices.insert(picture.indices.end(), {first, first + 1, first + 2});
+  };
+  add(icons, 0);    // 0: a button
+  add(letters, 2);  // 3: its word
+  add(icons, 20);   // 6: another one
+  add(letters, 22);
+  add(icons, 8);  // 12: covers the first word
+  picture.Gather();
+  ASSERT_EQ(picture.runs.size(), 3u);
+  EXPECT_EQ(picture.runs[1].texture, letters);
+  EXPECT_EQ(picture.indices, (std::vector<uint32_t>{0, 1, 2, 6, 7, 8, 3, 4, 5, 9, 10, 11, 12, 13, 14}));
+  EXPECT_EQ(picture.runs[2].firstIndex, 12u);
 }
 
 TEST(DrawList, WhatCoversEverythingIsDrawnTheCheapWay) {
@@ -188,7 +228,7 @@ TEST(DrawList, WhatCoversEverythingIsDrawnTheCheapWay) {
   list.Begin(View::OfPixels({100, 100}));
   for (const Case& each : cases) {
     list.Use(each.look);
-    list.Quad({{10, 10}, {20, 20}}, {{0, 0}, {1, 1}}, each.color);
+    list.Quad({{0, 0}, {100, 100}}, {{0, 0}, {1, 1}}, each.color);
   }
   ASSERT_EQ(list.Runs().size(), std::size(cases));
   for (size_t i = 0; i < std::size(cases); ++i) {

@@ -163,6 +163,28 @@ bool DrawList::EndsUpright(uint32_t indexCount) const {
          (along(0, 0, 1) && along(0, 2, 3) && along(1, 0, 3) && along(1, 1, 2));
 }
 
+/// Whether the newest triangles cover so little that a run of their own costs more than they do.
+bool DrawList::EndsSmall(uint32_t indexCount) const {
+  constexpr float Most = 3000;  // pixels
+  float pixels = 0;
+  for (size_t i = indices_.size() - indexCount; i + 2 < indices_.size() && pixels < Most; i += 3) {
+    const Vec2 from = vertices_[indices_[i]].position;
+    pixels +=
+        std::abs(Cross(vertices_[indices_[i + 1]].position - from, vertices_[indices_[i + 2]].position - from)) / 2;
+  }
+  return pixels < Most;
+}
+
+/// Of two neighbours with the same texture, a small one takes the finer size and the colour that the other needs.
+void DrawList::Suit(Run& last, Look& look, uint8_t& level, uint32_t indexCount) const {
+  const uint32_t both = last.indexCount + indexCount;
+  if (last.level + 1 == level && EndsSmall(indexCount)) level = last.level;
+  if (level + 1 == last.level && EndsSmall(both)) last.level = level;
+  const Shader before = last.look.shader;
+  if (before == Shader::Sprite && look.shader == Shader::Plain && EndsSmall(indexCount)) look.shader = before;
+  if (before == Shader::Plain && look.shader == Shader::Sprite && EndsSmall(both)) last.look.shader = look.shader;
+}
+
 /// Takes the cheapest way that gives the same picture: `commonColor` is that of all new corners, 0 if they differ.
 void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) {
   Look look = look_;
@@ -175,6 +197,7 @@ void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) 
   }
   if (!runs_.empty()) {
     Run& last = runs_.back();
+    if (look.map && look.map == last.look.map) Suit(last, look, level, indexCount);
     const bool sameClip =
         last.clipped == clipped_ && (!clipped_ || (last.clip.min == clip_.min && last.clip.size == clip_.size));
     if (sameClip && last.level == level && last.look == look) {

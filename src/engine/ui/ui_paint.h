@@ -37,6 +37,18 @@ struct UiPicture {
   std::vector<uint32_t> indices;
   std::vector<Run> runs;
   void Clear();
+  /// Draws equal looks in one run where nothing that lies over them comes between: all icons, then all words. Each run
+  /// costs the graphics card's driver more than a dozen pictures.
+  void Gather();
+
+ private:
+  struct Piece {
+    Vec2 low, high;
+    size_t run;  // the one that it is drawn with
+  };
+  std::vector<Piece> pieces_;
+  std::vector<Run> gathered_;
+  std::vector<uint32_t> inOrder_;
 };
 
 /// Handed to a graphic so that it adds itself to the picture, in the units of its own rectangle.
@@ -71,6 +83,7 @@ class UiPainter {
   std::vector<const UiRect*> windows_;  // what shows only a part of its content, from the inside out
   Rect area_;
   Color color_;
+  size_t begin_ = 0;  // of the graphic's indices
   std::vector<Point> points_, clipped_;
 };
 
