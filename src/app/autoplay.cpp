@@ -198,9 +198,9 @@ void Autoplay::End(bool isWon, int stars) {
 }
 
 /// The nearest thing; but what can't shoot waits while an enemy in reach can be hit.
-Entity Autoplay::ChooseTarget(Entity tank) {
+Entity Autoplay::ChooseTarget(Entity tank, Entity nearest) {
   const float x = GetPosition(tank).Value.x;
-  const Entity nearest = FindTarget(level_, x), enemy = FindEnemy(level_, x);
+  const Entity enemy = FindEnemy(level_, x);
   if (nearest == enemy || enemy == Entity::Dummy) return nearest;
   const Object& body = *GetTransform(enemy).Value;
   if (untilThought_ <= 0) isEnemyOpen_ = body.Position().x - x < FightDistance && FindAngle(tank, body).has_value();
@@ -210,8 +210,11 @@ Entity Autoplay::ChooseTarget(Entity tank) {
 Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
   untilThought_ -= Engine::Current().Now().delta;
-  const Entity enemy = ChooseTarget(tank);
+  const float x = GetPosition(tank).Value.x;
+  const Entity nearest = FindTarget(level_, x), enemy = ChooseTarget(tank, nearest);
   Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+  if (!(enemy == nearest) && GetTransform(nearest).Value->Position().x - x < TooClose)
+    hands.drive = std::min(hands.drive, 0.0f);  // a mine lies before the enemy
   TapLaunchers(hands);
   const auto isInReach = [&] {
     return GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x <= FightDistance;

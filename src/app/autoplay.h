@@ -41,7 +41,7 @@ class Autoplay {
   void Watch(const World& level);
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);
-  Entity ChooseTarget(Entity tank);
+  Entity ChooseTarget(Entity tank, Entity nearest);
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
