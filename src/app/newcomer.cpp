@@ -10,11 +10,13 @@
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "data/database/upgrade_cache.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "game/common/holdings.h"
+#include "game/common/level_difficulty.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
 #include "game/common/tank_unlock.h"
@@ -51,6 +53,15 @@ const SeenButton* FindPart(const std::vector<SeenButton>& seen, const auto& fits
     return part && fits(*part);
   });
   return found == seen.end() ? nullptr : &*found;
+}
+
+/// A new tank without upgrades may be weaker than the old one, but not by much.
+bool IsWorthBuying(const World& playerWorld, Entity model) {
+  constexpr float Enough = 0.6f;
+  const auto& steps = model.Get<TankUpgradeCache>();
+  const float power = LevelDifficultyUtility::TankPower(model, steps.GetNextUpgrade(UpgradeTypeEnum::HP, -1),
+                                                        steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, -1));
+  return power > Enough * LevelDifficultyUtility::SelectedTankPower(playerWorld, GetCampaignType(model).Value);
 }
 
 }  // namespace
@@ -194,7 +205,10 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   constexpr int Handful = 10;
   if (const SeenButton* more = Find(seen, "BulletPurchaseGUI", "more"); more && ++errands_["more shells"] < Handful)
     return more;
-  if (const SeenButton* shells = Find(seen, "BulletPurchaseGUI", "buy"); shells && IsNew("handful")) return shells;
+  constexpr int Rich = 200;
+  const int handfuls = Amount(Soft) > Rich ? 3 : 1;
+  if (const SeenButton* shells = Find(seen, "BulletPurchaseGUI", "buy"); shells && errands_["handfuls"]++ < handfuls)
+    return shells;
   for (const char* counter : {"GarageUpgradeGUI", "CurrencyConversionGUI"})
     if (const SeenButton* buy = Find(seen, counter, "buy"); buy && buy->IsGreen() && errands_[counter]++ < 5)
       return buy;
@@ -272,7 +286,7 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
   });
 }
 
-/// The dearest that is open, can be paid and is not his yet.
+/// The dearest that is open, can be paid, helps him and is not his yet.
 const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
   const SeenButton* best = nullptr;
   for (const SeenButton& button : seen) {
@@ -280,7 +294,8 @@ const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
     if (!card || HasPurchaseDate(card->PlayerEntity)) continue;
     const Entity model = card->DBEntity;
     const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
-    if (isOpen && Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value) best = &button;
+    const bool canPay = Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value;
+    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model)) best = &button;
   }
   return best;
 }
