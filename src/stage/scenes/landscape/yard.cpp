@@ -83,6 +83,8 @@ std::vector<OpenView> AddYard(Scene& scene, const LevelPlan& plan, const Landsca
       if (size.x > Broad) views.push_back({at, Clear});
     }
   }
+  constexpr float RoomForFlag = 2.5f;
+  views.push_back({plan.End + 1, RoomForFlag});
   return views;
 }
 
