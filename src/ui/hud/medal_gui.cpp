@@ -3,16 +3,9 @@
 #include "components/text_keys.h"
 #include "data/database/medals.h"
 #include "ecs/system.h"
-#include "engine/engine.h"
 #include "messages/screens.h"
 
 namespace treadline {
-
-namespace {
-
-constexpr float Pause = 0.25f;  // a commander begins to speak a moment after the victory
-
-}  // namespace
 
 void MedalGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
@@ -25,14 +18,7 @@ void MedalGUI::Show(const Medal& medal) {
   LevelCompletedText->text.Set(LocalizedText(medal.HeaderLocalization).Text());
   const std::string name = LocalizedText(medal.MedalLocalization).Text();
   ReceivedText->text.Set(LocalizedText(LocalizationKeys::medal_received).With("0", name).Text());
-  untilOpen_ = Pause;
-}
-
-void MedalGUI::OnFrame() {
-  PopupGUI::OnFrame();
-  if (untilOpen_ <= 0) return;
-  untilOpen_ = IsAnyOpen() ? Pause : untilOpen_ - Engine::Current().Now().unscaledDelta;
-  if (untilOpen_ <= 0) Open();
+  OpenLater();
 }
 
 class MedalDisplaySystem final : public ecs::ProcessCommandSystem<ShowMedal> {

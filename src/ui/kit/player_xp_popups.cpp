@@ -42,7 +42,7 @@ void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {
       worlds.SimulationWorld.Subscribe<ShowPlayerLevelUpCommand>([this](const ShowPlayerLevelUpCommand& reached) {
         LevelText->text.Set(std::to_string(reached.Level));
         RewardText->text.Set("+" + std::to_string(reached.Premium));
-        Open();
+        OpenLater();
       });
 }
 

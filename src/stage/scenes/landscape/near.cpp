@@ -114,8 +114,10 @@ void AddWeather(Scene& scene, const LandscapeLayer& layer) {
     float rate, lifetime, speed, size, direction, spread, spin;
     bool fromSide;
     float thickness = 1;
+    float lowest = -8;  // what comes from the side, over the middle of the view
   };
-  constexpr std::array Kinds{Kind{"fx-fog", 0.9f, 22, 1.8f, 6, 90, 6, 0, true, 0.35f},
+  constexpr float Highest = 12;
+  constexpr std::array Kinds{Kind{"fx-fog", 0.9f, 22, 1.8f, 6, 90, 6, 0, true, 0.35f, -1},
                              Kind{"fx-leaf", 3.5f, 9, 1.9f, 0.17f, 205, 25, 140, false},
                              Kind{"fx-rain", 190, 0.75f, 27, 1.0f, 180, 0, 0, false},
                              Kind{"fx-sand", 70, 2.6f, 20, 0.1f, 92, 4, 0, true}};
@@ -124,13 +126,13 @@ void AddWeather(Scene& scene, const LandscapeLayer& layer) {
 
   class AboveTheView final : public Component {
    public:
-    explicit AboveTheView(bool fromSide) : fromSide_(fromSide) {}
+    AboveTheView(bool fromSide, float height) : fromSide_(fromSide), height_(height) {}
     void BeforeDraw() override {
       const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
       if (!camera) return;
       const Vec3 eye = camera->Owner().DrawnPosition();
       const float half = ViewWidth(*camera, eye.z) / 2;
-      Owner().SetPosition(fromSide_ ? Vec3(eye.x + half + 2, eye.y + 2, 0)
+      Owner().SetPosition(fromSide_ ? Vec3(eye.x + half + 2, eye.y + height_, 0)
                                     : Vec3(eye.x + 2, eye.y + half / camera->Aspect() + 0.8f, 0));
       constexpr int BehindTheWorkshop = -10;
       Owner().Find<Particles>()->order = ClosenessOf(*camera) > 0.5f ? BehindTheWorkshop : LandscapeOrder::Front - 1;
@@ -138,9 +140,10 @@ void AddWeather(Scene& scene, const LandscapeLayer& layer) {
 
    private:
     bool fromSide_;
+    float height_;  // of what comes from the side
   };
   Object& object = scene.Create("weather");
-  object.Add<AboveTheView>(kind->fromSide);
+  object.Add<AboveTheView>(kind->fromSide, (Highest + kind->lowest) / 2);
   Particles& particles = object.Add<Particles>();
   particles.sprite = AssetRef<Sprite>("effects", layer.pieces[0]).Wait();
   particles.rate = kind->rate;
@@ -150,7 +153,7 @@ void AddWeather(Scene& scene, const LandscapeLayer& layer) {
   particles.startAngle = kind->direction;
   particles.spread = kind->spread;
   particles.spin = kind->spin;
-  particles.boxSize = kind->fromSide ? Vec3(2, 20, 0) : Vec3(44, 1, 0);
+  particles.boxSize = kind->fromSide ? Vec3(2, Highest - kind->lowest, 0) : Vec3(44, 1, 0);
   particles.color = layer.color;
   particles.color.a = kind->thickness;
   particles.colorOverLife = {{1, 1, 1, 0}, {1, 1, 1, 1}, {1, 1, 1, 1}, {1, 1, 1, 0}};
