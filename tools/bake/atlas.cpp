@@ -15,6 +15,8 @@ namespace {
 constexpr int LargestPage = 4096, Gutter = 1;  // each sprite brings its own: two pixels lie between two of them
 constexpr int SmallestWithCopy = 256 * 256;
 
+int GutterOf(const Piece& piece) { return piece.repeats ? 0 : Gutter; }
+
 struct Page {
   int width = 0, height = 0;
   bool hasOverlay = false;
@@ -64,7 +66,7 @@ Layout Arrange(const std::vector<Piece>& pieces, const std::vector<size_t>& orde
   layout.places.resize(pieces.size());
   for (const size_t index : order) {
     const Picture& picture = pieces[index].picture;
-    const int gutter = pieces[index].repeats ? 0 : Gutter;
+    const int gutter = GutterOf(pieces[index]);
     const int wide = picture.width + 2 * gutter, high = picture.height + 2 * gutter;
     if (wide > LargestPage || high > LargestPage)
       throw std::runtime_error(
@@ -163,66 +165,79 @@ std::string PageBytes(const Picture& page) {
   return Compress(bytes);
 }
 
-}  // namespace
-
-void WriteSheet(const Path& file, std::vector<Piece> pieces, Copies copies) {
-  std::erase_if(pieces, [](const Piece& piece) { return piece.picture.width == 0 || piece.picture.height == 0; });
-  Layout layout = ArrangeTightly(pieces);
+/// Pages are no larger than what lies on them.
+void Trim(Layout& layout, const std::vector<Piece>& pieces) {
   for (Page& page : layout.pages) {
     int right = 0, bottom = 0;
     for (const size_t index : page.pieces) {
-      const int gutter = pieces[index].repeats ? 0 : Gutter;
+      const int gutter = GutterOf(pieces[index]);
       right = std::max(right, layout.places[index].x + pieces[index].picture.width + gutter);
       bottom = std::max(bottom, layout.places[index].y + pieces[index].picture.height + gutter);
     }
     page.width = right;
     page.height = bottom;
   }
+}
 
+/// The file of a sheet: lines that tell of its pages and sprites, then the pixels.
+struct SheetText {
   std::string head = "treadline pictures 1\n", body;
-  size_t serial = 0;
-  std::vector<size_t> numbers;
-  for (size_t p = 0; p < layout.pages.size(); ++p) {
-    const Page& page = layout.pages[p];
+
+  void AddPage(const Picture& page, bool repeats, Copies copies) {
+    const std::string bytes = PageBytes(page);
+    head += fmt::format("page {} {} {} {}", page.width, page.height, repeats ? 1 : 0, bytes.size());
+    body += bytes;
+    if (copies == Copies::ForSmallWindowsToo && page.width * page.height > SmallestWithCopy) {
+      const Picture small = ScaledDown(page, (page.width * 2 + 1) / 3, (page.height * 2 + 1) / 3);
+      const std::string fewer = PageBytes(small);
+      head += fmt::format(" {} {} {}", small.width, small.height, fewer.size());
+      body += fewer;
+    }
+    head += '\n';
+  }
+
+  /// `page` is the number of the page that has its paint; its overlay lies on the next one.
+  void AddSprite(const Piece& piece, const Place& place, size_t page, int pageHeight) {
+    const Picture& picture = piece.picture;
+    const double pivotX = (piece.pivotX - picture.left) / picture.width;
+    const double pivotY = 1 - (piece.pivotY - picture.top) / picture.height;
+    head += fmt::format("sprite {} {} {} {} {} {} {} {:.5f} {:.5f} {:g} {:g} {:g} {:g} {:g}\n", piece.name, page,
+                        piece.overlay.width > 0 ? static_cast<int>(page) + 1 : -1, place.x,
+                        pageHeight - place.y - picture.height, picture.width, picture.height, pivotX, pivotY,
+                        piece.pixelsPerUnit, piece.slice[0], piece.slice[1], piece.slice[2], piece.slice[3]);
+  }
+};
+
+}  // namespace
+
+void WriteSheet(const Path& file, std::vector<Piece> pieces, Copies copies) {
+  std::erase_if(pieces, [](const Piece& piece) { return piece.picture.width == 0 || piece.picture.height == 0; });
+  Layout layout = ArrangeTightly(pieces);
+  Trim(layout, pieces);
+
+  SheetText sheet;
+  size_t written = 0;
+  std::vector<size_t> numbers;  // of the pages with paint
+  for (const Page& page : layout.pages) {
     Picture paint{page.width, page.height, 0, 0, {}};
     paint.pixels.resize(static_cast<size_t>(page.width) * page.height);
     Picture overlay = page.hasOverlay ? paint : Picture{};
     for (const size_t index : page.pieces) {
-      const int gutter = pieces[index].repeats ? 0 : Gutter;
-      Paste(pieces[index].picture, gutter, layout.places[index], paint);
-      Paste(pieces[index].overlay, gutter, layout.places[index], overlay);
+      Paste(pieces[index].picture, GutterOf(pieces[index]), layout.places[index], paint);
+      Paste(pieces[index].overlay, GutterOf(pieces[index]), layout.places[index], overlay);
     }
-    numbers.push_back(serial);
+    numbers.push_back(written);
     for (const Picture* layer : {&paint, &overlay}) {
       if (layer->width == 0) continue;
-      const std::string bytes = PageBytes(*layer);
-      head += fmt::format("page {} {} {} {}", layer->width, layer->height, pieces[page.pieces[0]].repeats ? 1 : 0,
-                          bytes.size());
-      body += bytes;
-      if (copies == Copies::ForSmallWindowsToo && layer->width * layer->height > SmallestWithCopy) {
-        const Picture small = ScaledDown(*layer, (layer->width * 2 + 1) / 3, (layer->height * 2 + 1) / 3);
-        const std::string fewer = PageBytes(small);
-        head += fmt::format(" {} {} {}", small.width, small.height, fewer.size());
-        body += fewer;
-      }
-      head += '\n';
-      ++serial;
+      sheet.AddPage(*layer, pieces[page.pieces[0]].repeats, copies);
+      ++written;
     }
   }
   for (size_t i = 0; i < pieces.size(); ++i) {
-    const Piece& piece = pieces[i];
     const Place& place = layout.places[i];
-    const Picture& picture = piece.picture;
-    const size_t page = numbers[place.page];
-    const double pivotX = (piece.pivotX - picture.left) / picture.width;
-    const double pivotY = 1 - (piece.pivotY - picture.top) / picture.height;
-    head +=
-        fmt::format("sprite {} {} {} {} {} {} {} {:.5f} {:.5f} {:g} {:g} {:g} {:g} {:g}\n", piece.name, page,
-                    piece.overlay.width > 0 ? static_cast<int>(page) + 1 : -1, place.x,
-                    layout.pages[place.page].height - place.y - picture.height, picture.width, picture.height, pivotX,
-                    pivotY, piece.pixelsPerUnit, piece.slice[0], piece.slice[1], piece.slice[2], piece.slice[3]);
+    sheet.AddSprite(pieces[i], place, numbers[place.page], layout.pages[place.page].height);
   }
-  WriteFile(file, head + "\n" + body);
+  WriteFile(file, sheet.head + "\n" + sheet.body);
 }
 
 }  // namespace bake

@@ -30,6 +30,8 @@ class Parts {
   std::map<std::string, Part> parts_;
 };
 
+constexpr int DrawingVersion = 6;  // raise it when the same drawing comes out differently
+
 struct ViewBox {
   double left = 0, top = 0, width = 0, height = 0;
 };

@@ -9,6 +9,12 @@
 
 namespace bake {
 
+/// What an instrument sounds like, and how many play it.
+struct Voice {
+  int players = 1;
+  double spread = 0, attack = .02, release = .1, bright = 4, brightAttack = 8, brightTime = .1, vibrato = 0, sub = 0;
+};
+
 namespace {
 
 constexpr double Turn = 2 * std::numbers::pi, Sample = 1.0 / SampleRate;
@@ -24,10 +30,18 @@ double PitchOf(const std::string& note) {
   return 440 * std::pow(2, step / 12.0 + std::stoi(note.substr(at)) - 4);
 }
 
-struct Voice {
-  int players = 1;  // slightly out of tune with one another
-  double spread = 0, attack = .02, release = .1, bright = 4, brightAttack = 8, brightTime = .1, vibrato = 0, sub = 0;
-};
+/// Its edge is rounded off, so that high notes stay clean. `step` is what the phase gains with a sample.
+double SawTooth(double phase, double step) {
+  double saw = 1 - 2 * phase;
+  if (phase < step) {
+    const double x = phase / step;
+    saw += x + x - x * x - 1;
+  } else if (phase > 1 - step) {
+    const double x = (phase - 1) / step;
+    saw += x * x + x + x + 1;
+  }
+  return saw;
+}
 
 const std::map<std::string, Voice>& Voices() {
   static const std::map<std::string, Voice> Known{
@@ -84,33 +98,39 @@ void Synth::Beat(const Step& step) {
 }
 
 void Synth::PlayNote(const std::string& instrument, double start, double seconds, double pitch, double loudness) {
-  Buffer& out = layer_[0];
-  if (instrument == "guitar") {  // a plucked string: a short burst of noise that runs round and gets duller
-    std::vector<double> string(static_cast<size_t>(SampleRate / pitch));
-    double last = 0;
-    for (double& point : string) point = last = last * .45 + dice_.Both() * .55;
-    const auto length = static_cast<size_t>((seconds + .25) * SampleRate);
-    for (size_t k = 0; k < length; ++k) {
-      double& point = string[k % string.size()];
-      const double value = point, t = static_cast<double>(k) * Sample;
-      point = .4985 * (point + string[(k + 1) % string.size()]);
-      Add(out, start, k, loudness * 1.6 * value * (t > seconds ? std::exp(-(t - seconds) / .04) : 1));
-    }
-    return;
-  }
-  if (instrument == "bell") {
-    const auto length = static_cast<size_t>(2.2 * SampleRate);
-    for (size_t k = 0; k < length; ++k) {
-      const double t = static_cast<double>(k) * Sample;
-      const double shimmer = 1.8 * std::exp(-t / .25) * std::sin(Turn * pitch * 3.5 * t);
-      Add(out, start, k,
-          loudness * .6 * std::exp(-t / .6) * std::min(1.0, t / .001) * std::sin(Turn * pitch * t + shimmer));
-    }
-    return;
-  }
+  if (instrument == "guitar") return PluckString(start, seconds, pitch, loudness);
+  if (instrument == "bell") return RingBell(start, pitch, loudness);
   const auto found = Voices().find(instrument);
-  if (found == Voices().end()) throw std::runtime_error("nobody plays the " + instrument);
-  const Voice& voice = found->second;
+  if (found == Voices().end()) throw std::runtime_error("there is no " + instrument);
+  PlaySection(found->second, start, seconds, pitch, loudness);
+}
+
+/// A short burst of noise that runs round and gets duller.
+void Synth::PluckString(double start, double seconds, double pitch, double loudness) {
+  std::vector<double> string(static_cast<size_t>(SampleRate / pitch));
+  double last = 0;
+  for (double& point : string) point = last = last * .45 + dice_.Both() * .55;
+  const auto length = static_cast<size_t>((seconds + .25) * SampleRate);
+  for (size_t k = 0; k < length; ++k) {
+    double& point = string[k % string.size()];
+    const double value = point, t = static_cast<double>(k) * Sample;
+    point = .4985 * (point + string[(k + 1) % string.size()]);
+    Add(layer_[0], start, k, loudness * 1.6 * value * (t > seconds ? std::exp(-(t - seconds) / .04) : 1));
+  }
+}
+
+void Synth::RingBell(double start, double pitch, double loudness) {
+  const auto length = static_cast<size_t>(2.2 * SampleRate);
+  for (size_t k = 0; k < length; ++k) {
+    const double t = static_cast<double>(k) * Sample;
+    const double shimmer = 1.8 * std::exp(-t / .25) * std::sin(Turn * pitch * 3.5 * t);
+    Add(layer_[0], start, k,
+        loudness * .6 * std::exp(-t / .6) * std::min(1.0, t / .001) * std::sin(Turn * pitch * t + shimmer));
+  }
+}
+
+/// Some players on the same instrument, never quite in tune with each other.
+void Synth::PlaySection(const Voice& voice, double start, double seconds, double pitch, double loudness) {
   std::vector<double> phases, pitches;
   for (int i = 0; i < voice.players; ++i) {
     phases.push_back(dice_.Unit());
@@ -127,16 +147,7 @@ void Synth::PlayNote(const std::string& instrument, double start, double seconds
       const double step = pitches[i] * bend * Sample;
       phases[i] += step;
       phases[i] -= std::floor(phases[i]);
-      // A saw tooth whose edge is rounded off, so that high notes stay clean.
-      double saw = 1 - 2 * phases[i];
-      if (phases[i] < step) {
-        const double x = phases[i] / step;
-        saw += x + x - x * x - 1;
-      } else if (phases[i] > 1 - step) {
-        const double x = (phases[i] - 1) / step;
-        saw += x * x + x + x + 1;
-      }
-      value += saw;
+      value += SawTooth(phases[i], step);
     }
     value = value / std::sqrt(static_cast<double>(voice.players)) + voice.sub * 2 * std::sin(Turn * pitch * t);
     const double bright =
@@ -146,7 +157,7 @@ void Synth::PlayNote(const std::string& instrument, double start, double seconds
     lower += open * (low - lower);
     const double rise = std::min(1.0, t / voice.attack);
     const double level = rise * (t > seconds ? std::exp(-(t - seconds) / voice.release) : 1);
-    Add(out, start, k, loudness * .5 * level * lower);
+    Add(layer_[0], start, k, loudness * .5 * level * lower);
   }
 }
 

@@ -159,81 +159,83 @@ Synth::Synth(double seconds, uint64_t seed, Recordings recordings)
 }
 
 void Synth::Follow(const Step& step) {
-  const std::string& verb = step.verb;
-  if (verb == "loop") {
-    loop_ = true;
-  } else if (verb == "dull") {
-    dull_ = true;
-  } else if (verb == "stereo") {
-    stereo_ = true;
-    mix_.assign(2, Buffer(length_));
-  } else if (verb == "layer") {
-    EndLayer();
-    layer_.assign(1, Buffer(length_));
-    gain_ = step.Number("gain", 1);
-    pan_ = step.Number("pan", 0);
-    width_ = step.Number("width", 0);
-    const auto at = step.values.find("at");
-    start_ = at != step.values.end() && at->second == "after" ? recordingEnd_ : step.Number("at", 0);
-  } else if (verb == "mix") {
-    EndLayer();
-    layer_ = std::move(mix_);
-    onMix_ = true;
-  } else if (layer_.empty()) {
-    throw std::runtime_error(verb + ": a layer must begin first");
-  } else if (verb == "recording") {
-    Recording(step);
-  } else if (verb == "press") {
-    Press(step);
-  } else if (verb == "noise") {
-    Noise(step);
-  } else if (verb == "tone") {
-    Tone(step);
-  } else if (verb == "engine") {
-    Engine(step);
-  } else if (verb == "strike") {
-    Strike(step);
-  } else if (verb == "grains") {
-    Grains(step);
-  } else if (verb == "lowpass" || verb == "highpass" || verb == "bandpass" || verb == "peak") {
-    Filter(step);
-  } else if (verb == "shape") {
-    const Curve shape(step.Word(0, "1"));
-    for (Buffer& buffer : layer_)
-      for (size_t i = 0; i < length_; ++i) buffer[i] *= static_cast<float>(shape.At(static_cast<double>(i) * Step1));
-  } else if (verb == "fade") {
-    const double life = NumberFrom(step.Word(0, "1"));
-    for (Buffer& buffer : layer_)
-      for (size_t i = 0; i < length_; ++i)
-        buffer[i] *= static_cast<float>(std::exp(-4.6 * static_cast<double>(i) * Step1 / life));
-  } else if (verb == "wobble") {
-    const double rate = Whole(step.Number("rate", 5)), depth = step.Number("depth", .5), phase = dice_.Unit();
-    for (Buffer& buffer : layer_)
-      for (size_t i = 0; i < length_; ++i)
-        buffer[i] *= static_cast<float>(
-            1 - depth * (.5 + .5 * std::sin(Turn * (phase + rate * static_cast<double>(i) * Step1))));
-  } else if (verb == "drive") {
-    const double drive = NumberFrom(step.Word(0, "2"));
-    for (Buffer& buffer : layer_)
-      for (float& sample : buffer) sample = static_cast<float>(std::tanh(sample * drive) / std::tanh(drive));
-  } else if (verb == "reverb") {
-    Reverb(step);
-  } else if (verb == "echo") {
-    Echo(step);
-  } else if (verb == "play") {
-    Play(step);
-  } else if (verb == "beat") {
-    Beat(step);
-  } else if (verb == "top") {
-    float loudest = 0;
-    for (const Buffer& buffer : layer_)
-      for (const float sample : buffer) loudest = std::max(loudest, std::abs(sample));
-    const float gain = loudest > 0 ? static_cast<float>(NumberFrom(step.Word(0, ".9"))) / loudest : 1;
-    for (Buffer& buffer : layer_)
-      for (float& sample : buffer) sample *= gain;
-  } else {
-    throw std::runtime_error("no step is called " + verb);
-  }
+  using Kind = void (Synth::*)(const Step&);
+  static const std::map<std::string_view, Kind> OfTheClip{
+      {"loop", &Synth::Loop}, {"dull", &Synth::Dull},   {"stereo", &Synth::Stereo},
+      {"mix", &Synth::Mix},   {"layer", &Synth::Layer},
+  };
+  static const std::map<std::string_view, Kind> OfALayer{
+      {"recording", &Synth::Recording}, {"press", &Synth::Press},    {"noise", &Synth::Noise},
+      {"tone", &Synth::Tone},           {"engine", &Synth::Engine},  {"strike", &Synth::Strike},
+      {"grains", &Synth::Grains},       {"lowpass", &Synth::Filter}, {"highpass", &Synth::Filter},
+      {"bandpass", &Synth::Filter},     {"peak", &Synth::Filter},    {"shape", &Synth::Shape},
+      {"fade", &Synth::Fade},           {"wobble", &Synth::Wobble},  {"drive", &Synth::Drive},
+      {"reverb", &Synth::Reverb},       {"echo", &Synth::Echo},      {"play", &Synth::Play},
+      {"beat", &Synth::Beat},           {"top", &Synth::Top},
+  };
+  if (const auto found = OfTheClip.find(step.verb); found != OfTheClip.end()) return (this->*found->second)(step);
+  if (layer_.empty()) throw std::runtime_error(step.verb + ": a layer must begin first");
+  const auto found = OfALayer.find(step.verb);
+  if (found == OfALayer.end()) throw std::runtime_error("no step is called " + step.verb);
+  (this->*found->second)(step);
+}
+
+void Synth::Loop(const Step&) { loop_ = true; }
+void Synth::Dull(const Step&) { dull_ = true; }
+void Synth::Stereo(const Step&) {
+  stereo_ = true;
+  mix_.assign(2, Buffer(length_));
+}
+
+void Synth::Layer(const Step& step) {
+  EndLayer();
+  layer_.assign(1, Buffer(length_));
+  gain_ = step.Number("gain", 1);
+  pan_ = step.Number("pan", 0);
+  width_ = step.Number("width", 0);
+  const auto at = step.values.find("at");
+  start_ = at != step.values.end() && at->second == "after" ? recordingEnd_ : step.Number("at", 0);
+}
+
+void Synth::Mix(const Step&) {
+  EndLayer();
+  layer_ = std::move(mix_);
+  onMix_ = true;
+}
+
+void Synth::Scale(const std::function<double(double second)>& gain) {
+  for (Buffer& buffer : layer_)
+    for (size_t i = 0; i < length_; ++i) buffer[i] *= static_cast<float>(gain(static_cast<double>(i) * Step1));
+}
+
+void Synth::Shape(const Step& step) {
+  const Curve shape(step.Word(0, "1"));
+  Scale([&](double second) { return shape.At(second); });
+}
+
+void Synth::Fade(const Step& step) {
+  const double life = NumberFrom(step.Word(0, "1"));
+  Scale([&](double second) { return std::exp(-4.6 * second / life); });
+}
+
+void Synth::Wobble(const Step& step) {
+  const double rate = Whole(step.Number("rate", 5)), depth = step.Number("depth", .5), phase = dice_.Unit();
+  Scale([&](double second) { return 1 - depth * (.5 + .5 * std::sin(Turn * (phase + rate * second))); });
+}
+
+void Synth::Drive(const Step& step) {
+  const double drive = NumberFrom(step.Word(0, "2"));
+  for (Buffer& buffer : layer_)
+    for (float& sample : buffer) sample = static_cast<float>(std::tanh(sample * drive) / std::tanh(drive));
+}
+
+void Synth::Top(const Step& step) {
+  float loudest = 0;
+  for (const Buffer& buffer : layer_)
+    for (const float sample : buffer) loudest = std::max(loudest, std::abs(sample));
+  const float gain = loudest > 0 ? static_cast<float>(NumberFrom(step.Word(0, ".9"))) / loudest : 1;
+  for (Buffer& buffer : layer_)
+    for (float& sample : buffer) sample *= gain;
 }
 
 std::vector<float> Synth::Finish() {

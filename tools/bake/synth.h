@@ -48,6 +48,8 @@ class Dice {
   uint64_t state_;
 };
 
+struct Voice;
+
 /// Makes a clip by following a recipe. In a loop everything that rings on past the end goes on at the start,
 /// and filters run twice round, so that no seam is heard.
 class Synth {
@@ -69,6 +71,14 @@ class Synth {
   void Run(const std::function<float(float, double second, size_t channel)>& process);
   double Whole(double frequency) const;  // in a loop a tone ends where it began
 
+  // Steps that tell of the whole clip, or begin a layer.
+  void Loop(const Step&);
+  void Dull(const Step&);
+  void Stereo(const Step&);
+  void Layer(const Step&);
+  void Mix(const Step&);
+
+  // Steps that fill a layer or change it.
   void Recording(const Step&);
   void Press(const Step&);
   void Noise(const Step&);
@@ -77,11 +87,20 @@ class Synth {
   void Strike(const Step&);
   void Grains(const Step&);
   void Filter(const Step&);
+  void Shape(const Step&);
+  void Fade(const Step&);
+  void Wobble(const Step&);
+  void Drive(const Step&);
+  void Top(const Step&);
   void Reverb(const Step&);
   void Echo(const Step&);
   void Play(const Step&);
   void Beat(const Step&);
+  void Scale(const std::function<double(double second)>& gain);
   void PlayNote(const std::string& instrument, double start, double seconds, double pitch, double loudness);
+  void PluckString(double start, double seconds, double pitch, double loudness);
+  void RingBell(double start, double pitch, double loudness);
+  void PlaySection(const Voice& voice, double start, double seconds, double pitch, double loudness);
   void PlayDrum(const std::string& drum, double start, double loudness);
 
   double seconds_;

@@ -91,6 +91,10 @@ std::string Shadow(const std::vector<Circle>& road, double ground) {
       middle, ground - 2, half);
 }
 
+Box BoxOf(const Picture& picture) {
+  return {picture.left, picture.top, picture.left + picture.width, picture.top + picture.height};
+}
+
 std::string Hide(const std::string& selectors) {
   return selectors.empty() ? "" : selectors + "{display:none!important}";
 }
@@ -105,11 +109,131 @@ nlohmann::json WholeRow(const nlohmann::json& looks, const std::string& name) {
   return row;
 }
 
+namespace {
+
+/// What a tank rolls on. Guns on carriages and in bunkers have none of it.
+struct RunningGear {
+  explicit RunningGear(const json& look)
+      : exists(look.contains("idler")),
+        wheels(RowOf(look.value("wheels", json::array()))),
+        rollers(RowOf(look.value("rollers", json::array()))),
+        inner(RowOf(look.value("inner", json::array()))),
+        sag(look.value("sag", std::vector<double>{})) {
+    if (!exists) return;
+    idler = CircleOf(look.at("idler"));
+    sprocket = CircleOf(look.at("sprocket"));
+  }
+
+  /// All wheels on the ground, from front to back.
+  std::vector<Circle> Road() const {
+    std::vector<Circle> road = wheels;
+    road.insert(road.end(), inner.begin(), inner.end());
+    std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
+    return road;
+  }
+
+  /// What the track runs around.
+  std::vector<Circle> Loop() const {
+    std::vector<Circle> loop{idler};
+    loop.insert(loop.end(), rollers.begin(), rollers.end());
+    loop.push_back(sprocket);
+    const std::vector<Circle> road = Road();
+    loop.insert(loop.end(), road.begin(), road.end());
+    return loop;
+  }
+
+  /// The outline of a track of this thickness.
+  std::string Track(double thickness) const {
+    std::vector<Circle> around = Loop();
+    for (Circle& circle : around) circle.r += thickness;
+    return PathThrough(Belt(around, sag));
+  }
+
+  bool exists;
+  Circle idler{}, sprocket{};
+  std::vector<Circle> wheels, rollers, inner;  // the last ones lie behind the others
+  std::vector<double> sag;
+};
+
+/// The far track shows below the hull and never moves.
+std::string FarTrack(const RunningGear& gear, double ground) {
+  return Shadow(gear.Road(), ground) + "<path d=\"" + gear.Track(10) + "\" fill=\"#12110e\"/>";
+}
+
+/// Wheels behind the others stand still in the dark. A veil of light and mud lies over the whole running gear.
+std::string InnerWheelsAndVeil(const RunningGear& gear, const std::string& tyre) {
+  std::string behind = "<g id=\"inner\">", veil = "<g id=\"veil\" class=\"raw\">";
+  constexpr auto Use = R"_(<use href="#{}" transform="translate({} {}) scale({})"/>)_";
+  for (const Circle& wheel : gear.inner)
+    behind += fmt::format(Use, tyre, wheel.x, wheel.y, wheel.r / 50) +
+              fmt::format(R"(<circle class="raw" cx="{}" cy="{}" r="{}" fill="#0b0a08" fill-opacity=".55"/>)", wheel.x,
+                          wheel.y, wheel.r);
+  for (const Circle& wheel : gear.Loop())
+    if (std::none_of(gear.inner.begin(), gear.inner.end(), [&](const Circle& other) { return other.x == wheel.x; }))
+      veil += fmt::format(Use, "rg-light", wheel.x, wheel.y, wheel.r / 50);
+  return behind + "</g>" + veil + "<path class=\"dirt\" d=\"" + gear.Track(18) + "\"/></g>";
+}
+
+std::string Barrel(const TankDrawing& tank, const json& gun) {
+  const double start = gun.at("start"), length = gun.at("length"), thick = gun.at("r").at(0), thin = gun.at("r").at(1);
+  return fmt::format(
+      "<g id=\"barrel\" class=\"paint\"><g transform=\"translate({} {})\"><path class=\"hull\" d=\"M{} {} L{} {} V{} "
+      "L{} {} "
+      "Z\" fill=\"url(#k-tube)\"/><use href=\"#muzzle-{}\" x=\"{}\"/></g></g>",
+      tank.trunnionX, tank.trunnionY, start, -thick, length, -thin, thin, start, thick,
+      gun.at("muzzle").get<std::string>(), length);
+}
+
+/// What this tank doesn't have of all that its drawings hold.
+std::string HiddenParts(const json& look) {
+  std::string hidden;
+  for (const json& group : look.value("without", json::array())) hidden += "#" + group.get<std::string>() + ",";
+  hidden += look.value("commander", false) ? ".shut," : ".open,";
+  for (const char* emblem : {"star", "cross", "red-star", "roundel", "sun"})
+    if (look.value("emblem", "star") != emblem) hidden += std::string(".") + emblem + ",";
+  hidden.pop_back();
+  return hidden;
+}
+
+/// Where everything lies: lengths in world units, from the middle of the tank on the ground, y up.
+std::string Describe(const TankDrawing& tank, const Drawing& turret, const RunningGear& gear, const json& look) {
+  std::string description;
+  const auto place = [&](const char* kind, double x, double y, const std::string& rest = {}) {
+    description += fmt::format("{} {:.4f} {:.4f}{}\n", kind, (x - tank.middle) / VehicleUnits,
+                               (tank.ground - y) / VehicleUnits, rest);
+  };
+  const auto wheel = [&](const char* kind, const Circle& circle, const std::string& sprite) {
+    place(kind, circle.x, circle.y, fmt::format(" {:.4f} {}", circle.r / VehicleUnits, sprite));
+  };
+  place("ring", tank.ringX, tank.ringY);
+  place("gun", tank.trunnionX, tank.trunnionY);
+  place("muzzle", tank.trunnionX + look.at("gun").at("length").get<double>(), tank.trunnionY);
+  const double scale = look.value("scale", 1.0);
+  if (const auto mark = turret.Numbers("data-mark"); mark.size() == 2)
+    place("mark", tank.ringX + mark[0] * scale, tank.ringY + mark[1] * scale);  // where a strength's sign is painted
+  if (gear.exists) {
+    const std::string tyre = look.at("wheel");
+    wheel("idler", gear.idler, look.value("rear", "idler"));
+    for (const Circle& roller : gear.rollers) wheel("roller", roller, "roller");
+    wheel("sprocket", gear.sprocket, look.value("front", "sprocket"));
+    for (const Circle& circle : gear.wheels) wheel("wheel", circle, tyre);
+    for (const Circle& circle : gear.inner) wheel("inner", circle, tyre);
+    description += "sag";
+    for (const double depth : gear.sag) description += fmt::format(" {:.4f}", depth / VehicleUnits);
+    description += "\n";
+  }
+  return description + "paint " + look.value("paint", "forest") + "\n";
+}
+
+}  // namespace
+
 TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& name, const json& look) {
   const Drawing hull(name, ReadFile(art / "hulls" / (look.at("hull").get<std::string>() + ".svg")));
   const Drawing turret(name, ReadFile(art / "turrets" / (look.at("turret").get<std::string>() + ".svg")));
   const std::vector<double> trunnion = turret.Numbers("data-gun");
   if (trunnion.size() != 2) throw std::runtime_error(turret.name + ": the turret needs data-gun");
+  const size_t mantlet = turret.text.find("<g id=\"mantlet\""), end = turret.text.rfind("</svg>");
+  if (mantlet == std::string::npos) throw std::runtime_error(name + ": the turret has no group \"mantlet\"");
 
   TankDrawing tank;
   tank.name = name;
@@ -119,97 +243,24 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   tank.ringY = look.at("ring").at(1);
   tank.trunnionX = tank.ringX + trunnion[0] * scale;
   tank.trunnionY = tank.ringY + trunnion[1] * scale;
-
-  // Guns on carriages and in bunkers have no tracks.
-  const bool tracked = look.contains("idler");
-  const Circle idler = tracked ? CircleOf(look.at("idler")) : Circle{},
-               sprocket = tracked ? CircleOf(look.at("sprocket")) : Circle{};
-  const std::vector<Circle> wheels = RowOf(look.value("wheels", json::array())),
-                            rollers = RowOf(look.value("rollers", json::array()));
-  const std::vector<Circle> inner = RowOf(look.value("inner", json::array()));
-  const std::vector<double> sag = look.value("sag", std::vector<double>{});
-  tank.middle = tracked ? (idler.x + sprocket.x) / 2 : look.value("middle", tank.ringX);
+  const RunningGear gear(look);
+  tank.middle = gear.exists ? (gear.idler.x + gear.sprocket.x) / 2 : look.value("middle", tank.ringX);
 
   std::string svg = hull.text;
   const size_t belly = svg.find("<g id=\"belly\"");
   if (belly == std::string::npos) throw std::runtime_error(name + ": the hull has no group \"belly\"");
-  if (tracked) {
-    // The far track shows below the hull and never moves.
-    std::vector<Circle> loop{idler};
-    loop.insert(loop.end(), rollers.begin(), rollers.end());
-    loop.push_back(sprocket);
-    std::vector<Circle> road = wheels;
-    road.insert(road.end(), inner.begin(), inner.end());
-    std::sort(road.begin(), road.end(), [](const Circle& a, const Circle& b) { return a.x > b.x; });
-    loop.insert(loop.end(), road.begin(), road.end());
-    const auto belt = [&loop, &sag](double thickness) {
-      std::vector<Circle> around = loop;
-      for (Circle& circle : around) circle.r += thickness;
-      return PathThrough(Belt(around, sag));
-    };
-    svg.insert(svg.find('>', belly) + 1, Shadow(road, tank.ground) + "<path d=\"" + belt(10) + "\" fill=\"#12110e\"/>");
-
-    // Wheels behind the others stand still in the dark. A veil of light and mud lies over the whole running gear.
-    std::string behind = "<g id=\"inner\">", veil = "<g id=\"veil\" class=\"raw\">";
-    constexpr auto Use = R"_(<use href="#{}" transform="translate({} {}) scale({})"/>)_";
-    for (const Circle& wheel : inner)
-      behind += fmt::format(Use, look.at("wheel").get<std::string>(), wheel.x, wheel.y, wheel.r / 50) +
-                fmt::format(R"(<circle class="raw" cx="{}" cy="{}" r="{}" fill="#0b0a08" fill-opacity=".55"/>)",
-                            wheel.x, wheel.y, wheel.r);
-    for (const Circle& wheel : loop)
-      if (std::none_of(inner.begin(), inner.end(), [&wheel](const Circle& other) { return other.x == wheel.x; }))
-        veil += fmt::format(Use, "rg-light", wheel.x, wheel.y, wheel.r / 50);
-    InsertBefore(svg, "<g id=\"hull\"", behind + "</g>" + veil + "<path class=\"dirt\" d=\"" + belt(18) + "\"/></g>");
+  if (gear.exists) {
+    svg.insert(svg.find('>', belly) + 1, FarTrack(gear, tank.ground));
+    InsertBefore(svg, "<g id=\"hull\"", InnerWheelsAndVeil(gear, look.at("wheel")));
   }
-
-  const json& gun = look.at("gun");
-  const double start = gun.at("start"), length = gun.at("length"), thick = gun.at("r").at(0), thin = gun.at("r").at(1);
-  std::string barrel = fmt::format(
-      "<g id=\"barrel\" class=\"paint\"><g transform=\"translate({} {})\"><path class=\"hull\" d=\"M{} {} L{} {} V{} "
-      "L{} {} "
-      "Z\" fill=\"url(#k-tube)\"/><use href=\"#muzzle-{}\" x=\"{}\"/></g></g>",
-      tank.trunnionX, tank.trunnionY, start, -thick, length, -thin, thin, start, thick,
-      gun.at("muzzle").get<std::string>(), length);
-  const size_t mantlet = turret.text.find("<g id=\"mantlet\""), end = turret.text.rfind("</svg>");
-  if (mantlet == std::string::npos) throw std::runtime_error(name + ": the turret has no group \"mantlet\"");
-  const std::string top = fmt::format("{}<g transform=\"translate({} {}) scale({})\">{}</g>", barrel, tank.ringX,
-                                      tank.ringY, scale, turret.text.substr(mantlet, end - mantlet));
-  InsertBefore(svg, "</svg>", top);
+  InsertBefore(svg, "</svg>",
+               fmt::format("{}<g transform=\"translate({} {}) scale({})\">{}</g>", Barrel(tank, look.at("gun")),
+                           tank.ringX, tank.ringY, scale, turret.text.substr(mantlet, end - mantlet)));
   tank.svg = parts.Inline(std::move(svg));
-
-  for (const json& group : look.value("without", json::array())) tank.hidden += "#" + group.get<std::string>() + ",";
-  tank.hidden += look.value("commander", false) ? ".shut," : ".open,";
-  for (const char* emblem : {"star", "cross", "red-star", "roundel", "sun"})
-    if (look.value("emblem", "star") != emblem) tank.hidden += std::string(".") + emblem + ",";
-  tank.hidden.pop_back();
+  tank.hidden = HiddenParts(look);
   if (look.contains("dirt"))
     tank.colours = "#k-dirt stop{stop-color:" + look.at("dirt").get<std::string>() + "!important}";
-
-  // Lengths in world units, from the middle of the tank on the ground, y up.
-  const auto place = [&](const char* kind, double x, double y, const std::string& rest = {}) {
-    tank.description += fmt::format("{} {:.4f} {:.4f}{}\n", kind, (x - tank.middle) / VehicleUnits,
-                                    (tank.ground - y) / VehicleUnits, rest);
-  };
-  const auto wheel = [&](const char* kind, const Circle& circle, const std::string& sprite) {
-    place(kind, circle.x, circle.y, fmt::format(" {:.4f} {}", circle.r / VehicleUnits, sprite));
-  };
-  place("ring", tank.ringX, tank.ringY);
-  place("gun", tank.trunnionX, tank.trunnionY);
-  place("muzzle", tank.trunnionX + length, tank.trunnionY);
-  if (const auto mark = turret.Numbers("data-mark"); mark.size() == 2)
-    place("mark", tank.ringX + mark[0] * scale, tank.ringY + mark[1] * scale);  // where a strength's sign is painted
-  if (tracked) {
-    const std::string tyre = look.at("wheel");
-    wheel("idler", idler, look.value("rear", "idler"));
-    for (const Circle& roller : rollers) wheel("roller", roller, "roller");
-    wheel("sprocket", sprocket, look.value("front", "sprocket"));
-    for (const Circle& circle : wheels) wheel("wheel", circle, tyre);
-    for (const Circle& circle : inner) wheel("inner", circle, tyre);
-    tank.description += "sag";
-    for (const double depth : sag) tank.description += fmt::format(" {:.4f}", depth / VehicleUnits);
-    tank.description += "\n";
-  }
-  tank.description += "paint " + look.value("paint", "forest") + "\n";
+  tank.description = Describe(tank, turret, gear, look);
   return tank;
 }
 
@@ -227,8 +278,7 @@ std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
     piece.name = sprite;
     Picture shade = Draw(cache, tank.svg, tank.view, scale, Hide(others + ",.raw") + tank.colours);
     Picture overlay = Draw(cache, tank.svg, tank.view, scale, Hide(others + ",.paint") + tank.colours);
-    const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
-        {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
+    const Box both = BoxOf(shade).With(BoxOf(overlay));
     if (both.IsEmpty()) continue;
     piece.picture = Crop(shade, both);
     piece.overlay = Crop(overlay, both);
@@ -255,8 +305,7 @@ std::vector<Piece> DrawRunningGear(const Cache& cache, const Parts& parts) {
     const bool painted = names[i] != "link" && names[i] != "rg-light";
     Picture shade = Draw(cache, svg, view, 1, painted ? Hide(".raw") : "");
     Picture overlay = painted ? Draw(cache, svg, view, 1, Hide(".paint")) : Picture{};
-    const Box both = Box{shade.left, shade.top, shade.left + shade.width, shade.top + shade.height}.With(
-        {overlay.left, overlay.top, overlay.left + overlay.width, overlay.top + overlay.height});
+    const Box both = BoxOf(shade).With(BoxOf(overlay));
     pieces[i] = {names[i], Crop(shade, both), painted ? Crop(overlay, both) : Picture{}, 60, 60, VehicleUnits, {},
                  false};
   });

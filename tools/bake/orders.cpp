@@ -1,0 +1,241 @@
+#include "orders.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <sstream>
+#include <stdexcept>
+
+#include "tank.h"
+
+namespace bake {
+
+uint64_t Order::Source() const {
+  return Hash(fmt::format("{} {} {} {} {} {} {} {} {} {} {} {}", DrawingVersion, name, scale, pixelsPerUnit, pivotX,
+                          pivotY, fmt::join(slice, " "), period, trim, repeats, turnsAboutMiddle, fmt::join(cell, " ")),
+              Hash(svg, Hash(styleSheet)));
+}
+
+Piece Make(const Cache& cache, const Order& order) {
+  Picture picture = Draw(cache, order.svg, order.view, order.scale, order.styleSheet);
+  const auto pixels = [&](double units) { return static_cast<int>(std::lround(units * order.scale)); };
+  Box whole{0, 0, pixels(order.view.width), pixels(order.view.height)};
+  if (order.cell.size() == 4)
+    whole = {pixels(order.cell[0]), pixels(order.cell[1]), pixels(order.cell[0] + order.cell[2]),
+             pixels(order.cell[1] + order.cell[3])};
+  if (!order.trim || !order.cell.empty()) picture = Crop(picture, whole);
+  if (order.trim) {
+    // One transparent pixel around it keeps slanted edges smooth.
+    const Box ink = InkOf(picture);
+    if (!ink.IsEmpty()) picture = Crop(picture, {ink.left - 1, ink.top - 1, ink.right + 1, ink.bottom + 1});
+  }
+  if (order.period > 0) picture = CrossFade(picture, pixels(order.period));
+  Piece piece;
+  piece.name = order.name;
+  piece.pivotX = order.turnsAboutMiddle ? picture.left + picture.width / 2.0 : order.pivotX * order.scale;
+  piece.pivotY = order.turnsAboutMiddle ? picture.top + picture.height / 2.0 : order.pivotY * order.scale;
+  piece.picture = std::move(picture);
+  piece.pixelsPerUnit = order.pixelsPerUnit * order.scale;
+  for (size_t i = 0; i < 4; ++i) piece.slice[i] = order.slice[i] * order.scale;
+  piece.repeats = order.repeats;
+  return piece;
+}
+
+namespace {
+
+constexpr double InterfaceUnits = 100;  // a canvas then shows each drawing unit as one of its own
+constexpr double CamouflageScale = .625;
+
+/// Drawings that are on the screen together share a sheet.
+std::string SheetOf(const Drawing& drawing, const std::string& folder) {
+  if (const std::string sheet = drawing.Attribute("data-sheet"); !sheet.empty()) return sheet;
+  const std::string& name = drawing.name;
+  for (const char* campaign : {"ardennek", "russian-winter", "desert", "russian-summer", "pacific"})
+    if (name.ends_with(std::string("-") + campaign) ||
+        name.find("-" + std::string(campaign) + "-") != std::string::npos)
+      return campaign;
+  if (!folder.empty()) return folder;
+  if (name.starts_with("ui-") || name.starts_with("icon-")) return "interface";
+  if (name.starts_with("fx-") || name.starts_with("shell")) return "effects";
+  return "scenery";
+}
+
+/// Names of the groups that stand by themselves: <g id="icon-star">.
+std::vector<std::string> GroupsNamed(const std::string& text, const std::string& prefix) {
+  std::vector<std::string> names;
+  const std::string mark = "<g id=\"" + prefix;
+  for (size_t at = text.find(mark); at != std::string::npos; at = text.find(mark, at + 1)) {
+    const size_t begin = at + 7;
+    names.push_back(text.substr(begin, text.find('"', begin) - begin));
+  }
+  return names;
+}
+
+std::string Only(const std::vector<std::string>& groups, const std::string& shown) {
+  std::string hidden;
+  for (const std::string& group : groups)
+    if (group != shown) hidden += (hidden.empty() ? "#" : ",#") + group;
+  return hidden.empty() ? "" : hidden + "{display:none!important}";
+}
+
+std::vector<std::string> Words(const std::string& text) {
+  std::istringstream stream(text);
+  return {std::istream_iterator<std::string>(stream), {}};
+}
+
+/// What the drawing says of all its sprites.
+Order OrderOfAll(const Drawing& drawing, const std::string& svg, bool isInterface) {
+  Order order;
+  order.name = drawing.name;
+  order.svg = svg;
+  order.view = drawing.view;
+  if (const auto unit = drawing.Numbers("data-unit"); !unit.empty())
+    order.pixelsPerUnit = unit[0];
+  else if (isInterface)
+    order.pixelsPerUnit = InterfaceUnits;
+  if (const auto scale = drawing.Numbers("data-scale"); !scale.empty()) order.scale = scale[0];
+  if (const auto pivot = drawing.Numbers("data-pivot"); pivot.size() == 2) {
+    order.pivotX = pivot[0] - drawing.view.left;
+    order.pivotY = pivot[1] - drawing.view.top;
+  } else {
+    order.pivotX = drawing.view.width / 2;
+    order.pivotY = drawing.view.height / 2;
+  }
+  if (const auto slice = drawing.Numbers("data-slice"); slice.size() == 4)
+    std::copy_n(slice.begin(), 4, order.slice.begin());
+  if (const auto period = drawing.Numbers("data-seamless"); !period.empty()) {
+    order.period = period[0];
+    order.repeats = true;
+  }
+  order.trim = !isInterface && !order.repeats;
+  return order;
+}
+
+/// The same drawing, seen through a field in which one sprite lies.
+Order Field(const Order& whole, const std::string& name, double x, double y, double width, double height) {
+  Order part = whole;
+  part.name = name;
+  part.cell = {x, y, width, height};
+  part.pivotX = x + width / 2;
+  part.pivotY = y + height / 2;
+  return part;
+}
+
+std::vector<Order> EachGroup(const Order& whole, const Drawing& drawing, const std::vector<std::string>& groups) {
+  const std::vector<double> pivots = drawing.Numbers("data-pivots");
+  std::vector<Order> orders;
+  for (size_t i = 0; i < groups.size(); ++i) {
+    Order part = whole;
+    part.name = drawing.name + "-" + groups[i];
+    part.styleSheet = Only(groups, groups[i]);
+    if (pivots.size() == 2 * groups.size()) {
+      part.pivotX = pivots[2 * i] - drawing.view.left;
+      part.pivotY = pivots[2 * i + 1] - drawing.view.top;
+    } else {
+      part.turnsAboutMiddle = drawing.Attribute("data-pivot").empty();
+    }
+    orders.push_back(std::move(part));
+  }
+  return orders;
+}
+
+/// Width and height of a cell, then the names, row by row.
+std::vector<Order> EachCell(const Order& whole, const std::vector<std::string>& cells) {
+  const double width = std::stod(cells[0]), height = std::stod(cells[1]);
+  const int columns = std::max(1, static_cast<int>(whole.view.width / width));
+  std::vector<Order> orders;
+  for (size_t i = 2; i < cells.size(); ++i) {
+    const int cell = static_cast<int>(i) - 2;
+    orders.push_back(Field(whole, cells[i], cell % columns * width, cell / columns * height, width, height));
+  }
+  return orders;
+}
+
+/// A row of square fields, one icon in each.
+std::vector<Order> EachIcon(const Order& whole, const std::vector<std::string>& icons) {
+  const double side = whole.view.height;
+  std::vector<Order> orders;
+  for (size_t i = 0; i < icons.size(); ++i) {
+    orders.push_back(Field(whole, icons[i], side * static_cast<double>(i), 0, side, side));
+    orders.back().styleSheet = Only(icons, icons[i]);
+  }
+  return orders;
+}
+
+std::vector<Order> OrdersFrom(const Drawing& drawing, const std::string& svg, const std::string& sheet) {
+  const Order whole = OrderOfAll(drawing, svg, sheet == "interface" || drawing.name.starts_with("ui-"));
+  if (const auto groups = Words(drawing.Attribute("data-groups")); !groups.empty())
+    return EachGroup(whole, drawing, groups);
+  if (const auto cells = Words(drawing.Attribute("data-cells")); cells.size() > 2) return EachCell(whole, cells);
+  const auto icons = GroupsNamed(drawing.text, "icon-");
+  if (!icons.empty() && !drawing.name.starts_with("icon-")) return EachIcon(whole, icons);
+  return {whole};
+}
+
+/// The limbs of a soldier in every uniform of the table: name, four colours, kind of helmet.
+void AddUniforms(const Path& table, const std::string& name, const std::vector<Order>& limbs, Sheets& sheets) {
+  std::vector<std::vector<std::string>> rows;
+  std::istringstream lines(ReadFile(table));
+  for (std::string line; std::getline(lines, line);) {
+    std::vector<std::string> row = Words(line);
+    if (row.empty() || row[0] == "//") continue;
+    if (row.size() != 6) throw std::runtime_error("uniforms: six words a line, not " + line);
+    rows.push_back(std::move(row));
+  }
+  for (const std::vector<std::string>& row : rows) {
+    std::string style = fmt::format(".arm{{stroke:{}!important}}", row[1]);
+    for (int i = 0; i < 4; ++i) style += fmt::format(".u{}{{fill:{}!important}}", i, row[static_cast<size_t>(i) + 1]);
+    for (const std::vector<std::string>& other : rows)
+      if (other[5] != row[5]) style += "." + other[5] + "{display:none!important}";
+    for (Order limb : limbs) {
+      limb.styleSheet += style;
+      sheets[name + "-" + row[0]].push_back(std::move(limb));
+    }
+  }
+}
+
+}  // namespace
+
+void AddDrawing(const Path& art, const Path& file, const Parts& parts, Sheets& sheets) {
+  const std::string folder = std::filesystem::relative(file.parent_path(), art).string(), name = file.stem().string();
+  const Drawing drawing(name, ReadFile(file));
+  const std::string sheet = SheetOf(drawing, folder == "." ? "" : folder);
+  std::vector<Order> orders = OrdersFrom(drawing, parts.Inline(drawing.text), sheet);
+  if (const std::string uniforms = drawing.Attribute("data-uniforms"); !uniforms.empty())
+    return AddUniforms(art / uniforms, name, orders, sheets);
+  for (Order& order : orders) sheets[order.repeats ? order.name : sheet].push_back(std::move(order));
+}
+
+void AddPaints(const Path& art, const Parts& parts, Sheets& sheets) {
+  std::istringstream lines(ReadFile(art / "paints.txt") + ReadFile(art / "camouflages.txt"));
+  for (std::string line; std::getline(lines, line);) {
+    const std::vector<std::string> row = Words(line);
+    if (row.empty() || row[0] == "//") continue;
+    if (row.size() != 6) throw std::runtime_error("paints: six words a line, not " + line);
+    const Drawing pattern(row[1], ReadFile(art / (row[1] + ".svg")));
+    Order order;
+    order.name = "camo-" + row[0];
+    order.svg = parts.Inline(pattern.text);
+    order.styleSheet =
+        fmt::format(".c0{{fill:{}!important}}.c1{{fill:{}!important}}.c2{{fill:{}!important}}", row[2], row[3], row[4]);
+    order.view = pattern.view;
+    order.scale = CamouflageScale;
+    order.pixelsPerUnit = VehicleUnits / CamouflageScale;
+    order.trim = false;
+    order.repeats = true;
+    sheets[order.name] = {order};
+    order.name += "-plain";
+    order.svg =
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 8 8\" width=\"8\" height=\"8\"><rect width=\"8\" "
+        "height=\"8\" fill=\"" +
+        row[5] + "\"/></svg>";
+    order.styleSheet.clear();
+    order.view = {0, 0, 8, 8};
+    order.scale = 1;
+    sheets[order.name] = {order};
+  }
+}
+
+}  // namespace bake

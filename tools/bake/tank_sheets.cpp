@@ -1,0 +1,83 @@
+#include "tank_sheets.h"
+
+#include <map>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "snow.h"
+#include "tank.h"
+
+namespace bake {
+
+namespace {
+
+constexpr const char* WinterGround = "#dfe7ec";  // tanks on it can be snowed in
+
+/// A row that only shuts the hatch of another one shares its sheet; its turret lies there as "turret-shut".
+bool IsTwin(const nlohmann::json& row) {
+  return row.size() == 2 && row.contains("like") && !row.value("commander", true);
+}
+
+/// `twin` names the row with its hatch shut, if there is one.
+void BakeTank(const std::string& name, const std::string& twin, const nlohmann::json& looks, const Path& art,
+              const Parts& parts, const Cache& cache, Output& output) {
+  const std::string file = "pictures/tank-" + name;
+  const auto add = [&](const std::string& look, const std::string& description) {
+    output.Write("looks/" + look + ".txt", description);
+    output.Add("tank-" + look, "sheet", file, "late");
+    output.Add("look-" + look, "text", "looks/" + look + ".txt");
+  };
+  const nlohmann::json row = WholeRow(looks, name);
+  TankDrawing tank = ComposeTank(parts, art, name, row);
+  const bool isOnShow = row.value("commander", false) || name.ends_with("-shut");  // in the garage it is larger
+  tank.scale = isOnShow ? 1 : .7;
+  add(name, tank.description);
+  uint64_t source =
+      Hash(tank.hidden + tank.colours + tank.description + std::to_string(tank.scale), Hash(tank.svg, DrawingVersion));
+  std::optional<TankDrawing> shut;
+  if (!twin.empty()) {
+    shut = ComposeTank(parts, art, twin, WholeRow(looks, twin));
+    add(twin, shut->description + "turret turret-shut\n");
+    source = Hash(shut->hidden, source);
+  }
+  if (!output.IsStale(file, source)) return;
+  std::vector<Piece> pieces = DrawTank(cache, tank);
+  if (row.value("dirt", "") == WinterGround) AddSnow(pieces, tank.scale);
+  for (Piece& piece : shut ? DrawTank(cache, *shut) : std::vector<Piece>()) {
+    if (piece.name != "turret") continue;
+    piece.name = "turret-shut";
+    pieces.push_back(std::move(piece));
+  }
+  WriteSheet(output.In(file), std::move(pieces), Copies::One);
+}
+
+}  // namespace
+
+void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& output) {
+  const nlohmann::json looks = nlohmann::json::parse(ReadFile(art / "looks.json"));
+  std::map<std::string, std::string> twins;
+  std::vector<std::string> names;
+  for (const auto& [name, look] : looks.items()) {
+    if (name == "_") continue;
+    if (IsTwin(look))
+      twins[look.at("like")] = name;
+    else
+      names.push_back(name);
+  }
+  InParallel(names.size(), [&](size_t i) {
+    const auto twin = twins.find(names[i]);
+    try {
+      BakeTank(names[i], twin == twins.end() ? "" : twin->second, looks, art, parts, cache, output);
+    } catch (const std::exception& error) {
+      throw std::runtime_error("looks.json, " + names[i] + ": " + error.what());
+    }
+  });
+  output.Add("running-gear", "sheet", "pictures/running-gear");
+  if (output.IsStale("pictures/running-gear", Hash(ReadFile(art / "parts/running.svg"), DrawingVersion)))
+    WriteSheet(output.In("pictures/running-gear"), DrawRunningGear(cache, parts), Copies::One);
+}
+
+}  // namespace bake
