@@ -159,6 +159,7 @@ class Input : public Room {
   Vec2 ValueOf(const InputAction::Binding&) const;
   const Touch* FindTouch(int id) const;
   int FingerNumber(int64_t finger, bool ends);
+  void FeedGamepad(const SDL_Event&);
   bool AddBinding(std::string_view line);
   bool AddScriptLine(std::string_view line);
 

@@ -72,6 +72,13 @@ void Input::Feed(const SDL_Event& event) {
     case SDL_FINGERUP:
       finger(Phase::Ended);
       break;
+    default:
+      FeedGamepad(event);
+  }
+}
+
+void Input::FeedGamepad(const SDL_Event& event) {
+  switch (event.type) {
     case SDL_CONTROLLERDEVICEADDED:
       if (SDL_GameController* pad = SDL_GameControllerOpen(event.cdevice.which)) {
         pads_.push_back(pad);
