@@ -108,10 +108,10 @@ TEST_F(Hud, GoesWithTheTankAndTakesTheThumbsAlong) {
   worlds.SimulationWorld.Publish(OnPlayerDiedMessage{Player()});
   EXPECT_TRUE(engine.Get<Scenes>().FindActive<IngameGUI>().empty());
   EXPECT_FALSE(HasChargingAttack(Player()));
-  EXPECT_FALSE(HasAttackInput(Player())) << "nobody has let the shot go";
+  EXPECT_FALSE(HasAttackInput(Player())) << "the shot was not let go";
 }
 
-TEST_F(Hud, WhoeverLetsGoInThePauseHasNotFired) {
+TEST_F(Hud, LettingGoInThePauseFiresNothing) {
   constexpr Vec2 Fire{1772, 180};
   const Entity player = Player();
   Touch(1, Phase::Began, Fire);
@@ -129,7 +129,7 @@ TEST_F(Hud, WhoeverLetsGoInThePauseHasNotFired) {
   EXPECT_FALSE(HasChargingAttack(player));
 }
 
-TEST_F(Hud, TheFightWaitsForWhoeverLooksAway) {
+TEST_F(Hud, TheFightWaitsWhileThePlayerLooksAway) {
   for (const auto& [leave, back] : {std::pair{&App::ReportFocus, false}, {&App::ReportPause, true}}) {
     (engine.Get<App>().*leave)(back);
     Run(3);
@@ -144,7 +144,7 @@ TEST_F(Hud, TheFightWaitsForWhoeverLooksAway) {
   }
 }
 
-TEST_F(Hud, WhoeverTurnsToAnotherWindowHasNotFired) {
+TEST_F(Hud, TurningToAnotherWindowFiresNothing) {
   const Entity player = Player();
   Touch(1, Phase::Began, {1772, 180});
   engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);

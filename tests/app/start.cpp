@@ -172,7 +172,7 @@ TEST_F(Start, ATooOldGameWaitsForItsUpdate) {
   EXPECT_EQ(store.visits, 2);
 }
 
-TEST_F(Start, IsOverInThreeSecondsAndSoonerForWhoeverPressesAnything) {
+TEST_F(Start, IsOverInThreeSecondsAndSoonerWithAnyPress) {
   constexpr int ThreeSeconds = 180, Watched = 45;
   ASSERT_TRUE(engine.RunUntil([&] { return !engine.Get<Scenes>().FindActive<Logo>().empty(); }, ThreeSeconds));
   for (int i = 0; i < Watched; ++i) engine.RunFrame();

@@ -33,7 +33,7 @@ TEST(Signal, AListenerMayDestroyItsOwner) {
   EXPECT_EQ(heard, 4);
 }
 
-TEST(Signal, AListenerThatFailsKeepsNobodyFromHearing) {
+TEST(Signal, AListenerThatFailsLetsTheOthersHear) {
   core::Signal<> signal;
   std::string heard;
   signal.Keep([&] { heard += "a"; });

@@ -99,7 +99,7 @@ TEST_F(AssetsTest, DamagedFilesAndWrongTypesFailWithOneLine) {
   EXPECT_FLOAT_EQ(AssetRef<SoundClip>("quiet").Wait()->seconds, 2.5f);
 }
 
-TEST_F(AssetsTest, OneAssetInMemoryUntilNobodyHoldsIt) {
+TEST_F(AssetsTest, OneAssetInMemoryAsLongAsItIsHeld) {
   AssetRef<TextFile> story("story"), tale("tale");
   std::shared_ptr<TextFile> text = story.Wait();
   EXPECT_EQ(tale.Wait(), text);
@@ -167,7 +167,7 @@ TEST(TextsUnderWork, AreReadAgainWhenTheyAreLoadedAgain) {
     EXPECT_EQ(AssetRef<TextFile>("level").Wait()->text, "valley");
   }
   std::ofstream(folder / "manifest.txt") << "level\tte";
-  EXPECT_THROW(Engine{config}, std::runtime_error) << "nobody knows what else is missing";
+  EXPECT_THROW(Engine{config}, std::runtime_error) << "more may be missing";
   EXPECT_FALSE(Engine::Exists());
 }
 

@@ -77,7 +77,7 @@ TEST_F(LifeTest, AComponentIsCreatedStartedCalledAndDestroyedInOrder) {
   EXPECT_THROW(remembered->name.clear(), DeadReference);
 }
 
-TEST_F(LifeTest, WhoeverIsBornInAFrameIsCalledFromTheNextOn) {
+TEST_F(LifeTest, ANewComponentIsCalledFromTheNextFrameOn) {
   scene.Create("parent").Add<Tracer>(trace, "a", "frame", [this](Tracer& self) {
     if (self.Owner().Components().size() < 2) self.Owner().Add<Tracer>(trace, "b");
   });

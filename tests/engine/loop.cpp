@@ -100,7 +100,7 @@ TEST_F(LoopTest, PausesNestAndHoldOnlyTheGame) {
   EXPECT_GT(engine.Now().gameTime, before);
 }
 
-TEST_F(LoopTest, WhoeverThrowsIsLoggedAndTheOthersGoOn) {
+TEST_F(LoopTest, AFailureIsLoggedAndTheOthersGoOn) {
   struct Thrower : Component {
     void OnFixedStep() override { throw std::runtime_error("fixed"); }
     void OnFrame() override { throw std::runtime_error("frame"); }
@@ -183,7 +183,7 @@ TEST_F(LoopTest, AnInterruptionStopsEverythingButItsOwnScene) {
   EXPECT_EQ(heard, "lost pause focus back ");
 }
 
-TEST(Engine, MayEndWhileSomebodyElseHasTheScreen) {
+TEST(Engine, MayEndDuringAnInterruption) {
   struct Card : Overlay {
     std::string& heard;
     explicit Card(std::string& to) : heard(to) {}

@@ -109,7 +109,7 @@ TEST_F(TaskTest, ProgressReportsSharesAndExactEnds) {
   EXPECT_EQ(trace, "40 ");
 }
 
-TEST_F(TaskTest, ErrorsReachWhoeverWaitsOrTheLog) {
+TEST_F(TaskTest, ErrorsReachTheWaitingTaskOrTheLog) {
   const auto fail = []() -> Task<int> {
     co_await NextFrame();
     throw std::runtime_error("broken");

@@ -91,5 +91,5 @@ TEST_F(HerpElementTest, GoesWithWhatItStandsOn) {
   Run(1);
   Destroy(plate->Owner());
   Run(6);
-  EXPECT_EQ(log, "") << "who is gone finishes nothing";
+  EXPECT_EQ(log, "") << "what is gone finishes nothing";
 }

@@ -17,7 +17,7 @@ const Numbers none, few{1, 2, 3, 4};
 
 /// Fails when it is asked.
 bool Never(int) {
-  ADD_FAILURE() << "nobody should be asked";
+  ADD_FAILURE() << "nothing should be asked";
   return true;
 }
 

@@ -26,7 +26,7 @@ TEST(CommonAssets, MedalsStandInTheApplicationsWorld) {
   EXPECT_EQ(medals.FindMedal(CampaignTypeEnum::None, 0), nullptr);
 }
 
-TEST(CommonAssets, NobodyHearsOfMedalsAfterTheSystemIsGone) {
+TEST(CommonAssets, MedalsAreNotToldAfterTheSystemIsGone) {
   engine::Engine engine{{.headless = true}};
   ecs::Universe universe;
   universe.AppWorld = ecs::World("AppWorld");

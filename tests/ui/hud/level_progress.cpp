@@ -86,7 +86,7 @@ TEST_F(LevelProgress, ShowsTheNextThreatsOfTheWholeLevel) {
   EXPECT_EQ(Marks(), "-200:40 ");
   EXPECT_EQ(gui->PlayerIcon->position.x, -400);
   SetDead(near, true);
-  EXPECT_EQ(Marks(), "250:40 ") << "nobody is near: the next one beyond";
+  EXPECT_EQ(Marks(), "250:40 ") << "none is near: the next one beyond";
   far.Dispose();
   EXPECT_EQ(Marks(), "400:60 ");
 }
