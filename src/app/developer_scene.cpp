@@ -186,11 +186,8 @@ void RegisterDeveloperScene(int randomPlay) {
   Engine::Current().Get<Scenes>().Register(
       std::string(DeveloperSceneKey), [] { return std::vector<std::string>{"interface"}; },
       [randomPlay](Scene& scene) {
-        constexpr int AboveAll = 1100;
         Object& canvas = scene.Create("developer");
-        canvas.SetLayer(Layers::Interface);
-        canvas.Add<Canvas>().order = AboveAll;
-        canvas.Add<CanvasScaleUpdater>();
+        AddScreenCanvas(canvas, ScreenOrder::Developer);
         DeveloperPageGUI::Build(canvas, randomPlay);
       });
 }

@@ -105,7 +105,7 @@ void PlayerDevice::LetGo() {
   if (device_ == Device::Gamepad) MovePad({});
   for (size_t way = 0; way < Ways.size(); ++way) HoldKey(way, false);
   if (device_ == Device::Keyboard) MoveButtons({});
-  for (size_t finger = 0; finger < FingerCount; ++finger) Touch(finger, std::nullopt);
+  for (const Finger finger : {Thumb, OnFire, OnRepair, OnTrack, Tapping}) Touch(finger, std::nullopt);
   if (isMouseDown_) PointAt(mouse_, false);
   last_ = {};
 }
@@ -168,7 +168,7 @@ void PlayerDevice::PointAt(Vec2 pixel, bool isDown) {
   Inputs().FeedMouse(pixel, isDown);
 }
 
-void PlayerDevice::Touch(size_t finger, std::optional<Vec2> pixel) {
+void PlayerDevice::Touch(Finger finger, std::optional<Vec2> pixel) {
   const bool wasDown = std::exchange(isDown_[finger], pixel.has_value());
   if (!wasDown && !pixel) return;
   if (pixel) touched_[finger] = *pixel + Vec2(wasDown && touched_[finger] == *pixel ? 1 : 0);  // no finger is still
@@ -183,16 +183,16 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
     const float reach = 1 - stick.Handle->Local().size.x / stick.Frame->Local().size.x;
     thumb = PixelOn(*stick.Frame, Vec2(hands.drive, hands.aim) * reach);
   }
-  Touch(0, thumb);
-  Touch(1, PixelOf<UIAttackButton>(level, hands.fire));
+  Touch(Thumb, thumb);
+  Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire));
   const bool mendsTrack = hands.repair && level.HasSingleton<CaterpillarRepairButton>() &&
                           level.GetSingleton<CaterpillarRepairButton>()->IsVisible();
-  Touch(2, PixelOf<RepairButton>(level, hands.repair && !mendsTrack));
-  Touch(3, PixelOf<CaterpillarRepairButton>(level, mendsTrack));
+  Touch(OnRepair, PixelOf<RepairButton>(level, hands.repair && !mendsTrack));
+  Touch(OnTrack, PixelOf<CaterpillarRepairButton>(level, mendsTrack));
   std::optional<Vec2> tapped = PixelOfMark(level, hands.tap);
   if (!tapped) tapped = PixelOf<SmokeSkillButtonGUI>(level, hands.smoke);
   if (!tapped) tapped = PixelOf<IngameMiniBulletDisplayGUI>(level, hands.changeShells);
-  Touch(4, tapped);
+  Touch(Tapping, tapped);
 }
 
 void PlayerDevice::Press(const Component& button) {
@@ -204,7 +204,7 @@ void PlayerDevice::Press(std::optional<Vec2> pixel) {
   if (device_ == Device::Gamepad)
     Inputs().FeedPadButton(SDL_CONTROLLER_BUTTON_A, isPressed_);
   else if (device_ == Device::Screen)
-    Touch(4, pixel);
+    Touch(Tapping, pixel);
   else if (hasMouse_)
     PointAt(pixel.value_or(mouse_), isPressed_);
   else

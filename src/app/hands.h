@@ -32,7 +32,9 @@ class PlayerDevice {
   bool Steers() const { return device_ != Device::Screen && !hasMouse_; }
 
  private:
-  static constexpr size_t KeyCount = 4, FingerCount = 5;
+  static constexpr size_t KeyCount = 4;
+  /// Each has a button of its own, but for the last, which taps wherever else there is something to touch.
+  enum Finger : uint8_t { Thumb, OnFire, OnRepair, OnTrack, Tapping, FingerCount };
   void MovePad(const Hands& hands);
   void MoveKeys(const World& level, const Hands& hands);
   void MoveButtons(const Hands& hands);
@@ -40,7 +42,7 @@ class PlayerDevice {
   void MoveFingers(const World& level, const Hands& hands);
   void HoldKey(size_t which, bool isHeld);
   void Press(std::optional<Vec2> pixel);
-  void Touch(size_t finger, std::optional<Vec2> pixel);
+  void Touch(Finger finger, std::optional<Vec2> pixel);
   void PointAt(Vec2 pixel, bool isDown);
 
   Device device_;

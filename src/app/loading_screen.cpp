@@ -33,9 +33,7 @@ class CoversParent final : public Component {
 };
 
 void BuildLoadingGUI(Object& root) {
-  root.SetLayer(Layers::Interface);
-  root.Add<Canvas>().order = 1000;
-  root.Add<CanvasScaleUpdater>();
+  AddScreenCanvas(root, ScreenOrder::Loading);
   UiGroup& group = root.Add<UiGroup>();
   group.alpha = 0;
   group.SetBlocksPointer(false);

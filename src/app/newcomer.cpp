@@ -22,6 +22,7 @@
 #include "game/common/tank_unlock.h"
 #include "messages/combat.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/garage/gift_box.h"
 #include "ui/garage/start_mission.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/popup.h"

@@ -46,13 +46,13 @@ bool SeenButton::HasBadge() const {
 
 std::vector<SeenButton> LookAtScreen() {
   std::vector<SeenButton> seen;
-  for (const Selectable* button : FindSeen<Selectable>())
-    if (IsSeen(*button)) seen.push_back({Ref<Selectable>(const_cast<Selectable*>(button)), button->Owner().Path()});
+  for (Selectable* button : FindSeen<Selectable>())
+    if (IsSeen(*button)) seen.push_back({*button, button->Owner().Path()});
   return seen;
 }
 
-void ScreenHand::Press(const Selectable& button, float seconds) {
-  goal_ = Ref<Selectable>(const_cast<Selectable*>(&button));
+void ScreenHand::Press(Selectable& button, float seconds) {
+  goal_ = button;
   tried_.clear();
   frames_ = -static_cast<int>(60 * seconds);
   isDown_ = false;

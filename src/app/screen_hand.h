@@ -26,7 +26,7 @@ class ScreenHand {
  public:
   explicit ScreenHand(PlayerDevice device) : device_(device) {}
   /// After a look at it.
-  void Press(const Selectable& button, float seconds = 0);
+  void Press(Selectable& button, float seconds = 0);
   bool IsBusy() const { return isDown_ || goal_; }
   /// Once a frame while it is busy.
   void GoOn();

@@ -45,6 +45,12 @@ void CanvasScaleUpdater::ForceUpdate() {
   OptimizedCanvasScaler::ForceUpdate();
 }
 
+void AddScreenCanvas(Object& root, int order) {
+  root.SetLayer(Layers::Interface);
+  root.Add<Canvas>().order = order;
+  root.Add<CanvasScaleUpdater>();
+}
+
 void SafeAreaBehaviour::OnFrame() {
   const Rect area = Engine::Current().Get<App>().SafeArea();
   const Vec2 screen = ScreenSize();

@@ -56,7 +56,7 @@ TEST_F(Achievements, AreGivenForWonLevelsAndWhatTheSaveProves) {
   EXPECT_EQ(Earned(), (std::set{1, 2, 7}));
 }
 
-TEST_F(Achievements, AShellCountsForWhoeverFiredIt) {
+TEST_F(Achievements, AShellCountsForItsGunner) {
   Open(SceneTypeEnum::Game, 3);
   const Entity tank = world.CreateEntity(), gun = world.CreateEntity(), shell = world.CreateEntity(),
                explosion = world.CreateEntity();

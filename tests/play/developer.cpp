@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "app/app_controller.h"
-#include "app/start.h"
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -16,9 +14,8 @@
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
-#include "paths.h"
+#include "program.h"
 #include "services/advertising.h"
-#include "stage/stage.h"
 #include "ui/menus/house_ads.h"
 #include "ui/menus/system_log_page.h"
 
@@ -27,25 +24,19 @@ using namespace treadline;
 namespace {
 
 /// A level in a game for its makers.
-class Developer : public testing::Test {
+class Developer : public testing::Test, protected OneScene {
  protected:
-  void Run(float seconds) {
-    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
-  }
+  using OneScene::Run;
+  Developer() : OneScene({.headless = true, .devBuild = true, .seed = 3, .shippedDir = DataDir()}) {}
   Entity Tank() {
-    for (const Entity tank :
-         controller.Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet())
+    for (const Entity tank : Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().With<HPComponent>().AsSet())
       return tank;
     return Entity::Dummy;
   }
-  void SetUp() override { Run(3); }
-
-  Engine engine{{.headless = true, .devBuild = true, .seed = 3, .shippedDir = DataDir()}};
-  AppController& controller = [this]() -> AppController& {
-    RegisterStage();
+  void SetUp() override {
     ProvideHouseAds();
-    return StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
-  }();
+    Open(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1), FirstRun::Begins);
+  }
 };
 
 }  // namespace
@@ -57,18 +48,18 @@ TEST_F(Developer, ATankThatShouldDieGoesOnWithOnePointOnlyWhenThatIsWanted) {
     Run(0.05f);
     ASSERT_FALSE(HasDead(Tank()));
     ASSERT_EQ(GetHP(Tank()).Value, 1);
-    ASSERT_FALSE(HasReviveOffer(controller.Worlds().SimulationWorld));
+    ASSERT_FALSE(HasReviveOffer(Worlds().SimulationWorld));
   }
   PlayerRecordUtility::InfiniteHP.Set(false);
   SetHP(Tank(), {-50});
   Run(0.2f);
-  EXPECT_TRUE(Tank() == Entity::Dummy || HasDead(Tank()) || HasReviveOffer(controller.Worlds().SimulationWorld));
+  EXPECT_TRUE(Tank() == Entity::Dummy || HasDead(Tank()) || HasReviveOffer(Worlds().SimulationWorld));
 }
 
 TEST_F(Developer, ATankIsRevivedMoreThanOnceInARun) {
-  World level = controller.Worlds().SimulationWorld;
+  World level = Worlds().SimulationWorld;
   SetCanBePurchased(DatabaseWorld::GetEntityByGUID(GUIDConstants::REVIVE), true);
-  const Entity gold = FindHolding(controller.Worlds().PlayerWorld, CurrencyTypeEnum::Premium);
+  const Entity gold = FindHolding(Worlds().PlayerWorld, CurrencyTypeEnum::Premium);
   SetAmount(gold, {9});
   for (const bool again : {true, true, false}) {
     PlayerRecordUtility::InfiniteRevive.Set(again);
@@ -84,7 +75,7 @@ TEST_F(Developer, ATankIsRevivedMoreThanOnceInARun) {
 }
 
 TEST_F(Developer, AVideoIsSkippedOnlyWhenThatIsWanted) {
-  const World app = controller.Worlds().AppWorld;
+  const World app = Worlds().AppWorld;
   int rewards = 0;
   const auto watch = [&] {
     IAdController* ads = AdControllerLookup::Get(app);

@@ -76,7 +76,7 @@ struct FirstLevel {
 
 }  // namespace
 
-TEST(FirstLesson, WhoeverDoesWhatItSaysWinsWithFingersKeysAndGamepad) {
+TEST(FirstLesson, IsWonByDoingWhatItSaysWithFingersKeysAndGamepad) {
   for (const Device device : {Device::Screen, Device::Keyboard, Device::Gamepad}) {
     for (int seed = 1; seed <= Seeds(); ++seed) {
       FirstLevel level(static_cast<uint64_t>(seed));
@@ -124,7 +124,7 @@ TEST(FirstLesson, LeavesNothingBehindWhereItIsBrokenOff) {
   }
 }
 
-TEST(FirstLesson, WhoeverIgnoresItWinsAsWell) {
+TEST(FirstLesson, IsWonByIgnoringItAsWell) {
   for (int seed = 1; seed <= Seeds(); ++seed) {
     FirstLevel level(static_cast<uint64_t>(seed));
     Autoplay player(*level.worlds, Player::Person);

@@ -9,8 +9,6 @@
 #include <vector>
 
 #include "allocations.h"
-#include "app/app_controller.h"
-#include "app/start.h"
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/purchases.h"
@@ -34,12 +32,12 @@
 #include "messages/level.h"
 #include "messages/purchases.h"
 #include "messages/screens.h"
-#include "paths.h"
-#include "stage/stage.h"
+#include "program.h"
 #include "ui/garage/camouflages.h"
 #include "ui/garage/garage_tanks.h"
-#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
+#include "ui/kit/currency_conversion.h"
 #include "ui/kit/shop.h"
 
 using namespace treadline;
@@ -47,18 +45,11 @@ using namespace treadline;
 namespace {
 
 /// The workshop before the second level, as a player finds it.
-class Garage : public testing::Test {
+class Garage : public testing::Test, protected OneScene {
  protected:
+  using OneScene::Run;
   explicit Garage(bool isDrawn = false)
-      : engine{{.headless = !isDrawn, .offscreen = isDrawn, .seed = 3, .shippedDir = DataDir()}} {}
-  void Run(float seconds) {
-    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
-  }
-  const Universe& Worlds() { return controller.Worlds(); }
-  template <class GUI>
-  GUI& The() {
-    return *Worlds().SimulationWorld.GetSingleton<GUI>();
-  }
+      : OneScene({.headless = !isDrawn, .offscreen = isDrawn, .seed = 3, .shippedDir = DataDir()}) {}
   int& Owns(CurrencyTypeEnum currency) { return GetAmount(FindHolding(Worlds().PlayerWorld, currency)).Value; }
   void Give(CurrencyTypeEnum currency, int amount) {
     SetAmount(FindHolding(Worlds().PlayerWorld, currency), {amount});
@@ -82,12 +73,7 @@ class Garage : public testing::Test {
     return GetLevel(GetDatabaseEntity(FindUpgradeInForce(Tank(), UpgradeTypeEnum::ReloadTime)).Value).Value;
   }
 
-  Engine engine;
-  AppController& controller = [this]() -> AppController& {
-    RegisterStage();
-    return StartScene(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1), FirstRun::Waits);
-  }();
-  void SetUp() override { Run(3); }
+  void SetUp() override { Open(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1)); }
 };
 
 }  // namespace

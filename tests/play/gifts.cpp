@@ -91,7 +91,7 @@ TEST_F(Gifts, TwoClaimsOfOneFrameAreOne) {
   EXPECT_EQ(Claims(), 1);
 }
 
-TEST_F(Gifts, OddSavesAndClocksLockNobodyOut) {
+TEST_F(Gifts, OddSavesAndClocksLockNoPlayerOut) {
   run.engine.Get<WallClock>().Set({Monday + 30 * Day});
   for (int claim = 0; claim < 8; ++claim) PlayerRecordUtility::CreateLoginReward(run.Cache().PlayerEntity, claim % 7);
   At(Monday);  // the clock was set back

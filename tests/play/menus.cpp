@@ -3,8 +3,6 @@
 
 #include <algorithm>
 
-#include "app/app_controller.h"
-#include "app/start.h"
 #include "components/app.h"
 #include "components/economy.h"
 #include "components/level.h"
@@ -20,8 +18,7 @@
 #include "game/common/scene_request.h"
 #include "messages/analytics.h"
 #include "messages/screens.h"
-#include "paths.h"
-#include "stage/stage.h"
+#include "program.h"
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/options.h"
@@ -34,27 +31,13 @@ using namespace treadline;
 
 namespace {
 
-class Screens {
+class Screens : public OneScene {
  public:
   explicit Screens(const std::string& scene, std::string_view games = {}, std::string store = {}) {
-    RegisterStage();
     engine.Get<Assets>().Provide<TextFile>("links/store", [store] { return std::make_shared<TextFile>(store); });
     engine.Get<Assets>().Settings<PravikGames>() = PravikGames::Read(games);
-    controller_ = &StartScene(scene, FirstRun::Waits);
-    Run(3);
+    Open(scene);
   }
-  void Run(float seconds) {
-    for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
-  }
-  const Universe& Worlds() { return controller_->Worlds(); }
-  template <class GUI>
-  GUI& The() {
-    return *Worlds().SimulationWorld.GetSingleton<GUI>();
-  }
-  Engine engine{{.headless = true, .seed = 3, .shippedDir = DataDir()}};
-
- private:
-  AppController* controller_ = nullptr;
 };
 
 const std::string Workshop = KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1);
@@ -136,7 +119,7 @@ TEST(Menus, EachOfOurOtherGamesPaysOnce) {
   EXPECT_EQ(paid, 4);
 }
 
-TEST(Menus, WhoWantsToRateLaterIsAskedAgainAtALaterLevel) {
+TEST(Menus, ARatingPutOffIsAskedForAtALaterLevel) {
   const auto winter = [](int level) { return KorvathUtility::LevelScene(CampaignTypeEnum::RussianWinter, level); };
   Screens game(winter(15), {}, "https://store.example");
   const auto isAsked = [&] {
@@ -157,62 +140,4 @@ TEST(Menus, WhoWantsToRateLaterIsAskedAgainAtALaterLevel) {
   game.The<RateAppGUI>().OnNoButton();
   ScheduleSceneLoad(game.Worlds(), winter(27));
   EXPECT_FALSE(isAsked()) << "no is an answer";
-}
-
-// ---- credits
-
-namespace {
-
-bool IsRolling(Screens& game) { return game.Worlds().SimulationWorld.Has<CreditsStateMachine>(); }
-
-/// Seconds until the workshop is back.
-float Watch(Screens& game, bool skips) {
-  World world = game.Worlds().SimulationWorld;
-  world.Publish(ShowCreditsCommand{});
-  game.Run(0.1f);
-  EXPECT_TRUE(IsRolling(game));
-  int frames = 0;
-  for (; frames < 60 * 60 && IsRolling(game); ++frames) {
-    game.engine.RunFrame();
-    const bool press = skips && frames > 120;
-    if (press) game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, frames % 2 == 0);
-  }
-  game.Run(1);
-  return static_cast<float>(frames) / 60;
-}
-
-}  // namespace
-
-TEST(Credits, AreSkippedOrSeenToTheEndAndTheWorkshopIsAsBefore) {
-  Screens game(Workshop);
-  const auto resting = [&] {
-    return std::ranges::count_if(game.engine.Get<Scenes>().Active()->Roots(),
-                                 [](const Object* root) { return !root->ActiveSelf(); });
-  };
-  const auto before = resting();
-  const int loaded = game.engine.Get<Assets>().Count();
-  for (int round = 0; round < 2; ++round) {
-    EXPECT_LT(Watch(game, true), 6);
-    const float whole = Watch(game, false);
-    EXPECT_GT(whole, 30);
-    EXPECT_LT(whole, 45);
-    EXPECT_LE(resting(), before + 1) << "but for a puff of dust that waits for its next use";
-    EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1);
-    EXPECT_LE(game.engine.Get<Assets>().Count(), loaded) << "nothing of them is kept";
-    EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));
-  }
-}
-
-TEST(Credits, EndWithTheirWorld) {
-  Screens game(Workshop);
-  for (const float after : {0.2f, 0.7f, 4.0f}) {
-    World world = game.Worlds().SimulationWorld;
-    world.Publish(ShowCreditsCommand{});
-    game.Run(after);
-    ScheduleSceneLoad(game.Worlds(), Workshop);
-    game.Run(8);
-    EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1) << "after " << after;
-    EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));
-    EXPECT_FALSE(IsRolling(game));
-  }
 }

@@ -37,7 +37,7 @@ std::pair<Entity, Ref<Object>> Shoot(const Game& game, Vec2 from, Vec2 velocity,
 
 }  // namespace
 
-TEST(Outcomes, WhoeverDiesOnTheWayToTheFlagHasLost) {
+TEST(Outcomes, DeathOnTheWayToTheFlagIsADefeat) {
   Game game("blocks flat\n");
   const Outcome outcome(game);
   World level = game.Level();
@@ -50,7 +50,7 @@ TEST(Outcomes, WhoeverDiesOnTheWayToTheFlagHasLost) {
   EXPECT_EQ(outcome.wins, 0);
 }
 
-TEST(Outcomes, WhoeverHasWonCannotLoseAnyMore) {
+TEST(Outcomes, NothingIsLostAfterAVictory) {
   Game game("blocks flat\n");
   const Outcome outcome(game);
   World level = game.Level();

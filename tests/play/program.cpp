@@ -1,26 +1,25 @@
 #include "program.h"
 
-#include "app/start.h"
 #include "data/database/lessons.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
-#include "paths.h"
 #include "stage/stage.h"
 
 using namespace treadline;
 
+RunningProgram::RunningProgram(const engine::EngineConfig& config) : engine(config) { RegisterStage(); }
+
+void RunningProgram::Run(float seconds) {
+  for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
+}
+
 Program::Program(const std::filesystem::path& saveDir)
-    : engine({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = saveDir}) {
-  RegisterStage();
+    : RunningProgram({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = saveDir}) {
   StartGame();
   const auto controllers = [&] { return engine.Get<Scenes>().FindActive<AppController>(); };
   engine.RunUntil([&] { return !controllers().empty(); }, 60);
   controller_ = controllers().at(0);
-}
-
-void Program::Run(float seconds) {
-  for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
 }
 
 Entity Program::Player() const { return Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
@@ -28,4 +27,10 @@ Entity Program::Player() const { return Worlds().PlayerWorld.Get<PlayerWorldCach
 void Program::LearnAllLessons() const {
   const size_t lessons = engine.Get<Assets>().Settings<TutorialSetting>().Tutorials.size();
   for (size_t i = 0; i < lessons; ++i) PlayerRecordUtility::UnlockTutorial(Player(), static_cast<int>(i));
+}
+
+void OneScene::Open(const std::string& scene, FirstRun run) {
+  constexpr float UntilAllStands = 3;
+  controller_ = StartScene(scene, run);
+  Run(UntilAllStands);
 }

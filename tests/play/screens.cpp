@@ -121,7 +121,7 @@ TEST(Screens, ALostTankGoesOnOnceAndForThreePiecesOfGold) {
   EXPECT_NE(OnScreen<DefeatGUI>(game), nullptr);
 }
 
-TEST(Screens, WhoeverWaitsTooLongHasLost) {
+TEST(Screens, WaitingTooLongIsADefeat) {
   Game game("blocks flat\n");
   BecomeSecondLevel(game);
   int defeats = 0;
@@ -156,7 +156,7 @@ TEST(Screens, AWinIsPaidOnceAndCounted) {
   EXPECT_FALSE(HasInPause(game.Level())) << "the pause would lie below the result";
 }
 
-TEST(Screens, WhoeverRunsOutOfShellsIsOfferedMoreForAVideo) {
+TEST(Screens, MoreShellsAreOfferedForAVideoWhenTheyRunOut) {
   Game game("blocks flat\n");
   World level = game.Level();
   const Entity shells = GetBulletEntity(game.Tank()).Value,

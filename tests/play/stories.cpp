@@ -40,10 +40,10 @@ TEST(Stories, EachBelongsToALevelThatExists) {
   EXPECT_TRUE(ReadStories("Ardennek 1 sometimes story_text_3\nNowhere 1 before story_text_3\n").Stories.empty());
 }
 
-TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndNobodyHearsHimTwice) {
+TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndHeSpeaksOnlyOnce) {
   Game game("blocks flat\n");
   ASSERT_NE(Panel(game), nullptr);
-  EXPECT_FALSE(Panel(game)->IsSpeaking()) << "who starts a level by a command drives at once";
+  EXPECT_FALSE(Panel(game)->IsSpeaking()) << "a level opened by a command begins with the drive";
   game.Run(3);  // until the loading screen has gone
   ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
   game.Until([&] { return Panel(game) && Panel(game)->IsSpeaking(); });
@@ -65,7 +65,7 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndNobodyHearsHimTwice) {
   EXPECT_TRUE(HasInGarage(game.Level()));
 }
 
-TEST(Stories, WhoeverLosesFiveTimesIsGivenAdviceOnceOfEachKind) {
+TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKind) {
   Game game("blocks flat\n");
   const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
   std::set<int> kinds;

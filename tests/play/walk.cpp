@@ -81,7 +81,7 @@ class Walk : public testing::TestWithParam<Device>, protected Program {
       const auto hits = engine.Get<Ui>().HitsAt(middle);
       if (button->Owner().name == name && !hits.empty() && hits[0]->IsBelow(button->Owner())) return middle;
     }
-    ADD_FAILURE() << "nobody can press " << name;
+    ADD_FAILURE() << "no player can press " << name;
     return {};
   }
   void Reach(const std::function<bool()>& place, const char* what) {

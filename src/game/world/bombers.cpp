@@ -42,8 +42,6 @@ void Harrowhawk::OnAnimEnd() {
   if (entity_.IsAlive()) SetDestroy(entity_, true);
 }
 
-// ---- the bomb
-
 void HarrowhawkBomb::OnLinkEntity(Entity entity) {
   entity_ = entity;
   entity_.Set<HarrowhawkBomb>(*this);

@@ -6,7 +6,6 @@
 #include <cctype>
 
 #include "authoring/entity_initializer.h"
-#include "components/layers.h"
 #include "data/database/database_world.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
@@ -65,9 +64,7 @@ void AddArrow(Object& canvas, Ref<Leafing> leafing, Vec2 side, const char* sign,
 
 Object& AddCanvas(Scene& scene, bool hasPicturesOnly) {
   Object& canvas = scene.Create("gallery");
-  canvas.SetLayer(Layers::Interface);
-  canvas.Add<Canvas>();
-  canvas.Add<CanvasScaleUpdater>();
+  AddScreenCanvas(canvas);
   if (hasPicturesOnly) {
     Image& back = AddCover(canvas, "back").Add<Image>();
     back.color = {.16f, .19f, .15f, 1};
@@ -119,11 +116,22 @@ std::vector<std::string> NeedsOfPage(size_t number) {
 
 }  // namespace
 
-LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::string_view blocks) {
+LevelPlan ReadGalleryLevel(CampaignTypeEnum campaign, std::string_view text) {
   const auto pieces = AssetRef<TextFile>("levels/ardennek/blocks").Wait();
   if (!pieces) throw std::runtime_error("there are no levels/ardennek/blocks");
-  const std::string text = fmt::format("level {} 1 mood={} seed=9\nblocks {}\n", FolderOf(campaign), mood, blocks);
-  return ReadLevel("gallery", text, ReadTerrainBlocks("blocks", pieces->text));
+  return ReadLevel("gallery", fmt::format("level {} {}", FolderOf(campaign), text),
+                   ReadTerrainBlocks("blocks", pieces->text));
+}
+
+LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::string_view blocks) {
+  return ReadGalleryLevel(campaign, fmt::format("1 mood={} seed=9\nblocks {}\n", mood, blocks));
+}
+
+std::string KeyOf(std::string_view name) {
+  std::string key(name);
+  for (char& letter : key)
+    letter = letter == '_' || letter == ' ' ? '-' : static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  return key;
 }
 
 std::string SpokenName(std::string_view record) {

@@ -58,10 +58,7 @@ constexpr Moment Moments[] = {
 };
 
 LevelPlan PlanOf(const Moment& moment) {
-  const auto pieces = AssetRef<TextFile>("levels/ardennek/blocks").Wait();
-  if (!pieces) throw std::runtime_error("there are no levels/ardennek/blocks");
-  return ReadLevel(moment.key, fmt::format("level {} 4 seed=9\n{}", FolderOf(moment.campaign), moment.text),
-                   ReadTerrainBlocks("blocks", pieces->text));
+  return ReadGalleryLevel(moment.campaign, fmt::format("4 seed=9\n{}", moment.text));
 }
 
 /// Goes through the workshop, puts the tank in its place and stops the clock when the moment has come.

@@ -27,9 +27,13 @@ std::vector<GalleryPage> FightPages();
 std::vector<GalleryPage> LandscapePages();
 std::vector<GalleryPage> PicturePages();
 
+/// A level of the gallery's own: what follows the campaign in the first line of its file, and all other lines.
+LevelPlan ReadGalleryLevel(CampaignTypeEnum campaign, std::string_view text);
 /// Some ground of a campaign to stand on.
 LevelPlan GalleryRoad(CampaignTypeEnum campaign, std::string_view mood, std::string_view blocks = "flat*5");
 /// "GERMAN_PKW_2" is read "German pkw 2".
 std::string SpokenName(std::string_view record);
+/// "GERMAN_PKW_2" and "German pkw 2" have the page "german-pkw-2".
+std::string KeyOf(std::string_view name);
 
 }  // namespace treadline

@@ -79,14 +79,6 @@ GalleryPage PageOf(std::string key, std::string title, CampaignTypeEnum campaign
 constexpr std::array<std::string_view, 4> Moods{"morning", "noon", "dusk", "storm"};
 
 /// "M24_CHAFFEE" is found under "m24-chaffee".
-std::string KeyOf(std::string_view record) {
-  std::string key(record);
-  std::ranges::transform(key, key.begin(), [](char letter) {
-    return letter == '_' ? '-' : static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-  });
-  return key;
-}
-
 void AddPlayerTanks(std::vector<GalleryPage>& pages) {
   std::vector<Entity> tanks;
   for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<TankTypeComponent>().AsSet())

@@ -196,9 +196,7 @@ std::vector<GalleryPage> LandscapePages() {
       const auto road = [campaign = campaign, mood] {
         return GalleryRoad(campaign, mood, "flat*2 waves hill flat dip rise flat knoll fall flat*2");
       };
-      std::string key = fmt::format("{}-{}", name, mood);
-      for (char& letter : key) letter = letter == ' ' ? '-' : static_cast<char>(std::tolower(letter));
-      pages.push_back({.key = std::move(key),
+      pages.push_back({.key = KeyOf(fmt::format("{} {}", name, mood)),
                        .title = fmt::format("{}, {}", name, mood),
                        .needs = {},
                        .build =

@@ -5,55 +5,23 @@
 
 #include "components/enums.h"
 #include "components/prelude.h"
-#include "components/text_keys.h"
 
 namespace treadline {
 
 /// What a campaign looks like in menus and on maps.
 struct CampaignLook {
   CampaignTypeEnum type;
-  TextKey name;
   const char *card, *board, *mood;
   uint32_t seed;  // of the landscape behind the menu
   Color air;      // what lies far away is lost in it
 };
 /// In the order of their numbers.
 inline constexpr std::array<CampaignLook, 5> CampaignLooks{{
-    {CampaignTypeEnum::Ardennek,
-     LocalizationKeys::main_menu_campaign_1,
-     "menu-ardennek",
-     "map-ardennek",
-     "morning",
-     3,
-     {.93f, .84f, .64f, 1}},
-    {CampaignTypeEnum::RussianWinter,
-     LocalizationKeys::main_menu_campaign_2,
-     "menu-russian-winter",
-     "map-russian-winter",
-     "noon",
-     5,
-     {.89f, .93f, .95f, 1}},
-    {CampaignTypeEnum::Desert,
-     LocalizationKeys::main_menu_campaign_3,
-     "menu-desert",
-     "map-desert",
-     "morning",
-     2,
-     {.95f, .84f, .65f, 1}},
-    {CampaignTypeEnum::RussianSummer,
-     LocalizationKeys::main_menu_campaign_4,
-     "menu-russian-summer",
-     "map-russian-summer",
-     "noon",
-     4,
-     {.89f, .93f, .82f, 1}},
-    {CampaignTypeEnum::Pacific,
-     LocalizationKeys::main_menu_campaign_5,
-     "menu-pacific",
-     "map-pacific",
-     "noon",
-     6,
-     {.85f, .93f, .88f, 1}},
+    {CampaignTypeEnum::Ardennek, "menu-ardennek", "map-ardennek", "morning", 3, {.93f, .84f, .64f, 1}},
+    {CampaignTypeEnum::RussianWinter, "menu-russian-winter", "map-russian-winter", "noon", 5, {.89f, .93f, .95f, 1}},
+    {CampaignTypeEnum::Desert, "menu-desert", "map-desert", "morning", 2, {.95f, .84f, .65f, 1}},
+    {CampaignTypeEnum::RussianSummer, "menu-russian-summer", "map-russian-summer", "noon", 4, {.89f, .93f, .82f, 1}},
+    {CampaignTypeEnum::Pacific, "menu-pacific", "map-pacific", "noon", 6, {.85f, .93f, .88f, 1}},
 }};
 
 }  // namespace treadline

@@ -6,6 +6,7 @@
 #include "engine/drawables.h"
 #include "engine/physics.h"
 #include "game/world/flag_poles.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -14,9 +15,7 @@ Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
   pole.SetPosition({x, plan.HeightAt(x), 0});
   pole.SetLayer(Layers::PlayerTrigger);
   const auto picture = [&](Object& object, const char* name, int order) -> SpriteDrawable& {
-    SpriteDrawable& drawable = object.Add<SpriteDrawable>();
-    drawable.sprite = AssetRef<Sprite>("scenery", name).Wait();
-    drawable.order = order;
+    SpriteDrawable& drawable = AddSprite(object, "scenery", name, order);
     return drawable;
   };
   picture(pole, "flag-pole", -21);

@@ -56,9 +56,7 @@ void BuildMainCamera(Object& root) {
 }
 
 void BuildCanvas(Object& root) {
-  root.SetLayer(Layers::Interface);
-  root.Add<Canvas>();
-  root.Add<CanvasScaleUpdater>();
+  AddScreenCanvas(root);
   root.Add<KeyboardControls>();
   root.Add<FeltRun>();
   BuildHud(root);

@@ -6,6 +6,7 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "stage/scenes/items/item_kind.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -30,9 +31,7 @@ void AddRiver(Scene& scene, const LevelPlan& plan, Color light, int order) {
   const float bank = BankOf(plan);
   Object& river = scene.Create("river");
   river.SetPosition({bank, plan.HeightAt(bank), -0.1f});  // nearer than the road
-  SpriteDrawable& water = river.Add<SpriteDrawable>();
-  water.sprite = AssetRef<Sprite>(RiverPicture, "river-ardennek").Wait();
-  water.order = order;
+  SpriteDrawable& water = AddSprite(river, RiverPicture, "river-ardennek", order);
   water.color = light;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "game/world/airdrops.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -49,9 +50,7 @@ void AddCrate(Scene& scene, Vec3 place, std::string_view content) {
   const auto part = [&](const char* name, Object& parent, const char* sprite, float up, int order) -> Object& {
     Object& made = scene.Create(name, &parent);
     made.SetLocalPosition({0, up, 0});
-    SpriteDrawable& picture = made.Add<SpriteDrawable>();
-    picture.sprite = AssetRef<Sprite>("machines", sprite).Wait();
-    picture.order = order;
+    AddSprite(made, "machines", sprite, order);
     return made;
   };
   Object& root = scene.Create("airdrop");

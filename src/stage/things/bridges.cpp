@@ -14,6 +14,7 @@
 #include "engine/physics.h"
 #include "game/world/bridges.h"
 #include "stage/things/effects.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -29,9 +30,7 @@ EntityAuthoringBehavior& AddDeck(Object& root, int32_t record, const char* pictu
       {{-half, -thickness}, {half, -thickness}, {half, -Drop}, {half - Edge, 0}, {Edge - half, 0}, {-half, -Drop}});
   shape.SetSurface(1, 0);
   Object& deck = root.Home()->Create("deck", &root);
-  SpriteDrawable& drawable = deck.Add<SpriteDrawable>();
-  drawable.sprite = AssetRef<Sprite>("bridges", picture).Wait();
-  drawable.order = -12;
+  AddSprite(deck, "bridges", picture, -12);
   return root.Add<EntityAuthoringBehavior>(record);
 }
 

@@ -18,6 +18,7 @@
 #include "game/world/destructibles.h"
 #include "presentation/tank_in_fog.h"
 #include "stage/things/explosion_table.h"
+#include "stage/things/picture.h"
 
 // What bursts, burns and smokes. How explosions look stands in content/art/explosions.txt.
 
@@ -49,9 +50,7 @@ class Flash final : public Component {
 void AddFlash(Object& root, float scale, float seconds) {
   Object& flame = root.Home()->Create("flash", &root);
   flame.SetLocalScale({scale, scale, 1});
-  SpriteDrawable& picture = flame.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>("effects", "fx-muzzle").Wait();
-  picture.order = 56;
+  AddSprite(flame, "effects", "fx-muzzle", 56);
   flame.Add<Flash>(seconds);
 }
 

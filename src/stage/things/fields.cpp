@@ -8,6 +8,7 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "game/world/plants.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -23,9 +24,7 @@ Object& AddPlant(Scene& scene, const std::string& name, Vec3 place, float size, 
   plant.SetPosition(place);
   plant.SetLocalScale({size, std::abs(size), 1});
   plant.SetLayer(Layers::Scenery);
-  SpriteDrawable& picture = plant.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(Sheet, name).Wait();
-  picture.order = row == Row::Back ? BehindTanks : BeforeTanks;
+  AddSprite(plant, Sheet, name, row == Row::Back ? BehindTanks : BeforeTanks);
   Collider& touch = plant.Add<Collider>();
   touch.SetBox(stem, {0, stem.y / 2});
   touch.SetTrigger(true);

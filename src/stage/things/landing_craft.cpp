@@ -11,6 +11,7 @@
 #include "game/play/landing.h"
 #include "presentation/camera.h"
 #include "stage/things/effects.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -95,9 +96,8 @@ SoundSource& AddSound(Object& object, const char* clip, bool loop) {
 
 void AddLandingCraft(Scene& scene, Vec3 bank, Vec3 start) {
   const auto part = [&](const char* name, Object& parent, int order) -> SpriteDrawable& {
-    SpriteDrawable& picture = scene.Create(name, &parent).Add<SpriteDrawable>();
-    picture.sprite = AssetRef<Sprite>("landing-craft", std::string("landing-craft-") + name).Wait();
-    picture.order = order;
+    SpriteDrawable& picture =
+        AddSprite(scene.Create(name, &parent), "landing-craft", std::string("landing-craft-") + name, order);
     return picture;
   };
   constexpr Vec3 Hinge(462 / 104.0f, 14 / 104.0f, 0);

@@ -16,6 +16,7 @@
 #include "engine/physics.h"
 #include "engine/templates.h"
 #include "game/world/bombers.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -32,13 +33,6 @@ constexpr Plane planes[] = {
     {GUIDConstants::ENEMY_RUSSIAN_AIRPLANE_NORMAL, "plane-russian"},
     {GUIDConstants::SPITFIRE, "plane-british"},
 };
-
-SpriteDrawable& AddPicture(Object& object, const char* sheet, const char* name, int order) {
-  SpriteDrawable& picture = object.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(sheet, name).Wait();
-  picture.order = order;
-  return picture;
-}
 
 /// The air lifts and rolls it a little, wherever it flies.
 std::shared_ptr<AnimationClip> Sway() {
@@ -89,7 +83,7 @@ Object& AddBomberSign(Scene& scene) {
     Object& part = scene.Create(name, &sign);
     part.SetLocalPosition({place, 0});
     part.SetLocalScale(scale);
-    AddPicture(part, sheet, name, 305).color = {1, .25f, .15f, 1};
+    AddSprite(part, sheet, name, 305).color = {1, .25f, .15f, 1};
   };
   add("effects", "fx-ring", {0, 0}, {1.6f, .55f, 1});
   add("interface", "icon-bomb", {0, 1.6f}, {1.1f, 1.1f, 1});
@@ -101,11 +95,11 @@ Object& AddBomberSign(Scene& scene) {
 void BuildPlane(Object& root, const Plane& row) {
   Object& flight = root.Home()->Create("flight", &root);
   Object& model = root.Home()->Create("model", &flight);
-  AddPicture(model, "planes", row.picture, PlaneOrder);
+  AddSprite(model, "planes", row.picture, PlaneOrder);
   Object& bomb = root.Home()->Create("bomb", &model);
   bomb.SetLocalPosition({.38f, -.75f, 0});
   bomb.SetLocalRotation(glm::angleAxis(glm::radians(90.0f), Vec3(0, 0, 1)));
-  AddPicture(bomb, "effects", "shell-bomb", PlaneOrder - 1);
+  AddSprite(bomb, "effects", "shell-bomb", PlaneOrder - 1);
   ClipPlayer& air = flight.Add<ClipPlayer>();
   air.Add(Sway());
   air.Play();
@@ -124,7 +118,7 @@ void BuildFarPlane(Object& root, const char* name) {
   constexpr float Size = 0.5f;
   Object& model = root.Home()->Create("model", &root);
   model.SetLocalScale({Size, Size, 1});
-  AddPicture(model, "planes", name, Order).color = {.82f, .84f, .86f, 1};
+  AddSprite(model, "planes", name, Order).color = {.82f, .84f, .86f, 1};
   ClipPlayer& air = root.Add<ClipPlayer>();
   air.Add(Sway());
   air.Play();
@@ -139,7 +133,7 @@ void BuildBomb(Object& root) {
   constexpr float Radius = .3f;
   nose.SetCircle(Radius);
   nose.SetTrigger(true);
-  AddPicture(root, "effects", "shell-bomb", PlaneOrder - 1);
+  AddSprite(root, "effects", "shell-bomb", PlaneOrder - 1);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::HARROWHAWKBOMB);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
   unit.Listen<HarrowhawkBomb>();

@@ -17,17 +17,11 @@
 #include "game/play/level_end.h"
 #include "game/play/pickup.h"
 #include "game/world/mines.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
 namespace {
-
-SpriteDrawable& AddPicture(Object& root, const char* sheet, const char* name, int order) {
-  SpriteDrawable& picture = root.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(sheet, name).Wait();
-  picture.order = order;
-  return picture;
-}
 
 Body& AddBody(Object& root, int layer, float mass, Vec2 size) {
   root.SetLayer(layer);
@@ -73,7 +67,7 @@ void BuildBox(Object& root, const Box& row) {
   constexpr float Mass = 5;
   Body& body = AddBody(root, Layers::Pickup, Mass, {1.7f, 1.6f});
   root.Add<FindsItsFeet>(body);
-  AddPicture(root, "scenery", row.picture, 10);
+  AddSprite(root, "scenery", row.picture, 10);
   Object& reach = root.Home()->Create("reach", &root);
   reach.SetLayer(Layers::PlayerTrigger);
   Collider& area = reach.Add<Collider>();
@@ -87,7 +81,7 @@ void BuildBox(Object& root, const Box& row) {
 void BuildBarrel(Object& root) {
   constexpr float Mass = 4;  // tanks drive past it, shells do not
   Body& body = AddBody(root, Layers::Pickup, Mass, {1, 1.45f});
-  AddPicture(root, "machines", "barrel-explosive", -9);
+  AddSprite(root, "machines", "barrel-explosive", -9);
   root.Add<EntityAuthoringBehavior>(GUIDConstants::BARREL_EXPLODABLE)
       .Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
 }
@@ -99,7 +93,7 @@ void BuildRock(Object& root) {
   Collider& shape = root.Add<Collider>();
   shape.SetPolygon({{-1.2f, 0}, {1.2f, 0}, {.6f, 1.4f}, {-.6f, 1.4f}});
   shape.SetSurface(.3f, 0);
-  AddPicture(root, "scenery", "rock", -9);
+  AddSprite(root, "scenery", "rock", -9);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROCK);
   unit.Listen<CollidingAuthoringBehaviour>();
   unit.Listen<RockAuthoringBehaviour>(RockComponent{SecondsOfPushing});
@@ -112,9 +106,9 @@ void BuildMine(Object& root) {
   Collider& fuse = root.Add<Collider>();
   fuse.SetBox({.9f, .5f}, {0, .3f});
   fuse.SetTrigger(true);
-  AddPicture(root, "machines", "mine-body", -9);
+  AddSprite(root, "machines", "mine-body", -9);
   Object& lamp = root.Home()->Create("lamp", &root);
-  AddPicture(lamp, "machines", "mine-lamp", -8);
+  AddSprite(lamp, "machines", "mine-lamp", -8);
   const auto blink = std::make_shared<AnimationClip>();
   blink->seconds = 1.1f;
   blink->loop = true;
@@ -137,7 +131,7 @@ void BuildRollingBarrel(Object& root) {
   Collider& shape = root.Add<Collider>();
   shape.SetCircle(Radius);
   shape.SetSurface(.9f, .2f);
-  AddPicture(root, "machines", "barrel-rolling", -9);
+  AddSprite(root, "machines", "barrel-rolling", -9);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
   unit.Listen<RollingBarrelBehaviour>();
@@ -149,7 +143,7 @@ void BuildBarrier(Object& root) {
   root.SetLayer(Layers::Scenery);
   Collider& shape = root.Add<Collider>();
   shape.SetBox({2.4f, 2.6f}, {0, 1.3f});
-  AddPicture(root.Home()->Create("hedgehog", &root), "scenery", "hedgehog", -12);
+  AddSprite(root.Home()->Create("hedgehog", &root), "scenery", "hedgehog", -12);
   const auto move = [](const char* name, float from, float to) {
     const auto clip = std::make_shared<AnimationClip>();
     clip->name = name;

@@ -11,6 +11,7 @@
 #include "engine/physics.h"
 #include "game/common/bullet.h"
 #include "game/common/trajectory.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -44,9 +45,7 @@ void BuildShell(Object& root, const Shell& row) {
 
   Object& look = root.Home()->Create("shell", &root);
   look.SetLocalScale({row.scale, row.scale, 1});
-  SpriteDrawable& picture = look.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>("effects", std::string(row.sprite)).Wait();
-  picture.order = 50;
+  AddSprite(look, "effects", std::string(row.sprite), 50);
   TrailDrawable& trail = look.Add<TrailDrawable>();
   trail.seconds = row.trail;
   trail.width = .13f;
@@ -61,9 +60,7 @@ void BuildShell(Object& root, const Shell& row) {
 /// It flies on a line of its own, without a body, and is seen as a streak.
 void BuildTracer(Object& root) {
   root.SetBlended(true);
-  SpriteDrawable& picture = root.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>("effects", "fx-tracer").Wait();
-  picture.order = 50;
+  AddSprite(root, "effects", "fx-tracer", 50);
   root.Add<EntityAuthoringBehavior>(GUIDConstants::MACHINE_GUN_BULLET);
 }
 

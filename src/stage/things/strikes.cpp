@@ -6,6 +6,7 @@
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "game/play/artillery.h"
+#include "stage/things/picture.h"
 
 namespace treadline {
 
@@ -16,9 +17,7 @@ Object& AddWarning(Scene& scene) {
   Object& sign = scene.Create("strike warning");
   const auto add = [&](const char* sheet, const char* name, float height, float size, Color color) {
     Object& object = scene.Create(name, &sign);
-    SpriteDrawable& picture = object.Add<SpriteDrawable>();
-    picture.sprite = AssetRef<Sprite>(sheet, name).Wait();
-    picture.order = 305;
+    SpriteDrawable& picture = AddSprite(object, sheet, name, 305);
     picture.color = color;
     if (!picture.sprite) return;
     const float scale = size / picture.sprite->Size().y;
@@ -34,9 +33,7 @@ Object& AddWarning(Scene& scene) {
 void BuildBomb(Object& root) {
   Object& look = root.Home()->Create("shell", &root);
   look.SetAngle(90);  // drawn to fly to the right, and let go upside down
-  SpriteDrawable& picture = look.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>("effects", "shell-artillery").Wait();
-  picture.order = 50;
+  AddSprite(look, "effects", "shell-artillery", 50);
   TrailDrawable& trail = look.Add<TrailDrawable>();
   trail.seconds = .3f;
   trail.width = .16f;

@@ -13,18 +13,36 @@
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
-#include "ui/garage/start_mission.h"
+#include "ui/kit/counters.h"
 
 namespace treadline {
 
-namespace {
-
-std::string_view ShellIcon(BulletTypeEnum type) {
-  constexpr std::array<std::string_view, 3> Icons{"icon-ammo-he", "icon-ammo-ap", "icon-ammo-smoke"};
-  return Icons.at(static_cast<size_t>(type));
+void BulletDisplayGUI::Created() {
+  DrawnWidget::Created();
+  defaultColor_ = Text->text.style.color;
 }
 
-}  // namespace
+void BulletDisplayGUI::Warn(bool warns) {
+  Text->text.style.color = warns ? Short : defaultColor_;
+  if (warns) PlusButton->Owner().GetOrAdd<UIPulsing>();
+  if (auto* pulsing = PlusButton->Owner().Find<UIPulsing>()) pulsing->SetEnabled(warns);
+}
+void BulletDisplayGUI::SetWarning() { Warn(true); }
+void BulletDisplayGUI::RemoveWarning() { Warn(false); }
+
+BulletDisplayGUI& AddBulletDisplay(Object& parent, const Spot& spot, BulletTypeEnum type) {
+  const Counter counter = AddCounter(parent, spot, ShellIcon(type));
+  Object& object = counter.Tap->Owner();
+  const float height = spot.Size.y;
+  Object& plus = AddPicture(object, "plus", {Right, {height * .1f, 0}, Vec2(height * .9f)}, "ui-button-buy").Owner();
+  AddPicture(plus, "sign", {Middle, {0, 3}, Vec2(height * .56f)}, "glyph-plus");
+  BulletDisplayGUI& display = object.Add<BulletDisplayGUI>(type);
+  display.PlusButton = plus.Find<UiRect>();
+  display.Text = counter.Text;
+  display.Text->Owner().Find<UiRect>()->position.x = -height * 1.05f;
+  display.Text->Owner().Find<UiRect>()->sizeDelta.x -= height * .7f;
+  return display;
+}
 
 /// Writes how many shells there are. A tap on a number offers more.
 class BulletDisplaySystem final : public ecs::ExecuteSystem {

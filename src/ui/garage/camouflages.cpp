@@ -11,6 +11,7 @@
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
@@ -18,6 +19,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
+#include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "messages/screens.h"
 #include "ui/kit/counters.h"
@@ -28,14 +30,38 @@ namespace {
 
 constexpr Vec2 CardSize{300, 262};
 
-bool CanPay(const World& playerWorld, Entity item) {
-  const Entity holding = FindHolding(playerWorld, GetCurrencyType(item).Value);
-  return HasAmount(holding) && GetAmount(holding).Value >= GetAmount(item).Value;
+/// In the order of the shop.
+std::vector<Entity> PatternsOf(CampaignTypeEnum campaign) {
+  std::vector<Entity> patterns;
+  for (const Entity pattern : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
+    if (HasCampaignType(pattern) && GetCampaignType(pattern).Value == campaign) patterns.push_back(pattern);
+  std::ranges::sort(patterns, {}, [](Entity pattern) { return GetCamouflageId(pattern).Value; });
+  return patterns;
 }
 
 }  // namespace
 
-// ---- the cards
+CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
+  PlateButton& plate = AddPlateButton(strip, "camouflage", {Middle, {}, CardSize}, Plate::Steel);
+  CamouflageCardGUI& card = plate.Owner().Add<CamouflageCardGUI>();
+  card.camId = GetCamouflageId(pattern).Value;
+  card.DBEntity = pattern;
+  card.ClickButton = plate;
+  card.CardImage = AddPicture(*plate.Face, "picture", {Top, {0, -12}, {270, 160}}, "");
+  const CamouflageAddrSpriteLocationComponent& picture = GetCamouflageAddrSpriteLocation(pattern);
+  card.CardImage->sprite = AssetRef<Sprite>(picture.GUID.String(), picture.SubObjectName.String()).Wait();
+  card.Lock = AddPicture(*plate.Face, "lock", {Top, {0, -56}, {72, 72}}, "icon-lock").Owner();
+  card.BombProtection =
+      AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
+  card.BombProtection->SetActive(HasProtectAgainstBombs(pattern));
+  const std::string_view currency = CurrencyIcon(GetCurrencyType(pattern).Value);
+  card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
+  card.BuyPrice.Set(GetAmount(pattern).Value);
+  card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, currency, 44);
+  card.Price.Set(GetAmount(pattern).Value);
+  card.OwnedSign = AddOwnedSign(*plate.Face, {Bottom, {0, 14}, {60, 60}});
+  return card;
+}
 
 void CamouflageCardGUI::SetLocked(bool isLocked) {
   Lock->SetActive(isLocked);
@@ -69,46 +95,27 @@ void CamouflageSelectorGUI::Show() {
 
 /// Built anew each time, since most players come here rarely.
 void CamouflageSelectorGUI::Fill() {
-  const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(worlds.SimulationWorld)).Campaign;
-  std::vector<Entity> patterns;
-  for (const Entity pattern : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
-    if (HasCampaignType(pattern) && GetCampaignType(pattern).Value == campaign) patterns.push_back(pattern);
-  std::ranges::sort(patterns, {}, [](Entity pattern) { return GetCamouflageId(pattern).Value; });
-
   Clear(*Strip);
   Cards.clear();
+  const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(worlds.SimulationWorld));
+  for (const Entity pattern : PatternsOf(scene.Campaign)) AddCard(pattern);
+}
+
+void CamouflageSelectorGUI::AddCard(Entity pattern) {
+  CamouflageCardGUI& card = CamouflageCardGUI::Build(*Strip, pattern);
+  worlds.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card.camId, card.PlayerRecord);
+  card.SetLocked(!card.PlayerRecord.IsAlive());
+  card.SetPurchasableState(PlayerRecordUtility::CanPurchaseItem(FindPlayer(worlds.PlayerWorld), pattern));
+  card.UpdateSelectionState(HasSelected(card.PlayerRecord));
+  if (HasSelected(card.PlayerRecord) || !First) First = card.ClickButton;
+
   const World& simulation = worlds.SimulationWorld;
-  for (const Entity pattern : patterns) {
-    PlateButton& plate = AddPlateButton(*Strip, "camouflage", {Middle, {}, CardSize}, Plate::Steel);
-    CamouflageCardGUI& card = plate.Owner().Add<CamouflageCardGUI>();
-    card.camId = GetCamouflageId(pattern).Value;
-    card.DBEntity = pattern;
-    worlds.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card.camId, card.PlayerRecord);
-    card.ClickButton = plate;
-    card.CardImage = AddPicture(*plate.Face, "picture", {Top, {0, -12}, {270, 160}}, "");
-    const CamouflageAddrSpriteLocationComponent& picture = GetCamouflageAddrSpriteLocation(pattern);
-    card.CardImage->sprite = AssetRef<Sprite>(picture.GUID.String(), picture.SubObjectName.String()).Wait();
-    card.Lock = AddPicture(*plate.Face, "lock", {Top, {0, -56}, {72, 72}}, "icon-lock").Owner();
-    Object& badge = AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
-    badge.SetActive(HasProtectAgainstBombs(pattern));
-    card.BombProtection = badge;
-    card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}},
-                                    CurrencyIcon(GetCurrencyType(pattern).Value), card.BuyPrice);
-    card.BuyPrice.Set(GetAmount(pattern).Value);
-    card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, CurrencyIcon(GetCurrencyType(pattern).Value), 44);
-    card.Price.Set(GetAmount(pattern).Value);
-    card.OwnedSign = AddOwnedSign(*plate.Face, {Bottom, {0, 14}, {60, 60}});
-    card.SetLocked(!card.PlayerRecord.IsAlive());
-    card.SetPurchasableState(CanPay(worlds.PlayerWorld, pattern));
-    card.UpdateSelectionState(HasSelected(card.PlayerRecord));
-    if (HasSelected(card.PlayerRecord) || !First) First = plate;
-    const Entity entity = World(simulation).CreateEntity();
-    entity.Set<CamouflageCardGUI>(Ref<CamouflageCardGUI>(card));
-    card.CardEntity = entity;
-    plate.clicked.Keep([simulation, entity] { simulation.Publish(SelectCamouflageCommand{entity}); });
-    card.BuyButton->clicked.Keep([simulation, entity] { simulation.Publish(BuyCamouflageCommand{entity}); });
-    Cards.push_back(card);
-  }
+  const Entity entity = worlds.SimulationWorld.CreateEntity();
+  entity.Set<CamouflageCardGUI>(Ref<CamouflageCardGUI>(card));
+  card.CardEntity = entity;
+  card.ClickButton->clicked.Keep([simulation, entity] { simulation.Publish(SelectCamouflageCommand{entity}); });
+  card.BuyButton->clicked.Keep([simulation, entity] { simulation.Publish(BuyCamouflageCommand{entity}); });
+  Cards.push_back(card);
 }
 
 void CamouflageSelectorGUI::ShowGarage(bool isShown) {
@@ -165,7 +172,7 @@ class CamouflageDisplaySystem final : public ecs::ExecuteSystem {
 
   void OnBalance() {
     for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards)
-      card->SetPurchasableState(CanPay(worlds_.PlayerWorld, card->DBEntity));
+      card->SetPurchasableState(PlayerRecordUtility::CanPurchaseItem(FindPlayer(worlds_.PlayerWorld), card->DBEntity));
   }
 
   void OnSelect(const SelectCamouflageCommand& command) {

@@ -16,6 +16,7 @@ class CamouflageCardGUI final : public Component {
   Ref<Image> CardImage;
   Ref<Object> Lock, BombProtection, OwnedSign;
   Amount BuyPrice, Price;
+  static CamouflageCardGUI& Build(Object& strip, Entity pattern);
   void SetLocked(bool isLocked);
   void SetPurchasableState(bool canBePurchased);
   void UpdateSelectionState(bool isSelected);
@@ -36,6 +37,7 @@ class CamouflageSelectorGUI final : public Popup<CamouflageSelectorGUI> {
 
  private:
   void Fill();
+  void AddCard(Entity pattern);
   void ShowGarage(bool isShown);
 };
 

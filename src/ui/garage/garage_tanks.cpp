@@ -19,7 +19,6 @@
 #include "engine/engine.h"
 #include "engine/texture.h"
 #include "game/common/core_entity_utility.h"
-#include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
@@ -28,8 +27,6 @@
 #include "ui/kit/counters.h"
 
 namespace treadline {
-
-// ---- the cards
 
 void TankPresentationGUI::Build(Object& place, Object& title) {
   TankPresentationGUI& gui = place.Add<TankPresentationGUI>();
@@ -148,80 +145,5 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
   ecs::RequiresSingleton<TankPresentationGUI> gui_;
 };
 SYSTEM(TankPresentationDisplaySystem)
-
-// ---- the price
-
-void GarageTankPurchaseGUI::Build(Object& place, Object& otherwise) {
-  Object& panel = AddCover(place, "purchase");
-  panel.Add<HerpElement>().Direction = ShowDirection::Right;
-  GarageTankPurchaseGUI& gui = panel.Add<GarageTankPurchaseGUI>();
-  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 112}}, "icon-wolf", gui.Price);
-  Label& locked = AddText(panel, {Middle, {}, {470, 104}}, TextStyleOf(36, 7));
-  gui.LockedText = locked.Owner().Add<LocalizedLabel>();
-  gui.Otherwise = otherwise.Add<HerpElement>();
-  gui.Otherwise->Direction = ShowDirection::Right;
-}
-
-void GarageTankPurchaseGUI::OnShow(Universe& universe) {
-  world_ = universe.SimulationWorld;
-  DrawnWidget::OnShow(universe);
-}
-
-void GarageTankPurchaseGUI::OnClick() {
-  const Entity request = world_.CreateEntity();
-  SetPurchaseButtonUIState(request, {Owner().Find<UiRect>(), nullptr});
-  SetPurchaseTank(request, true);
-}
-
-class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
- public:
-  explicit TankPurchaseDisplaySystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        playerWorld_(universe.PlayerWorld),
-        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
-        panels_(world.GetEntities().With<GarageTankPurchaseGUI>().AsSet()) {
-    const auto records = [this] { return playerWorld_.GetEntities(); };
-    Steps()
-        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankPurchaseDisplaySystem::Redraw)
-        .Any(records().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &TankPurchaseDisplaySystem::Redraw)
-        .Any(records().WhenChanged<StarCountComponent>(), &TankPurchaseDisplaySystem::Redraw)
-        .Any(records().With<TankComponent>().WhenAdded<PurchaseDateComponent>(), &TankPurchaseDisplaySystem::Redraw)
-        .Answer<DrawComponent>(&TankPurchaseDisplaySystem::Draw);
-  }
-
- private:
-  void Redraw() {
-    for (const Entity panel : panels_) SetDraw(panel, true);
-  }
-
-  void Draw(GarageTankPurchaseGUI& panel) {
-    const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
-    const Entity tank = FindSelectedTank(playerWorld_, campaign), model = SelectedTankModel(playerWorld_, campaign);
-    HerpElement& herp = *panel.Owner().Find<HerpElement>();
-    if (!tank.IsAlive() || HasPurchaseDate(tank)) {
-      panel.Otherwise->Show();
-      return herp.Hide();
-    }
-    panel.Otherwise->Hide();
-    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
-    panel.PurchaseButton->Owner().SetActive(!level);
-    panel.LockedText->Owner().SetActive(level.has_value());
-    if (level) {
-      panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *level));
-    } else {
-      const int price = GetAmount(model).Value;
-      const Entity holding = FindHolding(playerWorld_, GetCurrencyType(model).Value);
-      panel.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(model).Value));
-      panel.Price.Set(price);
-      SetPlate(*panel.PurchaseButton,
-               HasAmount(holding) && GetAmount(holding).Value >= price ? Plate::Buy : Plate::Grey);
-    }
-    herp.Show();
-  }
-
-  World playerWorld_;
-  ecs::EntitySet scenes_, panels_;
-};
-SYSTEM(TankPurchaseDisplaySystem)
 
 }  // namespace treadline

@@ -19,7 +19,7 @@
 #include "core/numbers.h"
 #include "data/database/database_world.h"
 #include "data/database/upgrade_cache.h"
-#include "data/player/player_world.h"
+#include "data/player/player_records.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "engine/assets.h"
@@ -28,45 +28,18 @@
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
 #include "game/common/tank_unlock.h"
 #include "game/common/tank_upgrades.h"
+#include "ui/garage/upgrade_popup.h"
+#include "ui/garage/upgrade_values.h"
 #include "ui/kit/counters.h"
 
 namespace treadline {
 
 using namespace LocalizationKeys;
 
-float FetchValue(UpgradeTypeEnum type, Entity step) {
-  if (type == UpgradeTypeEnum::Speed) return GetSpeed(step).Value;
-  if (type == UpgradeTypeEnum::HP) return GetMaxHP(step).Value;
-  return 1 / GetReloadTime(step).Value * GetDamage(GetParentEntity(step).Parent).Damage;
-}
-
 namespace {
-
-/// As players know it.
-float ShownValue(UpgradeTypeEnum type, Entity step) {
-  return (type == UpgradeTypeEnum::Speed ? 3.0f : 1.0f) * FetchValue(type, step);
-}
-
-}  // namespace
-
-std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {
-  return core::DecimalText(ShownValue(type, step), 1) + (type == UpgradeTypeEnum::Speed ? " MPH" : "");
-}
-
-namespace {
-
-/// How an upgrade is drawn and called.
-struct Kind {
-  UpgradeTypeEnum type;
-  const char* picture;
-  TextKey upgrade, statistic;
-};
-constexpr std::array<Kind, 3> Kinds{{{UpgradeTypeEnum::ReloadTime, "card-gun", cannon_upgrade, damage},
-                                     {UpgradeTypeEnum::HP, "card-armour", armor_upgrade, armor},
-                                     {UpgradeTypeEnum::Speed, "card-engine", engine_upgrade, speed}}};
-const Kind& KindOf(UpgradeTypeEnum type) { return *std::ranges::find(Kinds, type, &Kind::type); }
 
 /// Best and weakest of a statistic among all tanks.
 struct UpgradeTypeRange {
@@ -84,8 +57,6 @@ struct DatabaseTankCache {
 };
 
 }  // namespace
-
-// ---- the cards
 
 void TankInformationGUI::SetMaxFromPercentage(float percentage) {
   MaxMarkImage->Owner().Find<UiRect>()->position.x = std::clamp(percentage, 0.0f, 1.0f) * MaxParentRT->Local().size.x;
@@ -115,7 +86,22 @@ PlateButton& AddCardPlate(Object& parent, std::string_view name) {
   return button;
 }
 
-void AddCard(Object& row, const Kind& kind) {
+/// The name of the statistic, its value, and a bar with a mark for the best that this tank can reach.
+void AddStatistic(Object& face, TankInformationGUI& card, TextKey name) {
+  AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), name);
+  card.ValueText = AddText(face, {TopRight, {-24, -122}, {118, 44}}, TitleStyle(42, 0, Align::Right));
+  Object& bar = AddPicture(face, "bar", {Top, {0, -168}, {252, 18}}, "ui-bar").Owner();
+  Object& inside = AddCover(bar, "inside", 4);
+  card.MaxParentRT = inside.Find<UiRect>();
+  Image& fill = inside.Add<Image>();
+  fill.sprite = InterfaceSprite("ui-bar-white");
+  fill.takesPointer = false;
+  fill.fill = Fill::Horizontal;
+  card.GlobalPercentageImage = fill;
+  card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 24}, Middle}, "ui-bar-green");
+}
+
+void AddCard(Object& row, const UpgradeKind& kind) {
   PlateButton& button = AddCardPlate(row, kind.picture);
   Object& face = *button.Face;
   TankInformationGUI& card = button.Owner().Add<TankInformationGUI>();
@@ -127,17 +113,7 @@ void AddCard(Object& row, const Kind& kind) {
   card.Pulsing = icon.Add<UIPulsing>();
   card.Pulsing->Amp = 0.02f;
   card.Pulsing->SetEnabled(false);
-  AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), kind.statistic);
-  card.ValueText = AddText(face, {TopRight, {-24, -122}, {118, 44}}, TitleStyle(42, 0, Align::Right));
-  Object& bar = AddPicture(face, "bar", {Top, {0, -168}, {252, 18}}, "ui-bar").Owner();
-  Object& inside = AddCover(bar, "inside", 4);
-  card.MaxParentRT = inside.Find<UiRect>();
-  Image& fill = inside.Add<Image>();
-  fill.sprite = InterfaceSprite("ui-bar-white");
-  fill.takesPointer = false;
-  fill.fill = Fill::Horizontal;
-  card.GlobalPercentageImage = fill;
-  card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 24}, Middle}, "ui-bar-green");
+  AddStatistic(face, card, kind.statistic);
   card.LevelProgress = AddPips(face, {Top, {0, -192}, {0, 20}});
   card.LevelText = AddText(face, {TopLeft, {38, -12}, {60, 38}}, TitleStyle(34, 0, Align::Left));
   card.LevelText->text.style.color = Faded;
@@ -158,7 +134,7 @@ void TankStatusGUI::Build(Object& place) {
   TankStatusGUI& gui = place.Add<TankStatusGUI>();
   gui.TutorialRect = place.Find<UiRect>();
   Object& row = AddRow(place, {BottomLeft, {}, {0, CardSize.y}}, 16);
-  for (const Kind& kind : Kinds) AddCard(row, kind);
+  for (const UpgradeKind& kind : UpgradeKinds) AddCard(row, kind);
 
   Object& all = AddBox(place, "all upgrades", {BottomRight, {}, CardSize});
   all.Add<HerpElement>().Direction = ShowDirection::Down;
@@ -225,7 +201,8 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.maxLevel = bestLevel;
     row.nextDatabaseEntity = steps.GetNextUpgrade(row.Type, row.currentLevel);
     row.TankUnlocked = HasPurchaseDate(tank);
-    row.canPurchaseNextLevel = CanPay(row.nextDatabaseEntity);
+    row.canPurchaseNextLevel = row.nextDatabaseEntity.IsAlive() &&
+                               PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), row.nextDatabaseEntity);
     row.Pulsing->SetEnabled(row.TankUnlocked && row.canPurchaseNextLevel);
     row.LevelText->text.Set(fmt::format("lv{}", row.currentLevel + 1));
     row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
@@ -252,12 +229,6 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.NextPrice.SetPurchasable(row.TankUnlocked && row.canPurchaseNextLevel);
   }
 
-  bool CanPay(Entity step) const {
-    if (!step.IsAlive() || !HasCurrencyType(step)) return false;
-    const Entity holding = FindHolding(playerWorld_, GetCurrencyType(step).Value);
-    return HasAmount(holding) && GetAmount(holding).Value >= GetAmount(step).Value;
-  }
-
   void DrawStatus(Entity entity) {
     SetDraw(entity, false);
     FullUpgradeButtonGUI& button = *entity.Get<TankStatusGUI>()->FullUpgradeButton;
@@ -273,8 +244,8 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     SetPurchaseAllUpgrade(offer, {tank, model, left.price});
     button.PurchaseAllUpgradeEntity = offer;
     button.Price.Price.Set(left.price);
-    const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
-    button.Price.SetPurchasable(HasAmount(gold) && GetAmount(gold).Value >= left.price);
+    button.Price.SetPurchasable(
+        PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), CurrencyTypeEnum::Premium, left.price));
     button.Show();
   }
 
@@ -297,69 +268,5 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
   DatabaseTankCache cache_;
 };
 SYSTEM(TankInformationDisplaySystem)
-
-// ---- one upgrade in detail
-
-void GarageUpgradeGUI::Build(Object& popups) {
-  auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
-  panel.Find<UiRect>()->position.y = 90;
-  gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
-  gui.Picture->keepsShape = true;
-  gui.Progress = AddPips(panel, {BottomLeft, {216, 84}, {0, 30}, Bottom});
-  gui.HeaderText = AddText(panel, {TopLeft, {410, -40}, {480, 80}}, TitleStyle(78, 0, Align::Left));
-  gui.LevelText = AddText(panel, {TopLeft, {410, -122}, {480, 46}}, TextStyleOf(36, 0, Align::Left));
-  gui.LevelText->text.style.color = Faded;
-  gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
-  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, "icon-bulb", gui.Price);
-  gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
-  gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
-  gui.First = gui.BuyButton;
-}
-
-void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
-  upgradeGUI = row;
-  const Kind& kind = KindOf(row->Type);
-  HeaderText->text.Set(LocalizedText(kind.upgrade).Text());
-  LevelText->text.Set(LocalizedText(current_level).With("0", row->currentLevel + 1).Text());
-  Progress->Set(row->maxLevel == 0 ? 1 : row->currentLevel, std::max(row->maxLevel, 1));
-  Picture->sprite = row->TypeImage->sprite;
-  const std::string name = LocalizedText(kind.statistic).Text(),
-                    now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
-  const Entity next = row->nextDatabaseEntity;
-  BuyButton->Owner().SetActive(next.IsAlive());
-  OwnedSign->SetActive(!next.IsAlive());
-  if (next.IsAlive()) {
-    UpgradeText->text.Set(
-        fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));
-    Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
-    Price.Set(GetAmount(next).Value);
-    SetPlate(*BuyButton, row->canPurchaseNextLevel ? Plate::Buy : Plate::Grey);
-  } else {
-    UpgradeText->text.Set(fmt::format("{}: {}", name, now));
-  }
-  if (!IsOpen()) Open();
-  if (!LinkedGUIs || linkedParent_) return;
-  linkedParent_ = LinkedGUIs->Parent();
-  LinkedGUIs->SetParent(&Owner(), Keep::Local);
-}
-
-void GarageUpgradeGUI::OnBuyButton() {
-  if (!upgradeGUI || !upgradeGUI->nextDatabaseEntity.IsAlive()) return;
-  const Entity request = worlds.SimulationWorld.CreateEntity();
-  SetPurchaseButtonUIState(request, {BuyButton->Owner().Find<UiRect>(), upgradeGUI->TypeImage->sprite});
-  SetPurchaseUpgrade(request, {upgradeGUI->nextDatabaseEntity});
-}
-
-void GarageUpgradeGUI::OnCloseButton() {
-  upgradeGUI = nullptr;
-  Close();
-}
-
-void GarageUpgradeGUI::OnFrame() {
-  Popup::OnFrame();
-  if (!linkedParent_ || IsOpen() || Owner().FindBelow<HerpElement>()->IsVisible()) return;
-  if (LinkedGUIs) LinkedGUIs->SetParent(linkedParent_.Get(), Keep::Local);
-  linkedParent_ = nullptr;
-}
 
 }  // namespace treadline

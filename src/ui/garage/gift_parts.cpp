@@ -1,20 +1,16 @@
 #include "ui/garage/gift_parts.h"
 
-#include <array>
-
 #include "components/economy.h"
 #include "engine/assets.h"
+#include "ui/kit/counters.h"
 
 namespace treadline {
 
 namespace {
 
 std::string_view IconOf(const Entity& reward) {
-  constexpr std::array<std::string_view, 5> Currencies{"icon-wolf", "icon-eagle", "icon-wrench", "icon-bulb",
-                                                       "icon-fuel"};
-  constexpr std::array<std::string_view, 3> Shells{"icon-ammo-he", "icon-ammo-ap", "icon-ammo-smoke"};
-  if (HasBulletReward(reward)) return Shells.at(static_cast<size_t>(GetBulletReward(reward).BulletType));
-  return Currencies.at(static_cast<size_t>(GetCurrencyReward(reward).CurrencyType));
+  return HasBulletReward(reward) ? ShellIcon(GetBulletReward(reward).BulletType)
+                                 : CurrencyIcon(GetCurrencyReward(reward).CurrencyType);
 }
 
 }  // namespace

@@ -18,7 +18,6 @@
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
-#include "game/common/ground.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
@@ -27,135 +26,10 @@
 #include "messages/screens.h"
 #include "ui/garage/garage.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/garage/run_cost.h"
 #include "ui/kit/counters.h"
 
 namespace treadline {
-
-namespace {
-
-constexpr Color Short{1, .25f, .2f, 1};
-
-}  // namespace
-
-// ---- shells
-
-void BulletDisplayGUI::Created() {
-  DrawnWidget::Created();
-  defaultColor_ = Text->text.style.color;
-}
-
-void BulletDisplayGUI::Warn(bool warns) {
-  Text->text.style.color = warns ? Short : defaultColor_;
-  if (warns) PlusButton->Owner().GetOrAdd<UIPulsing>();
-  if (auto* pulsing = PlusButton->Owner().Find<UIPulsing>()) pulsing->SetEnabled(warns);
-}
-void BulletDisplayGUI::SetWarning() { Warn(true); }
-void BulletDisplayGUI::RemoveWarning() { Warn(false); }
-
-BulletDisplayGUI& AddBulletDisplay(Object& parent, const Spot& spot, BulletTypeEnum type, std::string_view icon) {
-  const Counter counter = AddCounter(parent, spot, icon);
-  Object& object = counter.Tap->Owner();
-  const float height = spot.Size.y;
-  Object& plus = AddPicture(object, "plus", {Right, {height * .1f, 0}, Vec2(height * .9f)}, "ui-button-buy").Owner();
-  AddPicture(plus, "sign", {Middle, {0, 3}, Vec2(height * .56f)}, "glyph-plus");
-  BulletDisplayGUI& display = object.Add<BulletDisplayGUI>(type);
-  display.PlusButton = plus.Find<UiRect>();
-  display.Text = counter.Text;
-  display.Text->Owner().Find<UiRect>()->position.x = -height * 1.05f;
-  display.Text->Owner().Find<UiRect>()->sizeDelta.x -= height * .7f;
-  return display;
-}
-
-// ---- the price of a run
-
-void TankRunCostGUI::SetCosts(int ammoCost, int fuelCost, bool hasFuel) {
-  AmmoEntry->text.Set(std::to_string(ammoCost));
-  FuelEntry->text.Set(std::to_string(fuelCost));
-  FuelEntry->text.style.color = hasFuel ? Paper : Short;
-}
-
-void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
-  worldCamera_ = camera;
-  worldAnchor_ = anchor;
-}
-
-void TankRunCostGroundPin::OnLate() {
-  auto* herp = Owner().Find<HerpElement>();
-  if (!worldCamera_ || !herp->IsVisible()) return;
-  const Vec3 seen = worldCamera_->ToScreen(worldAnchor_ + WorldAnchorOffset);
-  const UiRect& parent = *Owner().Parent()->Find<UiRect>();
-  const std::optional<Vec2> place = parent.FromScreen(Vec2(seen));
-  if (seen.z <= 0 || !place) return;
-  UiRect& rect = *Owner().Find<UiRect>();
-  const Rect room = parent.Local();
-  const float anchor = room.min.y + room.size.y * std::clamp(rect.anchorMin.y, 0.0f, 1.0f);
-  const float rise = place->y - anchor - herp->VisiblePosition.y;
-  herp->VisiblePosition.y += rise;
-  rect.position.y += rise;
-}
-
-namespace {
-
-void AddRunCost(Object& row, float size) {
-  TankRunCostGUI& cost = row.Add<TankRunCostGUI>();
-  cost.FuelEntry = AddAmount(row, {Middle}, "icon-fuel", size, 6).Text;
-  cost.AmmoEntry = AddAmount(row, {Middle}, "icon-ammo-he", size, 6).Text;
-}
-
-}  // namespace
-
-void AddRunCostPin(Object& floor) {
-  Object& pin = AddPicture(floor, "run cost", {BottomLeft, {172, 0}, {252, 66}}, "ui-pill").Owner();
-  pin.Add<HerpElement>().Direction = ShowDirection::Fade;
-  pin.Add<HerpKorvathBridge>();
-  pin.Add<TankRunCostGroundPin>();
-  AddRunCost(AddRow(pin, {Middle, {}, {0, 66}}, 24), 44);
-}
-
-class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
- public:
-  explicit TankRunCostDisplaySystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        playerWorld_(universe.PlayerWorld),
-        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
-        labels_(world.GetEntities().With<TankRunCostGUI>().AsSet()),
-        pins_(world.GetEntities().With<TankRunCostGroundPin>().AsSet()),
-        players_(world.GetEntities().With<PlayerComponent>().With<TransformComponent>().AsSet()),
-        cameras_(world.GetEntities().With<CameraComponent>().With<CameraObjectComponent>().AsSet()) {
-    Steps()
-        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankRunCostDisplaySystem::Redraw)
-        .Any(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(),
-             &TankRunCostDisplaySystem::Redraw)
-        .Answer<DrawComponent>(&TankRunCostDisplaySystem::Draw);
-  }
-
- private:
-  void Redraw() {
-    for (const Entity label : labels_) SetDraw(label, true);
-    for (const Entity pin : pins_) PinToGround(*pin.Get<TankRunCostGroundPin>());
-  }
-
-  void PinToGround(TankRunCostGroundPin& pin) {
-    constexpr float GROUND_PROBE_HEIGHT = 5;
-    if (players_.IsEmpty() || cameras_.IsEmpty()) return;
-    const Vec3 tank = GetTransform(players_.GetFirstEntity()).Value->Position();
-    const auto ground = GroundBelow({tank.x, tank.y + GROUND_PROBE_HEIGHT});
-    if (ground) pin.PinTo(GetCameraObject(cameras_.GetFirstEntity()).Value, Vec3(ground->point, 0));
-  }
-
-  void Draw(TankRunCostGUI& label) {
-    const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
-    if (!HasDatabaseEntity(tank)) return;
-    const Entity model = GetDatabaseEntity(tank).Value;
-    const int fuel = FuelUtility::GetFuelCost(model);
-    label.SetCosts(AmmoCostUtility::GetAmmoCost(model), fuel, FuelUtility::HasEnoughFuel(playerWorld_, fuel));
-  }
-  World playerWorld_;
-  ecs::EntitySet scenes_, labels_, pins_, players_, cameras_;
-};
-SYSTEM(TankRunCostDisplaySystem)
-
-// ---- the panel
 
 void StartMissionGUI::Build(Object& popups) {
   auto [gui, panel] = AddPopupScreen<StartMissionGUI>(popups, {1060, 640}, LocalizationKeys::start_mission);
@@ -166,15 +40,15 @@ void StartMissionGUI::Build(Object& popups) {
 
   Object& ammo = AddColumn(panel, {TopRight, {-56, -110}}, 18);
   gui.AmmoRow = ammo;
-  const auto add = [&](BulletTypeEnum type, const char* icon, Ref<Label>& shots) {
+  const auto add = [&](BulletTypeEnum type, Ref<Label>& shots) {
     Object& row = AddBox(ammo, "shells", {Middle, {}, {400, 140}});
-    BulletDisplayGUI& display = AddBulletDisplay(row, {Top, {}, {400, 84}}, type, icon);
+    BulletDisplayGUI& display = AddBulletDisplay(row, {Top, {}, {400, 84}}, type);
     shots = AddText(row, {Bottom, {}, {400, 46}}, TextStyleOf(34));
     shots->text.style.color = Faded;
     return Ref<BulletDisplayGUI>(display);
   };
-  gui.Normal = add(BulletTypeEnum::Normal, "icon-ammo-he", gui.NormalShotsText);
-  gui.Armor = add(BulletTypeEnum::ArmorPiercer, "icon-ammo-ap", gui.ArmorShotsText);
+  gui.Normal = add(BulletTypeEnum::Normal, gui.NormalShotsText);
+  gui.Armor = add(BulletTypeEnum::ArmorPiercer, gui.ArmorShotsText);
 
   PlateButton& start =
       AddPlateButton(panel, "start", {BottomRight, {-52, 44}, {480, 140}}, Plate::Action, LocalizationKeys::play);
@@ -311,75 +185,5 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   ecs::RequiresSingleton<StartMissionGUI> panel_;
 };
 SYSTEM(StartMissionDisplaySystem)
-
-// ---- why it can't begin
-
-/// A commander says one line when the player's record gets a flag.
-template <class Warning>
-class GarageNotificationSystem : public ecs::ExecuteSystem {
- public:
-  explicit GarageNotificationSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), worlds_(universe) {
-    Steps().Each(universe.PlayerWorld.GetEntities().WhenAdded<Warning>(),
-                 &GarageNotificationSystem::UpdateInGarageEntity);
-  }
-
- protected:
-  virtual void UpdateInGarageEntity(Entity player) = 0;
-  /// Answers with the story, which lives until it was read.
-  Entity Say(LocalizedText line) {
-    Story story;
-    story.Campaign = CampaignTypeEnum::Ardennek;
-    story.AudioDialogues = {-1};
-    story.Localizations = {std::move(line)};
-    const Entity told = world.CreateEntity();
-    told.Set(story);
-    return told;
-  }
-  Universe worlds_;
-};
-
-class OutOfAmmoNotificationSystem final : public GarageNotificationSystem<OutOfAmmoWarningComponent> {
- public:
-  using GarageNotificationSystem::GarageNotificationSystem;
-
- private:
-  void UpdateInGarageEntity(Entity) override { Say(LocalizedText(LocalizationKeys::out_of_ammo_warning)); }
-};
-SYSTEM(OutOfAmmoNotificationSystem)
-
-class LowOnAmmoNotificationSystem final : public GarageNotificationSystem<LowOnAmmoWarningComponent> {
- public:
-  using GarageNotificationSystem::GarageNotificationSystem;
-
- private:
-  void UpdateInGarageEntity(Entity) override { Say(LocalizedText(LocalizationKeys::refill_warning)); }
-};
-SYSTEM(LowOnAmmoNotificationSystem)
-
-/// After the line the shop opens where fuel is sold.
-class NotEnoughFuelNotificationSystem final : public GarageNotificationSystem<NotEnoughFuelWarningComponent> {
- public:
-  using GarageNotificationSystem::GarageNotificationSystem;
-
- private:
-  void UpdateInGarageEntity(Entity) override {
-    const auto cost = FuelRunUtility::TryGetRunFuelCost(worlds_);
-    if (!cost) return;
-    told_ = Say(LocalizedText(LocalizationKeys::not_enough_fuel_warning)
-                    .With("required_fuel", *cost)
-                    .With("current_fuel", FuelUtility::GetFuelAmount(worlds_.PlayerWorld)));
-    isTold_ = true;
-  }
-
-  void OnUpdate() override {
-    ExecuteSystem::OnUpdate();
-    if (!isTold_ || told_.IsAlive()) return;
-    isTold_ = false;
-    if (HasInGarage(world)) world.Publish(ShowShopCommand{CurrencyTypeEnum::Fuel});
-  }
-  Entity told_;
-  bool isTold_ = false;
-};
-SYSTEM(NotEnoughFuelNotificationSystem)
 
 }  // namespace treadline

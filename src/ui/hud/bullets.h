@@ -12,7 +12,7 @@ namespace treadline {
 class IngameMiniBulletDisplayGUI final : public DrawnWidget<IngameMiniBulletDisplayGUI>, public IIngameBulletDrawer {
  public:
   explicit IngameMiniBulletDisplayGUI(int slot = 1) : Index(slot) {}
-  int Index;  // the ammunition slot; -1 once it was found empty
+  int Index;  // the ammunition slot
   Ref<Image> BulletImage;
   RefillBadge Refill;
   CountLabel Count;

@@ -13,12 +13,12 @@ Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REWARD_X2)
 }  // namespace
 
 void DoubleRewardButton::Created() {
-  if (auto* button = Owner().FindBelow<Button>()) button->clicked.Keep([this] { OnClick(); });
+  LevelButton::Created();
   UpdateBackground(false);
 }
 
 void DoubleRewardButton::OnShow(Universe& universe) {
-  world_ = universe.SimulationWorld;
+  LevelButton::OnShow(universe);
   if (!Offer().IsAlive()) return;
   Offer().Set<DoubleRewardButton>(Ref<DoubleRewardButton>(this));
   UpdateBackground(HasCanBePurchased(Offer()));
@@ -29,7 +29,7 @@ void DoubleRewardButton::OnHide(Universe&) {
 }
 
 void DoubleRewardButton::OnClick() {
-  if (world_) SetPurchaseDoubleReward(world_.CreateEntity(), true);
+  if (world) SetPurchaseDoubleReward(world.CreateEntity(), true);
 }
 
 void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {

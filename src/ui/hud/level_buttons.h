@@ -1,8 +1,12 @@
 #pragma once
 
+#include <algorithm>
+
 #include "components/level.h"
 #include "components/prelude.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
 #include "messages/level.h"
 #include "presentation/herp_element.h"
 
@@ -39,18 +43,11 @@ using GarageButton = RestartButton;
 /// Opens the map of the campaign that is played.
 class MapButton final : public LevelButton {
  public:
-  void OnShow(Universe& universe) override {
-    LevelButton::OnShow(universe);
-    const ecs::EntitySet scenes = CoreEntityUtility::GetSceneInfoSet(world);
-    const Entity scene = scenes.IsEmpty() ? Entity::Dummy : scenes.GetFirstEntity();
-    if (HasCampaignType(scene)) mapIndex_ = static_cast<int>(GetCampaignType(scene).Value) - 1;
-  }
   void OnClick() override {
-    if (world) world.Publish(GotoMapCommand{mapIndex_});
+    if (!world) return;
+    const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(world));
+    world.Publish(GotoMapCommand{std::max(KorvathUtility::CampaignIndex(scene.Campaign), 0)});
   }
-
- private:
-  int mapIndex_ = 0;
 };
 
 /// There only when another level follows.

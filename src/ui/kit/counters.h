@@ -10,6 +10,7 @@ namespace treadline {
 
 /// The sign of a currency, here and on every price.
 std::string_view CurrencyIcon(CurrencyTypeEnum currency);
+std::string_view ShellIcon(BulletTypeEnum type);
 
 /// How much the player has of one currency. A tap offers to exchange gold for it.
 class CurrencyDisplayGUI : public DrawnWidget<CurrencyDisplayGUI> {
@@ -69,20 +70,5 @@ GUI& AddCurrencyCounter(Object& row, CurrencyTypeEnum currency, A&&... arguments
   return gui;
 }
 FuelDisplayGUI& AddFuelCounter(Object& row);
-
-// What the player does to the request behind a popup that sells by number. The picture flies off when it is paid.
-void ChangeOffer(Entity request, int step);
-void TakeOffer(Entity request, const Image& picture);
-void RefuseOffer(Entity request);
-
-/// Gold for another currency, as often as the player likes.
-class CurrencyConversionGUI final : public Popup<CurrencyConversionGUI> {
- public:
-  Entity PurchaseEntity;  // what is on offer
-  Amount Received, Price;
-  Ref<PlateButton> BuyButton;
-  static void Build(Object& canvas);
-  void OnCloseButton() override { RefuseOffer(PurchaseEntity); }
-};
 
 }  // namespace treadline

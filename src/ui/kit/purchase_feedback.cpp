@@ -35,8 +35,7 @@ class PurchaseContentGUI final : public Component {
 };
 
 void Show(const PurchaseContentNotification& gain) {
-  constexpr int AboveScreens = 100;
-  Object& canvas = OverlayCanvas::Get(AboveScreens, true, false, 1920, 1080).Owner();
+  Object& canvas = OverlayCanvas::Get(ScreenOrder::PurchaseFeedback, true, false, 1920, 1080).Owner();
   const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
   if (!place) return;
   for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())

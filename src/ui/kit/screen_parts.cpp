@@ -302,12 +302,13 @@ Object& AddBadge(Object& control, Vec2 corner) {
   return sign;
 }
 
-DarknessGUI& AddDarkness(Object& screen, float depth) {
-  Object& shade = AddCover(screen, "darkness");
-  Image& image = shade.Add<Image>();
-  image.color = {.05f, .055f, .04f, depth};
-  return shade.Add<DarknessGUI>();
+Object& AddShade(Object& screen, float depth) {
+  Object& shade = AddCover(screen, "shade");
+  shade.Add<Image>().color = {.05f, .055f, .04f, depth};
+  return shade;
 }
+
+DarknessGUI& AddDarkness(Object& screen, float depth) { return AddShade(screen, depth).Add<DarknessGUI>(); }
 
 Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction) {
   Object& panel = AddPicture(screen, "panel", spot, "ui-panel").Owner();

@@ -16,7 +16,7 @@ class DarknessGUI;
 
 // What screens are put together from:
 //   Object& plate = AddPicture(hud, "pause", {TopRight, {-32, -22}, {88, 88}}, "ui-button").Owner();
-//   AddText(plate, {Middle}, 44, "II");
+//   AddText(plate, {Middle}, TitleStyle(44), "II");
 
 constexpr Vec2 TopLeft{0, 1}, Top{.5f, 1}, TopRight{1, 1}, Left{0, .5f}, Middle{.5f, .5f}, Right{1, .5f};
 constexpr Vec2 BottomLeft{0, 0}, Bottom{.5f, 0}, BottomRight{1, 0};
@@ -109,6 +109,8 @@ Pips& AddPips(Object& parent, const Spot& spot);
 /// A red sign at the corner of a button: something waits here. Hidden at first.
 Object& AddBadge(Object& control, Vec2 corner = TopRight);
 
+/// Darkens what lies behind, which can't be touched meanwhile; with a depth of 1 it is not seen either.
+Object& AddShade(Object& screen, float depth = .72f);
 /// Fills the screen behind a popup and takes all pointers there.
 DarknessGUI& AddDarkness(Object& screen, float depth = .72f);
 /// A plate of dark steel that comes up with its screen.

@@ -8,15 +8,6 @@
 
 namespace treadline {
 
-namespace {
-
-Vec2 MiddleOf(const Object& control) {
-  const auto corners = control.Find<UiRect>()->WorldCorners();
-  return Vec2(corners[0] + corners[2]) / 2.0f;
-}
-
-}  // namespace
-
 void RectFadeGUI::Build(Object& canvas) {
   Object& overlay = AddCover(canvas, "focus");
   overlay.Add<UiGroup>();
@@ -116,7 +107,8 @@ void RectFadeGUI::Place(Rect light) {
   cover(*frame_, low, high);
   frame_->Owner().SetActive(light.size.x > 0);
   cover(*pane_, low, high);
-  pane_->Owner().SetActive(job_.Control && !light.Contains(PlaceOf(MiddleOf(job_.Control->Owner()))));
+  pane_->Owner().SetActive(job_.Control &&
+                           !light.Contains(PlaceOf(MiddleOnScreen(*job_.Control->Owner().Find<UiRect>()))));
 }
 
 /// Arrow keys would reach what is dark. They don't leave the control, unless something lies above it.
@@ -126,7 +118,7 @@ void RectFadeGUI::HoldKeys() const {
   if (!usesKeys || !job_.Control || !job_.Control->CanInteract()) return;
   Object& control = job_.Control->Owner();
   if (ui.Selected() == &control) return;
-  const std::vector<Ref<Object>> above = ui.HitsAt(MiddleOf(control));
+  const std::vector<Ref<Object>> above = ui.HitsAt(MiddleOnScreen(*control.Find<UiRect>()));
   if (!above.empty() && above.front()->IsBelow(control)) ui.Select(&control);
 }
 

@@ -14,15 +14,16 @@
 #include "messages/saving.h"
 #include "ui/garage/camouflages.h"
 #include "ui/garage/garage_tanks.h"
-#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
+#include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/shop.h"
 #include "ui/lessons/steps.h"
 
-// The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. Players who have
-// made it are only told what is what.
+// The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. On the second
+// visit only what is what is told.
 
 namespace treadline {
 namespace {
@@ -168,7 +169,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
-/// The gun is to load faster. Players who can't pay for it get what is missing.
+/// The gun is to load faster. A player that can't pay for it gets what is missing.
 LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
   const Ref<TankInformationGUI> row = FindTankInformationGUI(lesson, UpgradeTypeEnum::ReloadTime);
   if (IsRepeated(lesson) || !row || !row->TankUnlocked) {
@@ -239,7 +240,7 @@ LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
   });
 }
 
-/// A commander who says why it can't begin has the last word.
+/// When the commander says why it can't begin, he has the last word.
 LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
   if (!IsRepeated(lesson)) {
     const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
@@ -254,7 +255,7 @@ LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
-/// Players who were told have the skill from now on.
+/// Once told, the player has the skill from now on.
 LessonStep SmokeSkillUnlockSequence(Lesson lesson) {
   lesson.EnterGarage();
   WriteDown(lesson);

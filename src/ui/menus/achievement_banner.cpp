@@ -18,8 +18,7 @@
 namespace treadline {
 
 void AchievementEarnedGUI::OnCreate(Universe& worlds) {
-  constexpr int AboveScreens = 5;
-  Owner().SetParent(&OverlayCanvas::Get(AboveScreens, false, true, 1920, 1080).Owner(), Keep::Local);
+  Owner().SetParent(&OverlayCanvas::Get(ScreenOrder::Notices, false, true, 1920, 1080).Owner(), Keep::Local);
   CloseButton->clicked.Keep([this] { isClicked_ = true; });
   worlds.AppWorld.CreateEntity().Set<AchievementEarnedGUI>(Ref<AchievementEarnedGUI>(*this));
 }

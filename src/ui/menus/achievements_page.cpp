@@ -29,13 +29,14 @@ void AddEntry(Object& panel, int place, const AchievementDatabaseEntry& entry, b
 }
 
 void BuildPage(Object& canvas, AnswerScreen& screen, const Earned& earned) {
-  AddCover(canvas, "night").Add<Image>().color = {.05f, .055f, .04f, 1};
+  AddShade(canvas, 1);
   Object& panel = AddPicture(canvas, "page", {Middle, {0, -24}, {1840, 960}}, "ui-panel").Owner();
   AddTitle(panel, LocalizationKeys::achievements);
   int place = 0;
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries())
     AddEntry(panel, place++, entry, earned.contains(entry.PlatformId()));
-  screen.AddAnswer(AddPlateButton(panel, "close", {TopRight, {-6, 10}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
+  screen.AddAnswer(
+      AddPlateButton(panel, "close", {TopRight, {-6, 10}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }
 
 class LocalGameService final : public GameService {

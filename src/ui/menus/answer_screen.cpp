@@ -1,6 +1,5 @@
 #include "ui/menus/answer_screen.h"
 
-#include "components/layers.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "presentation/canvases.h"
@@ -9,13 +8,10 @@
 namespace treadline {
 
 Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
-  constexpr int AboveScreenFade = 950;
   Ui& ui = Engine::Current().Get<Ui>();
   const Ref<Object> chosenBefore(ui.Selected());
   const Ref<Object> canvas = Engine::Current().Get<Scenes>().Persistent().Create(name);
-  canvas->SetLayer(Layers::Interface);
-  canvas->Add<Canvas>().order = AboveScreenFade;
-  canvas->Add<CanvasScaleUpdater>();
+  AddScreenCanvas(*canvas.Get(), ScreenOrder::Questions);
   const Ref<AnswerScreen> screen = canvas->Add<AnswerScreen>();
   build(*canvas.Get(), *screen.Get());
   SelectForKeys(screen->first_);

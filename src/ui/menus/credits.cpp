@@ -1,90 +1,20 @@
 #include "ui/menus/credits.h"
 
 #include <chrono>
-#include <vector>
 
-#include "components/aiming.h"
 #include "components/app.h"
-#include "components/camera.h"
-#include "components/driving.h"
-#include "components/health.h"
-#include "components/motion.h"
-#include "components/records.h"
-#include "components/ui.h"
-#include "components/unit.h"
-#include "components/visibility.h"
-#include "data/database/entity_authoring.h"
-#include "data/database/entity_utility.h"
-#include "ecs/system.h"
-#include "engine/assets.h"
-#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/input.h"
-#include "engine/templates.h"
-#include "game/common/player_tank.h"
-#include "messages/level.h"
 #include "messages/screens.h"
-#include "presentation/camera.h"
 #include "presentation/screen_fade.h"
 
 namespace treadline {
 
-namespace {
-
-/// How far the credits are, as `CreditsStateMachine` tells.
-enum Stage { Covering, Loading, SettingUp, Driving, Ending, Unloading };
-
-bool IsAt(const World& world, Stage stage) {
-  return world && world.Has<CreditsStateMachine>() && world.Get<CreditsStateMachine>().Step == stage;
+bool IsAt(const World& world, CreditsStage stage) {
+  return world && world.Has<CreditsStateMachine>() && world.Get<CreditsStateMachine>().Step == static_cast<int>(stage);
 }
 
-/// Half a second in which the screen gets dark, or light again.
-Task<> Fade(bool covers) {
-  GlobalScreenFade* fade = GlobalScreenFade::Instance();
-  if (!fade) co_return;
-  const auto isOver = std::make_shared<bool>(false);
-  const auto finish = [isOver] { *isOver = true; };
-  covers ? fade->FadeScreen(finish) : fade->FadeDownScreen(finish);
-  // A function with a name, here and below: GCC 12 destroys twice what a nameless one holds.
-  const auto hasFaded = [isOver] { return *isOver; };
-  co_await Until(hasFaded);
-}
-
-Task<Ref<Scene>> OpenStage() {
-  try {
-    co_return co_await Engine::Current().Get<Scenes>().Load(CreditsScene);
-  } catch (...) {
-    Engine::LogFailure(nullptr, "Credits");
-  }
-  co_return nullptr;
-}
-
-/// What is open beside the credits. It rests out of sight until they are over; only its music plays on.
-class Underneath {
- public:
-  explicit Underneath(const Scene& stage) {
-    Scenes& scenes = Engine::Current().Get<Scenes>();
-    for (int i = 0; i < scenes.Count(); ++i)
-      if (&scenes.At(i) != &stage)
-        for (Object* root : scenes.At(i).Roots())
-          if (root->ActiveSelf() && !root->Find<SoundSource>()) hidden_.emplace_back(*root);
-    SetActive(false);
-  }
-  ~Underneath() { SetActive(true); }
-  Underneath(const Underneath&) = delete;
-  Underneath& operator=(const Underneath&) = delete;
-
- private:
-  void SetActive(bool isActive) {
-    for (const Ref<Object>& root : hidden_)
-      if (root) root->SetActive(isActive);
-  }
-  std::vector<Ref<Object>> hidden_;
-};
-
-}  // namespace
-
-// ---- the scene
+void Reach(World world, CreditsStage stage) { world.Set(CreditsStateMachine{static_cast<int>(stage)}); }
 
 void CreditsController::OnUniverseInitializationCompleted(Universe& universe) {
   if (Owner().Home() == Engine::Current().Get<Scenes>().Active())
@@ -104,7 +34,7 @@ void CreditsController::OnFrame() {
 
 void CreditsController::OnSkipButtonPressed() {
   const GlobalScreenFade* fade = GlobalScreenFade::Instance();
-  if (IsAt(world_, Driving) && !(fade && fade->IsFading())) world_.Set(CreditsStateMachine{Ending});
+  if (IsAt(world_, CreditsStage::Driving) && !(fade && fade->IsFading())) Reach(world_, CreditsStage::Ending);
 }
 
 void CreditsEnd::TriggerBegin(const Contact&) {
@@ -117,102 +47,5 @@ Task<> CreditsEnd::End() {
   const bool isStillThere = co_await engine::Delay(wait, Clock::Game, AliveToken());
   if (isStillThere) CreditsController::Instance()->OnSkipButtonPressed();
 }
-
-// ---- how they run
-
-class CreditsSystem final : public ecs::ExecuteSystem {
- public:
-  explicit CreditsSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), worlds_(universe) {
-    Steps().Signal<ShowCreditsCommand>(&CreditsSystem::OnShow);
-  }
-  ~CreditsSystem() override { alive_.Cancel(); }
-
- private:
-  void OnShow() {
-    if (world.Has<CreditsStateMachine>()) return;
-    world.Set(CreditsStateMachine{Covering});
-    Detach(Play(worlds_, alive_.Token()), "credits");
-  }
-
-  /// From the first darkness to the last light. When the world ends meanwhile, or the scene can't be opened, the screen
-  /// gets light again all the same.
-  static Task<> Play(Universe worlds, CancelToken alive) {
-    const bool isAlone = CreditsController::Instance() != nullptr;  // the scene was opened by itself
-    Ref<Scene> stage = isAlone ? Ref<Scene>(Engine::Current().Get<Scenes>().Active()) : nullptr;
-    if (!isAlone) {
-      co_await Fade(true);
-      if (!alive.Cancelled()) {
-        worlds.SimulationWorld.Set(CreditsStateMachine{Loading});
-        stage = co_await OpenStage();
-      }
-    }
-    if (stage && !alive.Cancelled()) {
-      const Underneath rest(*stage.Get());
-      co_await Drive(worlds, alive);
-    }
-    if (stage && !isAlone) {
-      co_await Engine::Current().Get<Scenes>().Unload(stage);
-      co_await Engine::Current().Get<Assets>().ReleaseUnused();  // a run needs the room
-    }
-    if (isAlone && !alive.Cancelled()) worlds.SimulationWorld.Publish(GotoMenuCommand{});
-    if (!alive.Cancelled()) worlds.SimulationWorld.Remove<CreditsStateMachine>();
-    co_await Fade(false);
-  }
-
-  static Task<> Drive(Universe worlds, CancelToken alive) {
-    World& world = worlds.SimulationWorld;
-    const Entity record = SelectedTankModel(worlds.PlayerWorld, CampaignTypeEnum::Ardennek);
-    const std::string model = GetAssetReferenceGUID(record).Value.String();
-    const AssetSet needs = Engine::Current().Get<Templates>().Load(std::span(&model, 1));
-    co_await needs.Loaded();
-    if (alive.Cancelled()) co_return;
-    world.Set(CreditsStateMachine{SettingUp});
-    CreditsController& controller = *CreditsController::Instance();
-    controller.Begin(world);
-    const Entity tank = AddTank(world, record, controller), camera = AddCamera(world, tank, controller);
-    world.Set(CreditsStateMachine{Driving});
-    co_await Fade(false);
-    const auto hasArrived = [world] { return !IsAt(world, Driving); };
-    const bool isOver = co_await Until(hasArrived, alive);
-    if (isOver) co_await Fade(true);
-    if (alive.Cancelled()) co_return;
-    world.Set(CreditsStateMachine{Unloading});
-    SetDestroy(tank, true);
-    SetDestroy(camera, true);
-    co_await NextFrame();
-  }
-
-  static Entity AddTank(const World& world, Entity record, const CreditsController& controller) {
-    const Vec3 start = controller.Owner().Position() + controller.StartPosition;
-    const auto [tank, object] = EntityUtility::Instantiate(world, GetGUID(record).Value, start);
-    SetPosition(tank, {start});
-    SetTransform(tank, {object});
-    SetDatabaseEntity(tank, {record});
-    if (HasHPBarPosition(tank)) RemoveHPBarPosition(tank);
-    SetMaxSpeed(tank, {controller.Speed});
-    SetSpeed(tank, {controller.Speed});
-    SetConstantMoveInput(tank, {{1, 0}});
-    SetVisible(tank, true);
-    return tank;
-  }
-
-  static Entity AddCamera(const World& world, Entity tank, const CreditsController& controller) {
-    constexpr float Smoothness = 5, Depth = -240;
-    Object& eye = *controller.Camera.Get();
-    const Vec3 start = GetPosition(tank).Value + controller.CameraOffset;
-    eye.SetPosition({start.x, start.y, Depth});
-    const Entity camera = World(world).CreateEntity();
-    SetTargetEntity(camera, {tank});
-    SetCamera(camera, {Smoothness});
-    SetCameraObject(camera, {eye.FindBelow<engine::Camera>()});
-    SetTransform(camera, {eye});
-    camera.Set(FollowOffset{{controller.CameraOffset.x, controller.CameraOffset.y, Depth}});
-    return camera;
-  }
-
-  Universe worlds_;
-  CancelSource alive_;
-};
-SYSTEM(CreditsSystem)
 
 }  // namespace treadline

@@ -7,8 +7,13 @@
 
 namespace treadline {
 
-/// The scene in which the player's tank drives past the names of all who made the game.
+/// The scene in which the player's tank drives past the names of all makers of the game.
 inline constexpr const char* CreditsScene = "Credits";
+
+/// How far they are; `CreditsStateMachine` keeps it.
+enum class CreditsStage : uint8_t { Covering, Loading, SettingUp, Driving, Ending, Unloading };
+bool IsAt(const World& world, CreditsStage stage);
+void Reach(World world, CreditsStage stage);
 
 /// Leads through that scene.
 class CreditsController final : public Component, public IUniverseInitializationCompletedListener {

@@ -58,7 +58,7 @@ struct CardParts {
 
 CardParts BuildCard(Object& canvas, int number) {
   constexpr std::array Cards{"menu-desert", "menu-russian-winter", "menu-pacific", "menu-russian-summer"};
-  AddCover(canvas, "night").Add<Image>().color = {.05f, .055f, .04f, 1};
+  AddShade(canvas, 1);
   Image& card = AddPicture(canvas, "card", {Middle, {0, 40}, {620, 795}}, "");
   card.sprite = AssetRef<Sprite>("menu", Cards[static_cast<size_t>(number) % Cards.size()]).Wait();
   AddText(canvas, {Bottom, {0, 46}, {900, 50}}, TextStyleOf(32),
@@ -78,9 +78,7 @@ class HouseCard final : public Overlay {
 
   void Build(Scene& scene) override {
     Object& canvas = scene.Create("house advertisement");
-    canvas.SetLayer(Layers::Interface);
-    canvas.Add<Canvas>().order = 2000;
-    canvas.Add<CanvasScaleUpdater>();
+    AddScreenCanvas(canvas, ScreenOrder::Advertisement);
     parts_ = BuildCard(canvas, number_);
     parts_.close->clicked.Keep([this] { isClosed_ = true; });
     parts_.close->Owner().SetActive(false);

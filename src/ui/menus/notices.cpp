@@ -16,12 +16,8 @@ namespace treadline {
 namespace {
 
 void BuildNotice(Object& root) {
-  constexpr int AboveScreens = 5;
-  root.SetLayer(Layers::Interface);
-  root.Add<Canvas>().order = AboveScreens;
-  root.Add<CanvasScaleUpdater>();
-  Object& shade = AddCover(root, "shade");  // nothing behind it can be touched
-  shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
+  AddScreenCanvas(root, ScreenOrder::Notices);
+  Object& shade = AddShade(root);
   shade.Add<HerpElement>().Direction = ShowDirection::Fade;
   Object& panel = AddPicture(shade, "panel", {Middle, {}, {900, 340}}, "ui-panel").Owner();
   Label& text = AddText(panel, {Middle, {0, 56}, {780, 180}}, TextStyleOf(44));
@@ -33,12 +29,8 @@ void BuildNotice(Object& root) {
 }
 
 void BuildBackDialog(Object& root) {
-  constexpr int AboveNotices = 6;
-  root.SetLayer(Layers::Interface);
-  root.Add<Canvas>().order = AboveNotices;
-  root.Add<CanvasScaleUpdater>();
-  Object& shade = AddCover(root, "shade");
-  shade.Add<Image>().color = {.05f, .055f, .04f, .72f};
+  AddScreenCanvas(root, ScreenOrder::BackDialog);
+  Object& shade = AddShade(root);
   shade.Add<HerpElement>().Direction = ShowDirection::Fade;
   Object& panel = AddPicture(shade, "panel", {Middle, {}, {860, 340}}, "ui-panel").Owner();
   AddText(panel, {Middle, {0, 70}, {780, 120}}, TitleStyle(76), LocalizationKeys::tank_you_for_playing);
@@ -52,10 +44,9 @@ void BuildBackDialog(Object& root) {
 }
 
 void BuildScreenFade(Object& root) {
-  constexpr int AboveAll = 900;  // but for the loading screen
   root.SetLayer(Layers::Interface);
   Canvas& canvas = root.Add<Canvas>();
-  canvas.order = AboveAll;
+  canvas.order = ScreenOrder::Fade;
   canvas.SetEnabled(false);
   Image& image = AddCover(root, "cover").Add<Image>();
   image.color = Ink;

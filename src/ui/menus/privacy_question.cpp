@@ -12,7 +12,7 @@ namespace treadline {
 namespace {
 
 void BuildQuestion(Object& canvas, AnswerScreen& screen) {
-  AddCover(canvas, "shade").Add<Image>().color = {.05f, .055f, .04f, .72f};
+  AddShade(canvas);
   Object& panel = AddPicture(canvas, "panel", {Middle, {}, {1000, 460}}, "ui-panel").Owner();
   AddTitle(panel, LocalizationKeys::privacy_options);
   AddText(panel, {Middle, {0, 50}, {880, 220}}, TextStyleOf(42), LocalizationKeys::privacy_question);

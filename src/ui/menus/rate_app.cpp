@@ -112,9 +112,7 @@ class RateAppSystem final : public ecs::ExecuteSystem {
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (!isWaiting_ || !HasInGarage(world)) return;
-    for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
-      if (popup->IsOpen()) return;
+    if (!isWaiting_ || !HasInGarage(world) || PopupGUI::IsAnyOpen()) return;
     isWaiting_ = false;
     world.Publish(question_);
   }
@@ -126,7 +124,7 @@ class RateAppSystem final : public ecs::ExecuteSystem {
     if (!Asks(campaign, level) || !player.IsAlive() || LinkTo("store").empty()) return;
     if (HasRateApp(player)) {
       const RateAppComponent& before = GetRateApp(player);
-      const bool isDecided = before.Flag == 0 || before.Flag == 1;
+      const bool isDecided = before.Flag == RateAppGUI::No || before.Flag == RateAppGUI::Yes;
       if (isDecided || (before.LastMapId == level && before.LastCampaignType == campaign)) return;
     }
     question_ = {player, campaign, level};

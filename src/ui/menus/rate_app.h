@@ -10,6 +10,8 @@ namespace treadline {
 /// Asks what the player thinks of the game. Full marks lead to the store, fewer ones to a letter to us.
 class RateAppGUI final : public Popup<RateAppGUI> {
  public:
+  /// As the player's record keeps them.
+  enum Answers { Later = -1, No, Yes };
   std::vector<Ref<Object>> StarFills;
   static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
@@ -19,7 +21,6 @@ class RateAppGUI final : public Popup<RateAppGUI> {
   void OnCloseButton() override { Answer(Later); }
 
  private:
-  enum Answers { Later = -1, No, Yes };
   void OnShowRateApp(const ShowRateApp& question);
   Task<> Greet();
   void OnPositiveRating();

@@ -8,6 +8,7 @@
 #include "engine/drawables.h"
 #include "engine/physics.h"
 #include "stage/scenes/items/item_kind.h"
+#include "stage/things/picture.h"
 #include "ui/hud/objectives.h"
 
 // "@80 target drums" is scenery that a shell destroys. Tanks drive past it. It belongs to the goal before it.
@@ -46,9 +47,7 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   shape.SetBox(target.size, {0, target.size.y / 2});
   Object& look = scene.Create("picture", &object);
   look.SetLocalScale({target.scale, target.scale, 1});
-  SpriteDrawable& picture = look.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(target.sheet, target.picture).Wait();
-  picture.order = BehindTanks;
+  AddSprite(look, target.sheet, target.picture, BehindTanks);
   auto& scenery = object.Add<EntityAuthoringBehavior>().Listen<DestroyableObject>();
 
   ObjectiveTrigger* goal = nullptr;

@@ -9,6 +9,7 @@
 #include "stage/scenes/landscape/layers.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/landscape/view.h"
+#include "stage/things/picture.h"
 
 // What lies far behind the road: it scrolls slower, hangs on the camera and moves its picture.
 
@@ -121,9 +122,7 @@ void AddSky(Scene& scene, const LandscapeLayer& layer) {
 
   Object& object = scene.Create("sky");
   object.Add<Sky>(below);
-  SpriteDrawable& picture = object.Add<SpriteDrawable>();
-  picture.sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
-  picture.order = LandscapeOrder::Sky;
+  AddSprite(object, layer.pieces[0], layer.pieces[0], LandscapeOrder::Sky);
 }
 
 void AddStrip(Scene& scene, const LandscapeLayer& layer, Color air, int order, float shift, float roadHeight,

@@ -1,0 +1,28 @@
+#include "stage/things/model_looks.h"
+
+#include <sstream>
+
+#include "data/database/database_world.h"
+#include "data/database/records.h"
+#include "engine/assets.h"
+
+namespace treadline {
+
+ecs::Entity ModelLook::Record() const { return DatabaseWorld::GetEntityByGUID(guid); }
+
+std::vector<ModelLook> ReadModelLooks() {
+  const auto table = engine::AssetRef<engine::TextFile>("art/looks-of-models").Wait();
+  std::istringstream lines(table ? table->text : std::string());
+  std::vector<ModelLook> looks;
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string name, emblem;  // the emblem is a part of the look already
+    ModelLook row;
+    if (!(words >> name >> row.look >> row.paint >> emblem >> row.sign) || name == "//") continue;
+    row.guid = GuidOfRecord(name);
+    looks.push_back(std::move(row));
+  }
+  return looks;
+}
+
+}  // namespace treadline

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "ecs/entity.h"
+
+namespace treadline {
+
+/// A row of art/looks-of-models.txt: how a vehicle of the database is drawn.
+struct ModelLook {
+  int64_t guid = 0;
+  std::string look, paint, sign;  // the last one stands for its strength; "-" for none
+  ecs::Entity Record() const;
+};
+std::vector<ModelLook> ReadModelLooks();
+
+}  // namespace treadline

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "ui/garage/garage.h"
+
+namespace treadline {
+
+/// The number of the level, on a board in the workshop.
+class GarageMapBehaviour final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+
+ private:
+  void Write();
+  int currentLevel_ = 0;
+  Signal<const Locale&>::Connection language_;
+};
+
+/// Which level the workshop leads to, and how many of its stars the player has.
+class GarageLevelGUI final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  Ref<LocalizedLabel> Number;
+  std::array<Ref<Image>, 3> Stars;
+  static void Build(Object& place, TextKey campaign);
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+};
+
+}  // namespace treadline

@@ -1,0 +1,106 @@
+#include "ui/garage/run_cost.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+
+#include "components/camera.h"
+#include "components/economy.h"
+#include "components/motion.h"
+#include "components/records.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "ecs/system.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/fuel.h"
+#include "game/common/ground.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_tank.h"
+
+namespace treadline {
+
+void TankRunCostGUI::SetCosts(int ammoCost, int fuelCost, bool hasFuel) {
+  AmmoEntry->text.Set(std::to_string(ammoCost));
+  FuelEntry->text.Set(std::to_string(fuelCost));
+  FuelEntry->text.style.color = hasFuel ? Paper : Short;
+}
+
+void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
+  worldCamera_ = camera;
+  worldAnchor_ = anchor;
+}
+
+void TankRunCostGroundPin::OnLate() {
+  auto* herp = Owner().Find<HerpElement>();
+  if (!worldCamera_ || !herp->IsVisible()) return;
+  const Vec3 seen = worldCamera_->ToScreen(worldAnchor_ + WorldAnchorOffset);
+  const UiRect& parent = *Owner().Parent()->Find<UiRect>();
+  const std::optional<Vec2> place = parent.FromScreen(Vec2(seen));
+  if (seen.z <= 0 || !place) return;
+  UiRect& rect = *Owner().Find<UiRect>();
+  const Rect room = parent.Local();
+  const float anchor = room.min.y + room.size.y * std::clamp(rect.anchorMin.y, 0.0f, 1.0f);
+  const float rise = place->y - anchor - herp->VisiblePosition.y;
+  herp->VisiblePosition.y += rise;
+  rect.position.y += rise;
+}
+
+void AddRunCost(Object& row, float size) {
+  TankRunCostGUI& cost = row.Add<TankRunCostGUI>();
+  cost.FuelEntry = AddAmount(row, {Middle}, "icon-fuel", size, 6).Text;
+  cost.AmmoEntry = AddAmount(row, {Middle}, "icon-ammo-he", size, 6).Text;
+}
+
+void AddRunCostPin(Object& floor) {
+  Object& pin = AddPicture(floor, "run cost", {BottomLeft, {172, 0}, {252, 66}}, "ui-pill").Owner();
+  pin.Add<HerpElement>().Direction = ShowDirection::Fade;
+  pin.Add<HerpKorvathBridge>();
+  pin.Add<TankRunCostGroundPin>();
+  AddRunCost(AddRow(pin, {Middle, {}, {0, 66}}, 24), 44);
+}
+
+class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankRunCostDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        labels_(world.GetEntities().With<TankRunCostGUI>().AsSet()),
+        pins_(world.GetEntities().With<TankRunCostGroundPin>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().With<TransformComponent>().AsSet()),
+        cameras_(world.GetEntities().With<CameraComponent>().With<CameraObjectComponent>().AsSet()) {
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankRunCostDisplaySystem::Redraw)
+        .Any(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(),
+             &TankRunCostDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&TankRunCostDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() {
+    for (const Entity label : labels_) SetDraw(label, true);
+    for (const Entity pin : pins_) PinToGround(*pin.Get<TankRunCostGroundPin>());
+  }
+
+  void PinToGround(TankRunCostGroundPin& pin) {
+    constexpr float GROUND_PROBE_HEIGHT = 5;
+    if (players_.IsEmpty() || cameras_.IsEmpty()) return;
+    const Vec3 tank = GetTransform(players_.GetFirstEntity()).Value->Position();
+    const auto ground = GroundBelow({tank.x, tank.y + GROUND_PROBE_HEIGHT});
+    if (ground) pin.PinTo(GetCameraObject(cameras_.GetFirstEntity()).Value, Vec3(ground->point, 0));
+  }
+
+  void Draw(TankRunCostGUI& label) {
+    const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
+    if (!HasDatabaseEntity(tank)) return;
+    const Entity model = GetDatabaseEntity(tank).Value;
+    const int fuel = FuelUtility::GetFuelCost(model);
+    label.SetCosts(AmmoCostUtility::GetAmmoCost(model), fuel, FuelUtility::HasEnoughFuel(playerWorld_, fuel));
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_, labels_, pins_, players_, cameras_;
+};
+SYSTEM(TankRunCostDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,96 @@
+#include "ui/garage/tank_purchase.h"
+
+#include <optional>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/player/player_records.h"
+#include "ecs/system.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
+#include "game/common/tank_unlock.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+void GarageTankPurchaseGUI::Build(Object& place, Object& otherwise) {
+  Object& panel = AddCover(place, "purchase");
+  panel.Add<HerpElement>().Direction = ShowDirection::Right;
+  GarageTankPurchaseGUI& gui = panel.Add<GarageTankPurchaseGUI>();
+  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 112}}, "icon-wolf", gui.Price);
+  Label& locked = AddText(panel, {Middle, {}, {470, 104}}, TextStyleOf(36, 7));
+  gui.LockedText = locked.Owner().Add<LocalizedLabel>();
+  gui.Otherwise = otherwise.Add<HerpElement>();
+  gui.Otherwise->Direction = ShowDirection::Right;
+}
+
+void GarageTankPurchaseGUI::OnShow(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  DrawnWidget::OnShow(universe);
+}
+
+void GarageTankPurchaseGUI::OnClick() {
+  const Entity request = world_.CreateEntity();
+  SetPurchaseButtonUIState(request, {Owner().Find<UiRect>(), nullptr});
+  SetPurchaseTank(request, true);
+}
+
+class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit TankPurchaseDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        panels_(world.GetEntities().With<GarageTankPurchaseGUI>().AsSet()) {
+    const auto records = [this] { return playerWorld_.GetEntities(); };
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().WhenChanged<StarCountComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Any(records().With<TankComponent>().WhenAdded<PurchaseDateComponent>(), &TankPurchaseDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&TankPurchaseDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() {
+    for (const Entity panel : panels_) SetDraw(panel, true);
+  }
+
+  void Draw(GarageTankPurchaseGUI& panel) {
+    const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
+    const Entity tank = FindSelectedTank(playerWorld_, campaign), model = SelectedTankModel(playerWorld_, campaign);
+    HerpElement& herp = *panel.Owner().Find<HerpElement>();
+    if (!tank.IsAlive() || HasPurchaseDate(tank)) {
+      panel.Otherwise->Show();
+      return herp.Hide();
+    }
+    panel.Otherwise->Hide();
+    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
+    panel.PurchaseButton->Owner().SetActive(!level);
+    panel.LockedText->Owner().SetActive(level.has_value());
+    if (level) {
+      panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *level));
+    } else {
+      panel.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(model).Value));
+      panel.Price.Set(GetAmount(model).Value);
+      const bool canPay = PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), model);
+      SetPlate(*panel.PurchaseButton, canPay ? Plate::Buy : Plate::Grey);
+    }
+    herp.Show();
+  }
+
+  World playerWorld_;
+  ecs::EntitySet scenes_, panels_;
+};
+SYSTEM(TankPurchaseDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,78 @@
+#include "ui/garage/upgrade_popup.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <string>
+
+#include "components/economy.h"
+#include "components/purchases.h"
+#include "components/text_keys.h"
+#include "ui/garage/upgrade_values.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+void GarageUpgradeGUI::Build(Object& popups) {
+  auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
+  panel.Find<UiRect>()->position.y = 90;
+  gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
+  gui.Picture->keepsShape = true;
+  gui.Progress = AddPips(panel, {BottomLeft, {216, 84}, {0, 30}, Bottom});
+  gui.HeaderText = AddText(panel, {TopLeft, {410, -40}, {480, 80}}, TitleStyle(78, 0, Align::Left));
+  gui.LevelText = AddText(panel, {TopLeft, {410, -122}, {480, 46}}, TextStyleOf(36, 0, Align::Left));
+  gui.LevelText->text.style.color = Faded;
+  gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
+  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, "icon-bulb", gui.Price);
+  gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
+  gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
+  gui.First = gui.BuyButton;
+}
+
+void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
+  upgradeGUI = row;
+  const UpgradeKind& kind = KindOf(row->Type);
+  HeaderText->text.Set(LocalizedText(kind.upgrade).Text());
+  LevelText->text.Set(LocalizedText(LocalizationKeys::current_level).With("0", row->currentLevel + 1).Text());
+  Progress->Set(row->maxLevel == 0 ? 1 : row->currentLevel, std::max(row->maxLevel, 1));
+  Picture->sprite = row->TypeImage->sprite;
+  const std::string name = LocalizedText(kind.statistic).Text(),
+                    now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
+  const Entity next = row->nextDatabaseEntity;
+  BuyButton->Owner().SetActive(next.IsAlive());
+  OwnedSign->SetActive(!next.IsAlive());
+  if (next.IsAlive()) {
+    UpgradeText->text.Set(
+        fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));
+    Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
+    Price.Set(GetAmount(next).Value);
+    SetPlate(*BuyButton, row->canPurchaseNextLevel ? Plate::Buy : Plate::Grey);
+  } else {
+    UpgradeText->text.Set(fmt::format("{}: {}", name, now));
+  }
+  if (!IsOpen()) Open();
+  if (!LinkedGUIs || linkedParent_) return;
+  linkedParent_ = LinkedGUIs->Parent();
+  LinkedGUIs->SetParent(&Owner(), Keep::Local);
+}
+
+void GarageUpgradeGUI::OnBuyButton() {
+  if (!upgradeGUI || !upgradeGUI->nextDatabaseEntity.IsAlive()) return;
+  const Entity request = worlds.SimulationWorld.CreateEntity();
+  SetPurchaseButtonUIState(request, {BuyButton->Owner().Find<UiRect>(), upgradeGUI->TypeImage->sprite});
+  SetPurchaseUpgrade(request, {upgradeGUI->nextDatabaseEntity});
+}
+
+void GarageUpgradeGUI::OnCloseButton() {
+  upgradeGUI = nullptr;
+  Close();
+}
+
+void GarageUpgradeGUI::OnFrame() {
+  Popup::OnFrame();
+  if (!linkedParent_ || IsOpen() || Owner().FindBelow<HerpElement>()->IsVisible()) return;
+  if (LinkedGUIs) LinkedGUIs->SetParent(linkedParent_.Get(), Keep::Local);
+  linkedParent_ = nullptr;
+}
+
+}  // namespace treadline

@@ -1,0 +1,28 @@
+#include "ui/garage/upgrade_values.h"
+
+#include <algorithm>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "core/numbers.h"
+
+namespace treadline {
+
+const UpgradeKind& KindOf(UpgradeTypeEnum type) { return *std::ranges::find(UpgradeKinds, type, &UpgradeKind::type); }
+
+float FetchValue(UpgradeTypeEnum type, Entity step) {
+  if (type == UpgradeTypeEnum::Speed) return GetSpeed(step).Value;
+  if (type == UpgradeTypeEnum::HP) return GetMaxHP(step).Value;
+  return 1 / GetReloadTime(step).Value * GetDamage(GetParentEntity(step).Parent).Damage;
+}
+
+float ShownValue(UpgradeTypeEnum type, Entity step) {
+  return (type == UpgradeTypeEnum::Speed ? 3.0f : 1.0f) * FetchValue(type, step);
+}
+
+std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {
+  return core::DecimalText(ShownValue(type, step), 1) + (type == UpgradeTypeEnum::Speed ? " MPH" : "");
+}
+
+}  // namespace treadline
