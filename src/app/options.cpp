@@ -1,12 +1,12 @@
 #include "app/options.h"
 
-#include <charconv>
 #include <functional>
 #include <map>
 #include <string_view>
 #include <vector>
 
 #include "app/hands.h"
+#include "core/parse_number.h"
 
 namespace treadline {
 
@@ -45,8 +45,10 @@ namespace {
 
 template <class N>
 bool ReadNumber(std::string_view text, N& number) {
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return problem == std::errc() && end == text.data() + text.size() && number >= 0;
+  const std::optional<N> read = core::ParseNumber<N>(text);
+  if (!read || *read < 0) return false;
+  number = *read;
+  return true;
 }
 
 bool ReadSize(std::string_view text, int& width, int& height) {

@@ -61,9 +61,10 @@ WORLD_COMPONENT(ConsentState, Gathered, ConsentStatus, LastError, GdprApplies, P
 /// The player is signed in to the platform's game service.
 struct GameServiceLocalUser {};
 
+enum class CreditsStage : uint8_t { Covering, Loading, SettingUp, Driving, Ending, Unloading };
 /// Stands on the simulation's world while the credits run: how far they are.
 struct CreditsStateMachine {
-  int Step;
+  CreditsStage Step;
 };
 
 }  // namespace treadline

@@ -87,7 +87,7 @@ class ChangeCamouflageSystem final : public ecs::LoggedSystem {
     Keep(world.SubscribeEntityComponentAdded<SceneComponent>([this](Entity, const auto&) { ShowChosen(); }));
     Keep(world.SubscribeWorldComponentChanged<CreditsStateMachine>(
         [this](const World&, const auto&, const CreditsStateMachine& credits) {
-          if (credits.Step == 2) ShowChosen();
+          if (credits.Step == CreditsStage::SettingUp) ShowChosen();
         }));
     Keep(universe.PlayerWorld.SubscribeEntityComponentAdded<SelectedComponent>([this](Entity record, const auto&) {
       if (HasCamouflageId(record)) app_.Publish(ChangeCamouflage{GetCamouflageId(record).Value});

@@ -15,20 +15,20 @@
 
 namespace treadline {
 
-void PostProcessingEffectController::Want(Entity whom) {
+void PostProcessingEffectController::Want(Entity setter) {
   const PostEffects* effects = postProcessing_.Effects();
   if (effects && !isMaxIntensityRead_) maxIntensity_ = (effects->*effect_).intensity;
   isMaxIntensityRead_ = true;
-  if (std::ranges::find(setters_, whom) == setters_.end()) setters_.push_back(whom);
+  if (std::ranges::find(setters_, setter) == setters_.end()) setters_.push_back(setter);
 }
 
-void PostProcessingEffectController::TryStart(Entity whom) {
-  Want(whom);
+void PostProcessingEffectController::TryStart(Entity setter) {
+  Want(setter);
   if (!isActive_ || !isEnabled_) Detach(Fade(1), "effect comes");
 }
 
-void PostProcessingEffectController::TryApply(Entity whom) {
-  Want(whom);
+void PostProcessingEffectController::TryApply(Entity setter) {
+  Want(setter);
   if (isActive_ && isEnabled_) return;
   currentDuration_ = duration_;
   isActive_ = true;
@@ -36,9 +36,9 @@ void PostProcessingEffectController::TryApply(Entity whom) {
   SetIntensity(1);
 }
 
-void PostProcessingEffectController::TryStop(Entity whom) {
+void PostProcessingEffectController::TryStop(Entity setter) {
   if (!isActive_ || !isEnabled_) return;
-  if (std::erase(setters_, whom) > 0 && setters_.empty()) Detach(Fade(-1), "effect goes");
+  if (std::erase(setters_, setter) > 0 && setters_.empty()) Detach(Fade(-1), "effect goes");
 }
 
 void PostProcessingEffectController::SetEnabled(bool enabled) {

@@ -16,15 +16,15 @@ class PostProcessingEffectController {
  public:
   PostProcessingEffectController(CameraPostProcessing& owner, PostEffects::Effect PostEffects::*effect, float duration)
       : postProcessing_(owner), effect_(effect), duration_(duration) {}
-  void TryStart(Entity whom);
+  void TryStart(Entity setter);
   /// At once instead of slowly.
-  void TryApply(Entity whom);
-  void TryStop(Entity whom);
+  void TryApply(Entity setter);
+  void TryStop(Entity setter);
   /// Whether the quality allows effects. They go on unseen while it does not.
   void SetEnabled(bool enabled);
 
  private:
-  void Want(Entity whom);
+  void Want(Entity setter);
   void Refresh();
   void SetIntensity(float share);
   /// Takes over from the fade before it, from where that was.

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <chrono>
 #include <numeric>
 
 #include "components/health.h"
 #include "components/unit.h"
+#include "core/parse_number.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "messages/combat.h"
@@ -98,10 +98,7 @@ std::vector<int> VibrationManager::ParsePattern(std::string_view text) {
     std::string_view piece = text.substr(0, end);
     piece.remove_prefix(std::min(piece.find_first_not_of(' '), piece.size()));
     piece = piece.substr(0, piece.find_last_not_of(' ') + 1);
-    int length = 0;
-    const auto [stop, problem] = std::from_chars(piece.data(), piece.data() + piece.size(), length);
-    const bool isNumber = problem == std::errc() && stop == piece.data() + piece.size();
-    pattern.push_back(isNumber ? std::max(length, 0) : 0);
+    pattern.push_back(std::max(ParseNumber<int>(piece).value_or(0), 0));
     if (end == std::string_view::npos) return pattern;
     text.remove_prefix(end + 1);
   }

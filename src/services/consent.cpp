@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include <array>
-#include <charconv>
 
+#include "core/parse_number.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -54,9 +54,7 @@ bool HasAdditionalConsent(std::string_view list, int provider) {
   allowed = allowed.substr(0, allowed.find('~'));
   while (!allowed.empty()) {
     const size_t point = std::min(allowed.find('.'), allowed.size());
-    int number = -1;
-    const auto [end, problem] = std::from_chars(allowed.data(), allowed.data() + point, number);
-    if (problem == std::errc() && end == allowed.data() + point && number == provider) return true;
+    if (ParseNumber<int>(allowed.substr(0, point)) == provider) return true;
     allowed.remove_prefix(std::min(point + 1, allowed.size()));
   }
   return false;

@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <charconv>
 
 #include "components/app.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/stories.h"
+#include "core/parse_number.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
@@ -45,10 +45,7 @@ class InterstitialRemoteConfig {
     return text != "false" && text != "0" && usual;
   }
   static int64_t GetLong(std::string_view key, int64_t usual) {
-    const std::string text = Value(key);
-    int64_t number = 0;
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return problem == std::errc() && end == text.data() + text.size() ? number : usual;
+    return ParseNumber<int64_t>(Value(key)).value_or(usual);
   }
 };
 

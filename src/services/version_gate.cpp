@@ -2,9 +2,8 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
-
 #include "components/prelude.h"
+#include "core/parse_number.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/scene.h"
@@ -20,10 +19,7 @@ void Note(LogLevel level, std::string_view text) { Engine::Current().Get<Log>().
 int64_t ReadNumber(std::string_view text) {
   constexpr std::string_view Blanks = " \t\r\n";
   const size_t start = std::min(text.find_first_not_of(Blanks), text.size());
-  text = text.substr(start, text.find_last_not_of(Blanks) + 1 - start);
-  int64_t number = -1;
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return problem == std::errc() && end == text.data() + text.size() ? number : -1;
+  return ParseNumber<int64_t>(text.substr(start, text.find_last_not_of(Blanks) + 1 - start)).value_or(-1);
 }
 
 int64_t InstalledVersionCode() {

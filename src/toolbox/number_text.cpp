@@ -2,10 +2,10 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
 #include <cmath>
 #include <stdexcept>
 
+#include "core/parse_number.h"
 #include "toolbox/fast_string.h"
 
 namespace toolbox {
@@ -30,11 +30,7 @@ size_t IntExtension::Fill(int number, std::span<char> table, size_t index) {
   return Copy(fmt::format_int(number).c_str(), table, index);
 }
 
-int IntExtension::ToInt32(std::string_view text) {
-  int number = 0;
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return problem == std::errc() && end == text.data() + text.size() ? number : 0;
-}
+int IntExtension::ToInt32(std::string_view text) { return ParseNumber<int>(text).value_or(0); }
 
 int IntExtension::IncrementCeil(int i, int max, int step, int first) {
   if (first >= max) throw std::invalid_argument("it must start again below its end");

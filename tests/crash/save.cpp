@@ -37,7 +37,7 @@ std::string ReadAll(const fs::path& path) {
 }
 void WriteAll(const fs::path& path, std::string_view text) { std::ofstream(path, std::ios::binary) << text; }
 
-/// A place for saves that is open to everybody; in memory where that can be, since there each moment counts.
+/// A place for saves that is open to all users; in memory where that can be, since there each moment counts.
 class SaveDir {
  public:
   SaveDir() {

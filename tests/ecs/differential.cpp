@@ -84,7 +84,7 @@ class Library final : public Machine {
   void DisposeWorld(int world) override { Of(world).Dispose(); }
   Entity Create(int world) override {
     if (!Of(world).WorldId()) return {};
-    // Known before anybody hears of it: a handler may fail, and the entity lives all the same.
+    // Known before any handler hears of it: a handler may fail, and the entity lives all the same.
     ecs::WorldState& state = Of(world).State();
     const int32_t id = state.freeIds.empty() ? state.lastId + 1 : state.freeIds.back();
     if (id <= state.maxCapacity)

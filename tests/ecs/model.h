@@ -30,7 +30,7 @@ class Model final : public Machine {
     std::vector<int> owners;  // the first keeps the value
   };
   struct Pool {
-    std::vector<Slot> slots;  // for a flag: one slot that everybody shares
+    std::vector<Slot> slots;  // for a flag: one slot that all entities share
     std::map<int, int> previous;
     std::set<int> disabled;
     bool keepsPrevious = false;

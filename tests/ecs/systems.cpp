@@ -65,7 +65,7 @@ class ReadySystem final : public ExecuteSystem {
   Entity following;
 };
 
-/// Looks at everybody in every update, and cannot bear the second.
+/// Looks at all entities in every update, and fails at the second.
 class MusterSystem final : public ExecuteSystem {
  public:
   explicit MusterSystem(World& owner) : ExecuteSystem(owner) {

@@ -74,7 +74,7 @@ TEST_F(FilesTest, ProblemsAreToldApart) {
   EXPECT_TRUE(files->Replace(folder / "a", folder / "below/b"));
   EXPECT_FALSE(files->Exists(folder / "a"));
   EXPECT_EQ(Text(folder / "below/b"), "a");
-  if (geteuid() != 0) return;  // the device is full for everybody, but only root may name it here
+  if (geteuid() != 0) return;  // the device is full for all users, but only root may name it here
   EXPECT_EQ(files->WriteFlushed("/dev/full", Bytes("x")).problem, FileProblem::DiskFull);
 }
 

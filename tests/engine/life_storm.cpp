@@ -1,4 +1,4 @@
-// Hooks that do anything to anybody, at every moment of a life.
+// Hooks that do anything to any object, at every moment of a life.
 #include <gtest/gtest.h>
 
 #include <algorithm>

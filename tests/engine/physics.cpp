@@ -440,7 +440,7 @@ TEST_F(PhysicsTest, CastsGiveTheNearestHitsInOrder) {
   EXPECT_EQ(physics.CastLine({2, 0}, {2, 0}, enemies, few), 1);
 }
 
-/// Does anything to anybody whenever it is told of a touch.
+/// Does anything to any body whenever it is told of a touch.
 class Mischief : public Component {
  public:
   Mischief(Scene& scene, std::vector<Ref<Object>>& all) : scene_(scene), all_(all) {}

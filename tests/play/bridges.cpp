@@ -6,7 +6,6 @@
 #include "components/bridges.h"
 #include "components/health.h"
 #include "components/motion.h"
-#include "components/records.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/physics.h"
@@ -26,7 +25,6 @@ std::vector<Entity> Decks(const Game& game) {
     decks.push_back(deck);
   return decks;
 }
-bool IsWhole(Entity deck) { return deck.IsAlive() && !HasDead(deck); }
 
 /// Full throttle, until the tank is past x.
 void DriveTo(Game& game, float x) {
@@ -65,10 +63,7 @@ TEST(Bridges, BurstUnderATankThatFallsOntoThem) {
   EXPECT_TRUE(std::ranges::none_of(decks, IsWhole));
   EXPECT_LT(GetPosition(game.Tank()).Value.y, -0.5f);  // in the bed
   game.Run(4);
-  int pieces = 0;
-  for (const Entity each : game.Level().GetEntities().With<GUIDComponent>().AsEnumerable())
-    pieces += GetGUID(each).Value == GUIDConstants::WOODEN_BRIDGE_DESTROY ? 1 : 0;
-  EXPECT_EQ(pieces, 0);
+  EXPECT_TRUE(game.AllOf(GUIDConstants::WOODEN_BRIDGE_DESTROY).empty());
 }
 
 TEST(Bridges, StandUntilTheyAreSeen) {

@@ -22,11 +22,6 @@ namespace {
 
 constexpr std::string_view OneEnemy = "blocks flat*2\n@45 tank PKW_3\n";
 
-Entity Enemy(const Game& game) {
-  for (const Entity enemy : game.Level().GetEntities().With<EnemyComponent>().AsEnumerable()) return enemy;
-  return Entity::Dummy;
-}
-
 /// A shell that has just hit, with this damage.
 Entity Shell(const Game& game, float damage) {
   const Entity shell = EntityUtility::Instantiate(game.Level(), GUIDConstants::CANNON_BULLET, {-20, 60, 0}).first;
@@ -45,7 +40,7 @@ Entity Explosion(const Game& game, Vec2 place, float damage) {
 TEST(Damage, DependsOnWhatWasHitAndHowThickItIs) {
   Game game(OneEnemy);
   World level = game.Level();
-  const Entity enemy = Enemy(game);
+  const Entity enemy = game.The<EnemyComponent>();
   const auto zones = enemy.Get<TankHitZoneBehaviour>();
   const Rect neck = zones->NeckRect;
   const Vec2 inNeck(zones->Owner().World().Apply(Vec3(neck.min + neck.size * 0.5f, 0)));
@@ -72,9 +67,9 @@ TEST(Damage, DependsOnWhatWasHitAndHowThickItIs) {
   EXPECT_NEAR(GetHP(enemy).Value, 960, 0.01f);
 }
 
-TEST(Damage, AnExplosionHurtsEverybodyOnceButItsOwnSideAndWhomTheShellHasHit) {
+TEST(Damage, AnExplosionHurtsOnceButNeitherItsOwnSideNorWhatItsShellHasHit) {
   Game game(OneEnemy);
-  const Entity enemy = Enemy(game);
+  const Entity enemy = game.The<EnemyComponent>();
   const Vec2 middle = Vec2(GetPosition(enemy).Value) + Vec2(0, 1);  // inside its hull
   const auto lost = [&](const std::function<void(Entity)>& prepare) {
     SetInvincible(enemy, false);
@@ -105,7 +100,7 @@ TEST(Damage, TwoPartsOfATankTakeABoxOnce) {
 TEST(Damage, ATargetMayBeGoneWhenTheShellArrives) {
   Game game(OneEnemy);
   World level = game.Level();
-  const Entity enemy = Enemy(game), shell = Shell(game, 50);
+  const Entity enemy = game.The<EnemyComponent>(), shell = Shell(game, 50);
   const Ref<Collider> part = enemy.Get<TankHitZoneBehaviour>()->TowerCollider;
   level.Publish(BulletCollision{shell, enemy, {}, part});
   level.Publish(TankCollision{game.Tank(), enemy});

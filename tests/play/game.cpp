@@ -9,6 +9,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
+#include "components/records.h"
 #include "components/unit.h"
 #include "engine/physics.h"
 #include "paths.h"
@@ -55,5 +56,14 @@ Entity Game::Tank() const {
   return Entity::Dummy;
 }
 
+std::vector<Entity> Game::AllOf(int64_t record) const {
+  std::vector<Entity> found;
+  for (const Entity each : Level().GetEntities().With<GUIDComponent>().AsEnumerable())
+    if (GetGUID(each).Value == record) found.push_back(each);
+  return found;
+}
+
 float Game::Speed() const { return GetRigidbody2D(Tank()).Value->Velocity().x; }
 float Game::X() const { return GetPosition(Tank()).Value.x; }
+
+bool IsWhole(Entity thing) { return thing.IsAlive() && !HasDead(thing); }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 #include "app/app_controller.h"
 #include "engine/engine.h"
@@ -18,6 +19,14 @@ class Game {
 
   const ecs::World& Level() const { return controller->Worlds().SimulationWorld; }
   ecs::Entity Tank() const;
+  /// The first thing of a kind.
+  template <class C>
+  ecs::Entity The() const {
+    for (const ecs::Entity found : Level().GetEntities().With<C>().AsEnumerable()) return found;
+    return ecs::Entity::Dummy;
+  }
+  /// All that were made from this record.
+  std::vector<ecs::Entity> AllOf(int64_t record) const;
   float Speed() const;
   float X() const;
 
@@ -27,3 +36,6 @@ class Game {
  private:
   int framesPerSecond_;
 };
+
+/// It has neither fallen nor gone.
+bool IsWhole(ecs::Entity thing);

@@ -69,6 +69,11 @@ class Garage : public testing::Test, protected OneScene {
     Give(CurrencyTypeEnum::Science, GetAmount(popup.upgradeGUI->nextDatabaseEntity).Value + more);
     return popup;
   }
+  Entity WrenchCounter() {
+    for (const Entity counter : Worlds().SimulationWorld.GetEntities().With<CurrencyDisplayGUI>().AsSet())
+      if (counter.Get<CurrencyDisplayGUI>()->Type == CurrencyTypeEnum::Repair) return counter;
+    return Entity::Dummy;
+  }
   int LevelOfGun() {
     return GetLevel(GetDatabaseEntity(FindUpgradeInForce(Tank(), UpgradeTypeEnum::ReloadTime)).Value).Value;
   }
@@ -152,11 +157,6 @@ class GarageScreens : public Garage {
             {"daily reward", tell(ShowLoginRewardCommand{})},
             {"supply drop", tell(ShowSupplyDropCommand{})},
             {"exchange", [this] { SetClicked(WrenchCounter(), true); }}};
-  }
-  Entity WrenchCounter() {
-    for (const Entity counter : Worlds().SimulationWorld.GetEntities().With<CurrencyDisplayGUI>().AsSet())
-      if (counter.Get<CurrencyDisplayGUI>()->Type == CurrencyTypeEnum::Repair) return counter;
-    return Entity::Dummy;
   }
   void GoBack() {
     engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
@@ -304,8 +304,7 @@ TEST_F(Garage, PaintThatWasOnlyTriedOnComesOffAgain) {
 TEST_F(Garage, GoldBecomesWrenches) {
   Give(CurrencyTypeEnum::Premium, 100);
   const int wrenches = Owns(CurrencyTypeEnum::Repair);
-  for (const Entity counter : Worlds().SimulationWorld.GetEntities().With<CurrencyDisplayGUI>().AsSet())
-    if (counter.Get<CurrencyDisplayGUI>()->Type == CurrencyTypeEnum::Repair) SetClicked(counter, true);
+  SetClicked(WrenchCounter(), true);
   Run(0.5f);
   CurrencyConversionGUI& popup = The<CurrencyConversionGUI>();
   ASSERT_TRUE(popup.IsOpen());

@@ -23,6 +23,7 @@
 #include "messages/purchases.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/repair.h"
+#include "ui/kit/screen_parts.h"
 #include "ui/kit/touch_button.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/lessons/lesson_gui.h"
@@ -45,12 +46,11 @@ class Tour : public testing::TestWithParam<Device> {
   }
   void Press(const Selectable& control) {
     Input& input = game.engine.Get<Input>();
-    const auto corners = control.Owner().Find<UiRect>()->WorldCorners();
     for (const bool down : {true, false}) {
       if (GetParam() == Device::Keyboard) input.FeedKey(SDL_SCANCODE_RETURN, down);
       if (GetParam() == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, down);
       if (GetParam() == Device::Screen)
-        input.FeedTouch({1, Vec2(corners[0] + corners[2]) / 2.0f, down ? Phase::Began : Phase::Ended});
+        input.FeedTouch({1, MiddleOnScreen(*control.Owner().Find<UiRect>()), down ? Phase::Began : Phase::Ended});
       game.Run(0.1f);
     }
   }
@@ -155,9 +155,8 @@ TEST(FocusInTheFight, OnlyTheWrenchCanBePressed) {
       {.BasedOnTransform = wrench->Owner().Find<UiRect>(), .Control = Ref<Selectable>(wrench.Get())});
   game.Run(1);
   const auto hold = [&](const Object& button) {
-    const auto corners = button.Find<UiRect>()->WorldCorners();
     for (const Phase phase : {Phase::Began, Phase::Ended}) {
-      game.engine.Get<Input>().FeedTouch({1, Vec2(corners[0] + corners[2]) / 2.0f, phase});
+      game.engine.Get<Input>().FeedTouch({1, MiddleOnScreen(*button.Find<UiRect>()), phase});
       game.Run(0.5f);
       if (phase == Phase::Began && HasRepairing(game.Tank())) return true;
     }

@@ -76,8 +76,7 @@ class Walk : public testing::TestWithParam<Device>, protected Program {
   }
   Vec2 PlaceOf(std::string_view name) const {
     for (const PlateButton* button : engine.Get<Scenes>().FindActive<PlateButton>()) {
-      const auto corners = button->Owner().Find<UiRect>()->WorldCorners();
-      const Vec2 middle = Vec2(corners[0] + corners[2]) / 2.0f;
+      const Vec2 middle = MiddleOnScreen(*button->Owner().Find<UiRect>());
       const auto hits = engine.Get<Ui>().HitsAt(middle);
       if (button->Owner().name == name && !hits.empty() && hits[0]->IsBelow(button->Owner())) return middle;
     }

@@ -1,7 +1,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <cstdlib>
 #include <fstream>
@@ -13,6 +12,7 @@
 #include <thread>
 #include <vector>
 
+#include "core/parse_number.h"
 #include "data/database/database_world.h"
 #include "draw.h"
 #include "names.h"
@@ -51,11 +51,8 @@ struct Wishes {
   int Number(std::string_view name, int missing) const {
     const auto found = options.find(name);
     if (found == options.end()) return missing;
-    const std::string& text = found->second;
-    int number = 0;
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (problem != std::errc() || end != text.data() + text.size() || number < 1)
-      throw std::invalid_argument(std::string(name) + " needs a number");
+    const int number = core::ParseNumber<int>(found->second).value_or(0);
+    if (number < 1) throw std::invalid_argument(std::string(name) + " needs a number");
     return number;
   }
   std::string Text(std::string_view name, std::string_view missing) const {

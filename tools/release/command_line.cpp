@@ -1,7 +1,8 @@
 #include "release/command_line.h"
 
+#include "core/parse_number.h"
+
 #include <algorithm>
-#include <charconv>
 
 namespace release {
 
@@ -28,11 +29,8 @@ int CommandLineArgParser::GetIntKey(std::string_view key, int missing) const {
   digits.remove_prefix(std::min(digits.find_first_not_of(Blanks), digits.size()));
   digits.remove_suffix(digits.size() - (digits.find_last_not_of(Blanks) + 1));
   if (digits.starts_with('+')) digits.remove_prefix(1);
-  int number = 0;
-  const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (problem != std::errc() || end != digits.data() + digits.size())
-    throw std::invalid_argument(std::string(key) + " is no whole number: " + *value);
-  return number;
+  if (const std::optional<int> number = core::ParseNumber<int>(digits)) return *number;
+  throw std::invalid_argument(std::string(key) + " is no whole number: " + *value);
 }
 
 }  // namespace release

@@ -1,9 +1,10 @@
 #include "release/settings.h"
 
+#include "core/parse_number.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 #include <fstream>
 #include <map>
@@ -112,10 +113,8 @@ void FileCopySetting::CopyDirectory(const std::filesystem::path& from, const std
 int StoreVersionSetting::VersionCode(std::string_view pipelineNumber, int processor, int textures) const {
   const std::string pipeline = OverridePipelineNumber ? PipelineNumber : std::string(pipelineNumber);
   const auto number = [](std::string_view text) {
-    int64_t value = 0;
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (problem != std::errc() || end != text.data() + text.size() || value < 0 || value > HighestVersionCode)
-      throw std::invalid_argument("no version code: " + std::string(text));
+    const int64_t value = core::ParseNumber<int64_t>(text).value_or(-1);
+    if (value < 0 || value > HighestVersionCode) throw std::invalid_argument("no version code: " + std::string(text));
     return value;
   };
   const int64_t code = UseLegacyVersionCode

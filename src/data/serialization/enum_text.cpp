@@ -1,6 +1,6 @@
 #include "data/serialization/enum_text.h"
 
-#include <charconv>
+#include "core/parse_number.h"
 
 namespace treadline {
 namespace {
@@ -19,10 +19,7 @@ std::optional<int32_t> ParseOne(const core::EnumNames& names, std::string_view t
   for (const Renamed& old : renamed)
     if (text == old.Before) text = old.Now;
   if (const std::optional<int32_t> member = names.NumberOf(text)) return member;
-  int32_t number = 0;
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (text.empty() || problem != std::errc() || end != text.data() + text.size()) return std::nullopt;
-  return number;
+  return core::ParseNumber<int32_t>(text);
 }
 
 }  // namespace

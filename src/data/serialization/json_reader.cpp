@@ -1,5 +1,7 @@
 #include "data/serialization/json_reader.h"
 
+#include "core/parse_number.h"
+
 #include <algorithm>
 #include <charconv>
 #include <limits>
@@ -193,10 +195,8 @@ std::string_view JsonReader::TakeNumber() {
 
 int64_t JsonReader::TakeLong() {
   const size_t start = at_;
-  const std::string_view number = TakeNumber();
-  int64_t value = 0;
-  const auto [end, problem] = std::from_chars(number.data(), number.data() + number.size(), value);
-  if (HasFailed() || (problem == std::errc() && end == number.data() + number.size())) return value;
+  const std::optional<int64_t> value = core::ParseNumber<int64_t>(TakeNumber());
+  if (HasFailed() || value) return value.value_or(0);
   at_ = start;
   Fail("Not a whole number that fits");
   return 0;

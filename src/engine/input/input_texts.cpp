@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 
+#include "core/parse_number.h"
 #include "engine/input.h"
 
 namespace engine {
@@ -20,9 +20,9 @@ std::string_view TakeWord(std::string_view& line) {
 }
 
 bool TakeNumber(std::string_view& line, float& number) {
-  const std::string_view word = TakeWord(line);
-  const auto read = std::from_chars(word.data(), word.data() + word.size(), number);
-  return !word.empty() && read.ec == std::errc() && read.ptr == word.data() + word.size();
+  const std::optional<float> read = ParseNumber<float>(TakeWord(line));
+  number = read.value_or(number);
+  return read.has_value();
 }
 
 bool TakeKey(std::string_view& line, int& key) {

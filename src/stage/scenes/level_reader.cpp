@@ -1,9 +1,10 @@
 #include "stage/scenes/level_reader.h"
 
+#include "core/parse_number.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <utility>
 
@@ -38,10 +39,8 @@ std::string NoSuchWord(std::string_view what, std::string_view word, std::span<c
 
 std::optional<float> ToNumber(std::string_view text) {
   if (text.starts_with('+')) text.remove_prefix(1);
-  float number = 0;
-  const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (problem != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
-  return number;
+  const std::optional<float> number = core::ParseNumber<float>(text);
+  return number && std::isfinite(*number) ? number : std::nullopt;
 }
 
 LevelError::LevelError(std::string_view file, int line, int column, std::string_view what)

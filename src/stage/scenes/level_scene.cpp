@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <iterator>
 
 #include "authoring/entity_listener.h"
@@ -12,6 +11,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
+#include "core/parse_number.h"
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
 #include "engine/assets.h"
@@ -121,9 +121,8 @@ std::vector<std::string> NeedsOfLevel(const LevelPlan& plan) {
 std::optional<LevelName> ReadLevelName(std::string_view name) {
   const size_t slash = std::min(name.find('/'), name.size());
   const std::string_view folder = name.substr(0, slash), digits = name.substr(std::min(slash + 1, name.size()));
-  int number = 0;
-  const auto [end, problem] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (problem != std::errc() || end != digits.data() + digits.size() || number < 1) return {};
+  const int number = ParseNumber<int>(digits).value_or(0);
+  if (number < 1) return {};
   for (int i = 0; i < KorvathUtility::CampaignCount; ++i) {
     const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(i);
     if (FolderOf(campaign) == folder && KorvathUtility::HasLevel(campaign, number - 1))

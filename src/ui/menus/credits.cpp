@@ -11,10 +11,10 @@
 namespace treadline {
 
 bool IsAt(const World& world, CreditsStage stage) {
-  return world && world.Has<CreditsStateMachine>() && world.Get<CreditsStateMachine>().Step == static_cast<int>(stage);
+  return world && world.Has<CreditsStateMachine>() && world.Get<CreditsStateMachine>().Step == stage;
 }
 
-void Reach(World world, CreditsStage stage) { world.Set(CreditsStateMachine{static_cast<int>(stage)}); }
+void Reach(World world, CreditsStage stage) { world.Set(CreditsStateMachine{stage}); }
 
 void CreditsController::OnUniverseInitializationCompleted(Universe& universe) {
   if (Owner().Home() == Engine::Current().Get<Scenes>().Active())

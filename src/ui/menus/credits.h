@@ -1,6 +1,7 @@
 #pragma once
 
 #include "authoring/entity_initializer.h"
+#include "components/app.h"
 #include "components/prelude.h"
 #include "engine/animation.h"
 #include "engine/text.h"
@@ -10,8 +11,6 @@ namespace treadline {
 /// The scene in which the player's tank drives past the names of all makers of the game.
 inline constexpr const char* CreditsScene = "Credits";
 
-/// How far they are; `CreditsStateMachine` keeps it.
-enum class CreditsStage : uint8_t { Covering, Loading, SettingUp, Driving, Ending, Unloading };
 bool IsAt(const World& world, CreditsStage stage);
 void Reach(World world, CreditsStage stage);
 
