@@ -189,7 +189,7 @@ LessonStep AimTutorialSequence(Lesson lesson) {
   lesson.Say(false);
   for (Wait wait(0.6f); wait.GoesOn();) co_await NextFrame();
   PointBesideJoystick(lesson);
-  for (AimCount count(level); !count.IsEnough(tank, FindTarget(level, tank)); halt.Watch()) {
+  for (AimCount count(level); !CanShoot(level) && !count.IsEnough(tank, FindTarget(level, tank)); halt.Watch()) {
     SetChargingAttack(tank, true);
     co_await NextFrame();
   }
