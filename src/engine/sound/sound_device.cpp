@@ -7,11 +7,11 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
-#include <sndfile.h>
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+
+#include "engine/sound/sound_reader.h"
 
 namespace engine {
 
@@ -20,76 +20,12 @@ namespace {
 constexpr int OutputRate = 44100;
 constexpr float FlatMono = 1.68f;  // a mono clip in the middle comes out at 0.6 of a stereo one
 constexpr sf_count_t BlockFrames = 8192;
-constexpr float LongestEffect = 2;  // seconds that are decoded at once, in the frame in which they are first heard
-
-/// An encoded sound in memory, read as if it were a file.
-struct SoundReader {
-  std::span<const uint8_t> bytes;
-  sf_count_t at = 0;
-  SF_INFO info{};
-  SNDFILE* file = nullptr;
-
-  explicit SoundReader(std::span<const uint8_t> data) : bytes(data) {
-    static SF_VIRTUAL_IO memory{
-        [](void* user) { return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size()); },
-        [](sf_count_t offset, int from, void* user) {
-          auto& reader = *static_cast<SoundReader*>(user);
-          const auto size = static_cast<sf_count_t>(reader.bytes.size());
-          const sf_count_t start = from == SEEK_CUR ? reader.at : from == SEEK_END ? size : 0;
-          return reader.at = std::clamp<sf_count_t>(start + offset, 0, size);
-        },
-        [](void* to, sf_count_t count, void* user) {
-          auto& reader = *static_cast<SoundReader*>(user);
-          count = std::clamp<sf_count_t>(static_cast<sf_count_t>(reader.bytes.size()) - reader.at, 0, count);
-          std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
-          reader.at += count;
-          return count;
-        },
-        [](const void*, sf_count_t, void*) { return sf_count_t{0}; },
-        [](void* user) { return static_cast<SoundReader*>(user)->at; }};
-    file = sf_open_virtual(&memory, SFM_READ, &info, this);
-  }
-  SoundReader(const SoundReader&) = delete;
-  SoundReader& operator=(const SoundReader&) = delete;
-  ~SoundReader() {
-    if (file) sf_close(file);
-  }
-};
 
 ALenum FormatOf(int channels) { return channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16; }
 
 }  // namespace
 
-// ---- clips
-
-std::shared_ptr<SoundClip> SoundClip::Open(std::string name, const Bytes& file, std::function<Bytes()> readAgain) {
-  const SoundReader reader(file);
-  if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
-  auto clip = std::make_shared<SoundClip>();
-  clip->name = std::move(name);
-  clip->channels_ = reader.info.channels;
-  clip->seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
-  const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
-  clip->streams_ = !isEffect || clip->seconds > LongestEffect;
-  clip->read_ = std::move(readAgain);
-  return clip;
-}
-
-std::shared_ptr<const SoundClip::Bytes> SoundClip::File() {
-  std::shared_ptr<const Bytes> file = file_.lock();
-  if (!file) file_ = file = std::make_shared<const Bytes>(read_());
-  return file;
-}
-
-std::shared_ptr<SoundClip> SoundClip::Silence(std::string name, float seconds) {
-  auto clip = std::make_shared<SoundClip>();
-  clip->name = std::move(name);
-  clip->seconds = seconds;
-  return clip;
-}
-
-// ---- long clips, decoded while they play
-
+/// A long clip, decoded while it plays.
 struct SoundDevice::Stream {
   static constexpr size_t Blocks = 4;
 
@@ -133,8 +69,6 @@ struct SoundDevice::Stream {
   ALuint buffers[Blocks] = {};
   std::vector<ALuint> waiting;  // to be filled
 };
-
-// ---- the device
 
 namespace {
 

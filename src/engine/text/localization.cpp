@@ -1,7 +1,5 @@
 #include "engine/localization.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <unordered_map>
 
@@ -9,7 +7,6 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/task.h"
-#include "engine/text.h"
 
 namespace engine {
 
@@ -29,6 +26,9 @@ struct Localization::Tables {
     byEntry[entry] = byName[name] = keys.size();
     keys.push_back({name, entry});
   }
+  void ReadKeys();
+  void ReadLocales();
+  std::vector<std::string> ReadTexts(const std::string& file) const;
 };
 
 namespace {
@@ -61,106 +61,61 @@ std::string Unescape(std::string_view text) {
   return plain;
 }
 
+void Complain(const std::string& file, const std::string& line) {
+  Engine::Current().Get<Log>().Write(LogLevel::Error, "strings/" + file + ": " + line);
+}
+
 }  // namespace
 
-// ---- texts with blanks
-
-LocalizedText& LocalizedText::With(std::string name, Value value) {
-  std::string text = std::visit([](const auto& plain) { return fmt::format("{}", plain); }, value);
-  const auto known = std::find_if(values_.begin(), values_.end(), [&](const auto& pair) { return pair.first == name; });
-  if (known != values_.end()) {
-    known->second = std::move(text);
-  } else {
-    values_.emplace_back(std::move(name), std::move(text));
+void Localization::Tables::ReadKeys() {
+  for (const std::string& line : LinesOf("keys.txt")) {  // name, kind, id
+    char name[96], kind[32];
+    long long entry = 0;
+    if (std::sscanf(line.c_str(), "%95s %31s %lld", name, kind, &entry) == 3)
+      Add(name, entry);
+    else
+      Complain("keys.txt", line);
   }
-  return *this;
-}
-
-std::string LocalizedText::Text() const {
-  const std::string raw = Engine::Current().Get<Localization>().Text(key_);
-  std::string text;
-  for (size_t at = 0; at < raw.size();) {
-    const size_t open = std::min(raw.find('{', at), raw.size()), close = raw.find('}', open);
-    text.append(raw, at, open - at);
-    if (close == std::string::npos) {
-      text.append(raw, open);
-      break;
-    }
-    const std::string_view name = std::string_view(raw).substr(open + 1, close - open - 1);
-    const auto value =
-        std::find_if(values_.begin(), values_.end(), [&](const auto& pair) { return pair.first == name; });
-    if (value != values_.end()) {
-      text += value->second;
-    } else {
-      text.append(raw, open, close + 1 - open);
-    }
-    at = close + 1;
+  for (const std::string& line : LinesOf("en.txt")) {  // whatever else the game says
+    const std::string name = line.substr(0, line.find(" = "));
+    if (name != line && !byName.contains(name)) Add(name, TextKey::EntryOf(name));
   }
-  return text;
 }
 
-void LocalizedLabel::Bind(LocalizedText text) {
-  text_ = std::move(text);
-  if (IsActive()) Write();
+void Localization::Tables::ReadLocales() {
+  for (const std::string& line : LinesOf("locales.txt")) {  // code, decimal point, name
+    const size_t first = line.find(' ');
+    if (first == std::string::npos || first + 3 >= line.size()) continue;
+    Locale locale{line.substr(0, first), line.substr(first + 3), line[first + 1]};
+    if (locale.code == "en") english = locales.size();
+    texts.push_back(ReadTexts(locale.code + ".txt"));
+    locales.push_back(std::move(locale));
+  }
 }
 
-void LocalizedLabel::JoinRoom() {
-  listening_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { Write(); });
-  Write();
+std::vector<std::string> Localization::Tables::ReadTexts(const std::string& file) const {
+  std::vector<std::string> read(keys.size());
+  for (const std::string& line : LinesOf(file)) {
+    const size_t equals = line.find(" = ");
+    const auto known = byName.find(line.substr(0, equals));
+    if (equals != std::string::npos && known != byName.end())
+      read[known->second] = Unescape(std::string_view(line).substr(equals + 3));
+    else
+      Complain(file, line);
+  }
+  return read;
 }
-
-void LocalizedLabel::LeaveRoom() { listening_.End(); }
-
-void LocalizedLabel::Write() {
-  if (!text_) return;
-  const std::string text = text_->Text();
-  if (Label* label = Owner().Find<Label>()) label->text.Set(text);
-  if (WorldText* label = Owner().Find<WorldText>()) label->text.Set(text);
-  updated(text);
-}
-
-// ---- the tables
 
 Localization::Localization() = default;
 Localization::~Localization() = default;
 
 const Localization::Tables& Localization::Read() const {
-  if (tables_) return *tables_;
-  tables_ = std::make_unique<Tables>();
-  Tables& tables = *tables_;
-  Log& log = Engine::Current().Get<Log>();
-  for (const std::string& line : LinesOf("keys.txt")) {  // name, kind, id
-    char name[96], kind[32];
-    long long entry = 0;
-    if (std::sscanf(line.c_str(), "%95s %31s %lld", name, kind, &entry) != 3) {
-      log.Write(LogLevel::Error, "strings/keys.txt: " + line);
-      continue;
-    }
-    tables.Add(name, entry);
+  if (!tables_) {
+    tables_ = std::make_unique<Tables>();
+    tables_->ReadKeys();
+    tables_->ReadLocales();
   }
-  for (const std::string& line : LinesOf("en.txt")) {  // whatever else the game says
-    const std::string name = line.substr(0, line.find(" = "));
-    if (name != line && !tables.byName.contains(name)) tables.Add(name, TextKey::EntryOf(name));
-  }
-  for (const std::string& line : LinesOf("locales.txt")) {  // code, decimal point, name
-    const size_t first = line.find(' ');
-    if (first == std::string::npos || first + 3 >= line.size()) continue;
-    Locale locale{line.substr(0, first), line.substr(first + 3), line[first + 1]};
-    if (locale.code == "en") tables.english = tables.locales.size();
-    std::vector<std::string> texts(tables.keys.size());
-    for (const std::string& entry : LinesOf(locale.code + ".txt")) {
-      const size_t equals = entry.find(" = ");
-      const auto known = tables.byName.find(entry.substr(0, equals));
-      if (equals == std::string::npos || known == tables.byName.end()) {
-        log.Write(LogLevel::Error, "strings/" + locale.code + ".txt: " + entry);
-        continue;
-      }
-      texts[known->second] = Unescape(std::string_view(entry).substr(equals + 3));
-    }
-    tables.texts.push_back(std::move(texts));
-    tables.locales.push_back(std::move(locale));
-  }
-  return tables;
+  return *tables_;
 }
 
 Task<> Localization::Ready() {

@@ -1,0 +1,130 @@
+#include <algorithm>
+
+#include "engine/animation.h"
+
+namespace engine {
+
+void Animator::AddState(std::string name, int32_t parameter, Clips clips) {
+  states_.push_back(std::make_unique<StateOf>(StateOf{std::move(name), parameter, std::move(clips)}));
+  if (!current_) Enter(states_.back()->name);
+}
+
+void Animator::State(std::string name, std::shared_ptr<AnimationClip> clip) {
+  AddState(std::move(name), 0, {{0.0f, std::move(clip)}});
+}
+
+void Animator::Blend(std::string state, int32_t parameter, Clips clips) {
+  if (clips.empty()) throw std::logic_error("a blend of no clips: " + state);
+  SetValue(parameter, Value(parameter));
+  AddState(std::move(state), parameter, std::move(clips));
+}
+
+void Animator::OnTrigger(std::string from, int32_t trigger, std::string to) {
+  changes_.push_back({Change::Cause::Trigger, std::move(from), std::move(to), trigger, false});
+}
+
+void Animator::OnBool(std::string from, int32_t parameter, bool value, std::string to) {
+  changes_.push_back({Change::Cause::Bool, std::move(from), std::move(to), parameter, value});
+  SetValue(parameter, Value(parameter));
+}
+
+void Animator::OnEnd(std::string from, std::string to) {
+  changes_.push_back({Change::Cause::End, std::move(from), std::move(to), 0, false});
+}
+
+void Animator::Enter(std::string_view state) {
+  const auto found =
+      std::find_if(states_.begin(), states_.end(), [&](const auto& each) { return each->name == state; });
+  if (found == states_.end()) throw std::logic_error("no animation state " + std::string(state));
+  current_ = found->get();
+  run_ = ClipRun(current_->clips.front().second);
+}
+
+bool Animator::Follow(Change::Cause cause, int32_t id) {
+  for (const Change& change : changes_) {
+    if (change.cause != cause || change.id != id || !current_) continue;
+    if (change.from.empty() ? change.to == current_->name : change.from != current_->name) continue;
+    if (cause == Change::Cause::Bool && change.value != (Value(id) != 0)) continue;
+    Enter(change.to);
+    return true;
+  }
+  return false;
+}
+
+void Animator::FollowBools() {
+  // Two states that lead to each other on the same value would never come to rest.
+  for (int changes = 0; changes < 8; ++changes) {
+    const bool moved = std::any_of(values_.begin(), values_.end(),
+                                   [&](const Parameter& each) { return Follow(Change::Cause::Bool, each.id); });
+    if (!moved) return;
+  }
+}
+
+bool Animator::IsKnown(int32_t id, Change::Cause cause) const {
+  return std::any_of(changes_.begin(), changes_.end(),
+                     [&](const Change& change) { return change.cause == cause && change.id == id; });
+}
+
+float Animator::Value(int32_t id) const {
+  const auto known = std::find_if(values_.begin(), values_.end(), [&](const Parameter& each) { return each.id == id; });
+  return known == values_.end() ? 0 : known->value;
+}
+
+void Animator::SetValue(int32_t id, float value) {
+  const auto known = std::find_if(values_.begin(), values_.end(), [&](const Parameter& each) { return each.id == id; });
+  if (known == values_.end()) {
+    values_.push_back({id, value});
+  } else {
+    known->value = value;
+  }
+}
+
+void Animator::SetTrigger(int32_t id) {
+  if (!IsKnown(id, Change::Cause::Trigger)) return Engine::Current().Get<Animation>().WarnOnce(id, Owner());
+  constexpr size_t MostWaiting = 16;
+  if (triggers_.size() == MostWaiting) triggers_.erase(triggers_.begin());
+  triggers_.push_back(id);
+}
+
+void Animator::SetBool(int32_t id, bool value) { SetFloat(id, value ? 1.0f : 0.0f); }
+
+void Animator::SetFloat(int32_t id, float value) {
+  const bool known = std::any_of(values_.begin(), values_.end(), [&](const Parameter& each) { return each.id == id; });
+  if (!known) return Engine::Current().Get<Animation>().WarnOnce(id, Owner());
+  SetValue(id, value);
+}
+
+void Animator::Restart(float share) {
+  if (run_) run_.Restart(share);
+}
+
+void Animator::ApplyTriggers() {
+  for (const int32_t id : triggers_) Follow(Change::Cause::Trigger, id);
+  triggers_.clear();
+  FollowBools();
+}
+
+void Animator::Advance(float seconds) {
+  if (!run_) return;
+  // The clip below the parameter leads; the next one above has its share.
+  const Clips& clips = current_->clips;
+  const float value = Value(current_->parameter);
+  size_t lower = 0;
+  while (lower + 2 < clips.size() && value >= clips[lower + 1].first) ++lower;
+  const AnimationClip* upper = nullptr;
+  float weight = 0;
+  if (clips.size() > 1) {
+    upper = clips[lower + 1].second.get();
+    weight = std::clamp((value - clips[lower].first) / (clips[lower + 1].first - clips[lower].first), 0.0f, 1.0f);
+    if (&run_.Clip() != clips[lower].second.get()) {
+      const float share = run_.Share();
+      run_ = ClipRun(clips[lower].second);
+      run_.Restart(share);
+    }
+  }
+  run_.Advance(Owner(), seconds * speed);
+  run_.Pose(Owner(), upper, weight);
+  if (run_.HasEnded()) Follow(Change::Cause::End, 0);
+}
+
+}  // namespace engine

@@ -1,0 +1,114 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/animation.h"
+
+namespace engine {
+
+AnimationClip& AnimationClip::Track(std::string_view path, std::function<void(Object&, float)> apply, Keys keys,
+                                    bool smooth) {
+  if (keys.empty()) throw std::logic_error("a track without keys in clip " + name);
+  curves_.push_back({std::string(path), std::move(apply), std::move(keys), smooth});
+  return *this;
+}
+
+AnimationClip& AnimationClip::Event(float time, std::function<void(Object&)> tell) {
+  const auto place = std::upper_bound(moments_.begin(), moments_.end(), time,
+                                      [](float at, const Moment& moment) { return at < moment.time; });
+  moments_.insert(place, {time, std::move(tell)});
+  return *this;
+}
+
+float AnimationClip::Curve::At(float time) const {
+  const auto after = std::upper_bound(keys.begin(), keys.end(), time,
+                                      [](float at, const std::pair<float, float>& key) { return at < key.first; });
+  if (after == keys.begin()) return keys.front().second;
+  if (after == keys.end()) return keys.back().second;
+  const auto before = after - 1;
+  float share = (time - before->first) / (after->first - before->first);
+  if (smooth) share = share * share * (3 - 2 * share);
+  return std::lerp(before->second, after->second, share);
+}
+
+void ClipRun::Restart(float share) {
+  time_ = std::clamp(share, 0.0f, 1.0f) * clip_->seconds;
+  fresh_ = true;
+}
+
+void ClipRun::Advance(Object& root, float seconds) {
+  if (seconds <= 0) return;
+  const std::shared_ptr<AnimationClip> clip = clip_;  // a moment may start another one in its place
+  const float length = clip->seconds;
+  float left = seconds;
+  while (clip->loop && length > 0 && time_ + left >= length) {
+    left -= length - time_;
+    const float from = time_;
+    time_ = 0;
+    Tell(root, from, length);
+    if (clip_ != clip) return;
+    fresh_ = true;
+  }
+  const float from = time_;
+  time_ = std::min(time_ + left, length);
+  if (time_ > from || fresh_) Tell(root, from, time_);
+}
+
+void ClipRun::Tell(Object& root, float from, float to) {
+  const bool withStart = std::exchange(fresh_, false);
+  const std::shared_ptr<AnimationClip> clip = clip_;
+  for (const AnimationClip::Moment& moment : clip->moments_) {
+    if (moment.time > to || moment.time < from || (moment.time == from && !withStart)) continue;
+    if (clip_ != clip) return;
+    try {
+      moment.tell(root);
+    } catch (...) {
+      Engine::LogFailure(&root, "event of clip " + clip->name);
+    }
+  }
+}
+
+void ClipRun::Pose(Object& root, const AnimationClip* other, float weight) {
+  const auto& curves = clip_->curves_;
+  targets_.resize(curves.size());
+  for (size_t i = 0; i < curves.size(); ++i) {
+    if (!targets_[i]) targets_[i] = root.FindChild(curves[i].path);
+    Object* target = targets_[i].Get();
+    if (!target) continue;
+    float value = curves[i].At(time_);
+    if (other && i < other->curves_.size()) {
+      value = std::lerp(value, other->curves_[i].At(Share() * other->seconds), weight);
+    }
+    curves[i].apply(*target, value);
+  }
+}
+
+void ClipPlayer::Add(std::shared_ptr<AnimationClip> clip) { clips_.push_back(std::move(clip)); }
+
+std::shared_ptr<AnimationClip> ClipPlayer::Find(std::string_view clip) const {
+  const auto found =
+      std::find_if(clips_.begin(), clips_.end(), [&](const auto& each) { return clip.empty() || each->name == clip; });
+  return found == clips_.end() ? nullptr : *found;
+}
+
+void ClipPlayer::Play(std::string_view clip) {
+  const std::shared_ptr<AnimationClip> found = Find(clip);
+  if (!found) throw std::logic_error("no clip " + std::string(clip));
+  run_ = ClipRun(found);
+}
+
+bool ClipPlayer::SampleEnd(std::string_view clip) {
+  ClipRun shown(Find(clip));
+  if (!shown) return false;
+  run_ = {};
+  shown.Restart(1);
+  shown.Pose(Owner());
+  return true;
+}
+
+void ClipPlayer::Advance(float seconds) {
+  if (!IsPlaying()) return;
+  run_.Advance(Owner(), seconds);
+  run_.Pose(Owner());
+}
+
+}  // namespace engine

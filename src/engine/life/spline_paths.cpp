@@ -1,0 +1,60 @@
+#include <algorithm>
+
+#include <glm/geometric.hpp>
+
+#include "engine/animation.h"
+
+namespace engine {
+
+namespace {
+
+constexpr size_t SamplesPerPiece = 64;
+
+/// Where a share of the whole lies: the piece between two points, and how far into it.
+std::pair<size_t, float> PieceAt(float share, size_t pieces) {
+  const float at = std::clamp(share, 0.0f, 1.0f) * static_cast<float>(pieces);
+  const size_t piece = std::min(static_cast<size_t>(at), pieces - 1);
+  return {piece, at - static_cast<float>(piece)};
+}
+
+}  // namespace
+
+SplinePaths::Path::Path(std::vector<Vec3> points) {
+  if (points.size() < 2) throw std::logic_error("a path needs two points");
+  const size_t pieces = points.size() - 1;
+  points_.push_back(2.0f * points[0] - points[1]);
+  points_.insert(points_.end(), points.begin(), points.end());
+  points_.push_back(2.0f * points[pieces] - points[pieces - 1]);
+  lengths_.push_back(0);
+  Vec3 last = points[0];
+  for (size_t i = 1; i <= pieces * SamplesPerPiece; ++i) {
+    const Vec3 next = Point(static_cast<float>(i) / static_cast<float>(pieces * SamplesPerPiece));
+    lengths_.push_back(lengths_.back() + glm::distance(last, next));
+    last = next;
+  }
+}
+
+float SplinePaths::Path::ShareAt(float distance) const {
+  if (distance <= 0 || lengths_.empty()) return 0;
+  if (distance >= lengths_.back()) return 1;
+  const auto after = std::upper_bound(lengths_.begin(), lengths_.end(), distance);
+  const float before = *(after - 1);
+  const float place = static_cast<float>(after - 1 - lengths_.begin()) + (distance - before) / (*after - before);
+  return place / static_cast<float>(lengths_.size() - 1);
+}
+
+Vec3 SplinePaths::Path::Point(float share) const {
+  if (points_.empty()) return Vec3(0);
+  const auto [piece, t] = PieceAt(share, points_.size() - 3);
+  const Vec3 &a = points_[piece], &b = points_[piece + 1], &c = points_[piece + 2], &d = points_[piece + 3];
+  return 0.5f * (2.0f * b + t * (c - a + t * (2.0f * a - 5.0f * b + 4.0f * c - d + t * (3.0f * (b - c) + d - a))));
+}
+
+Vec3 SplinePaths::Path::Tangent(float share) const {
+  constexpr float Step = 1e-3f;
+  const Vec3 along = Point(std::min(share + Step, 1.0f)) - Point(std::max(share - Step, 0.0f));
+  const float length = glm::length(along);
+  return length > 0 ? along / length : Vec3(1, 0, 0);
+}
+
+}  // namespace engine

@@ -1,0 +1,29 @@
+#include "engine/sound/sound_reader.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace engine {
+
+SoundReader::SoundReader(std::span<const uint8_t> data) : bytes(data) {
+  static SF_VIRTUAL_IO memory{
+      [](void* user) { return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size()); },
+      [](sf_count_t offset, int from, void* user) {
+        auto& reader = *static_cast<SoundReader*>(user);
+        const auto size = static_cast<sf_count_t>(reader.bytes.size());
+        const sf_count_t start = from == SEEK_CUR ? reader.at : from == SEEK_END ? size : 0;
+        return reader.at = std::clamp<sf_count_t>(start + offset, 0, size);
+      },
+      [](void* to, sf_count_t count, void* user) {
+        auto& reader = *static_cast<SoundReader*>(user);
+        count = std::clamp<sf_count_t>(static_cast<sf_count_t>(reader.bytes.size()) - reader.at, 0, count);
+        std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
+        reader.at += count;
+        return count;
+      },
+      [](const void*, sf_count_t, void*) { return sf_count_t{0}; },
+      [](void* user) { return static_cast<SoundReader*>(user)->at; }};
+  file = sf_open_virtual(&memory, SFM_READ, &info, this);
+}
+
+}  // namespace engine

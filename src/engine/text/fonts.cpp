@@ -1,0 +1,25 @@
+#include <algorithm>
+
+#include "engine/text.h"
+
+namespace engine {
+
+void Fonts::OnSelectedLocaleChanged(std::string_view locale) {
+  const auto wanted = localeFonts_.find(locale);
+  if (wanted == localeFonts_.end() || fallbackSwapIndex_ >= fallbacks_.size()) return;
+  const auto font =
+      std::ranges::find_if(fallbacks_, [&](const auto& each) { return each && each->name == wanted->second; });
+  if (font != fallbacks_.end()) std::swap(*font, fallbacks_[fallbackSwapIndex_]);
+}
+
+std::string Fonts::Escape(std::string_view plain) {
+  // A mark without width keeps what follows from being a tag.
+  std::string safe;
+  for (const char letter : plain) {
+    safe += letter;
+    if (letter == '<') safe += "\u200B";
+  }
+  return safe;
+}
+
+}  // namespace engine
