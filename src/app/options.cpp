@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/hands.h"
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 namespace treadline {
 

@@ -1,10 +1,17 @@
 #pragma once
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 #include <string_view>
 
 namespace core {
+
+/// Without the blanks at both ends.
+constexpr std::string_view Trimmed(std::string_view text, std::string_view blanks = " \t\r\n") {
+  text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+  return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
 
 /// Nothing unless the whole text is one number that fits.
 template <class Number>

@@ -7,7 +7,7 @@
 
 #include "components/health.h"
 #include "components/unit.h"
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "messages/combat.h"
@@ -95,10 +95,7 @@ std::vector<int> VibrationManager::ParsePattern(std::string_view text) {
   if (text.empty()) return pattern;
   for (;;) {
     const size_t end = text.find(',');
-    std::string_view piece = text.substr(0, end);
-    piece.remove_prefix(std::min(piece.find_first_not_of(' '), piece.size()));
-    piece = piece.substr(0, piece.find_last_not_of(' ') + 1);
-    pattern.push_back(std::max(ParseNumber<int>(piece).value_or(0), 0));
+    pattern.push_back(std::max(ParseNumber<int>(Trimmed(text.substr(0, end), " ")).value_or(0), 0));
     if (end == std::string_view::npos) return pattern;
     text.remove_prefix(end + 1);
   }

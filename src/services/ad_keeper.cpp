@@ -7,6 +7,7 @@
 #include <cctype>
 #include <cmath>
 
+#include "core/name_of.h"
 #include "core/numbers.h"
 #include "engine/engine.h"
 
@@ -39,15 +40,13 @@ double Now() { return Engine::Current().Now().realTime; }
 }  // namespace
 
 std::string RewardedAdOutcome::ToString() const {
-  return fmt::format("RewardedAdOutcome(Result={}, AdNetwork={}, ShowDuration={}s)",
-                     NamesOf(Result).NameOf(static_cast<int32_t>(Result)), AdNetwork.empty() ? "<none>" : AdNetwork,
-                     core::DecimalText(ShowDuration, 2));
+  return fmt::format("RewardedAdOutcome(Result={}, AdNetwork={}, ShowDuration={}s)", NameOf(Result),
+                     AdNetwork.empty() ? "<none>" : AdNetwork, core::DecimalText(ShowDuration, 2));
 }
 
 std::string RewardedAdEcpm::ToString() const {
   if (!HasAd) return "RewardedAdEcpm(<no ad>)";
-  return fmt::format("RewardedAdEcpm(eCPM={} USD, {})", core::DecimalText(Ecpm, 4),
-                     NamesOf(Precision).NameOf(static_cast<int32_t>(Precision)));
+  return fmt::format("RewardedAdEcpm(eCPM={} USD, {})", core::DecimalText(Ecpm, 4), NameOf(Precision));
 }
 
 bool AdCheckTimer::Tick(float seconds, bool isShowing, bool hasFocus) {

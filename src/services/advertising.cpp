@@ -83,15 +83,15 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  /// Looks more often while the offer is on the screen.
-  void OnPresented(Entity offer) { secondsBetween_ = GetPresenter(offer).Value.IsEmpty() ? 5 : 1; }
+  void OnPresented(Entity offer) { secondsBetween_ = GetPresenter(offer).Value.IsEmpty() ? Seldom : WhileOffered; }
 
   void OnInterstitial() {
     if (IAdController* ads = AdControllerLookup::Get(world)) ads->ShowInterstitial("interstitial");
   }
 
+  static constexpr double Seldom = 5, WhileOffered = 1;  // seconds
   ecs::EntitySet videos_;
-  double lastPoll_ = 0, secondsBetween_ = 5;
+  double lastPoll_ = 0, secondsBetween_ = Seldom;
 };
 SYSTEM(AdvertSystem)
 

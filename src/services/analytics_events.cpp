@@ -1,5 +1,7 @@
 #include "services/analytics_events.h"
 
+#include "core/name_of.h"
+
 #include <fmt/format.h>
 
 namespace treadline {
@@ -8,7 +10,7 @@ namespace {
 
 template <class E>
 std::string NameOf(E value) {
-  return std::string(NamesOf(E()).NameOf(static_cast<int32_t>(value)));
+  return std::string(core::NameOf(value));
 }
 
 std::string Attempt(const SaveProbeResult& probe) { return probe.Attempt ? NameOf(*probe.Attempt) : "NotProbed"; }
@@ -144,7 +146,7 @@ std::vector<AnalyticsField> HabitsOf(const PlayerProfileSnapshotAnalyticsEvent& 
 }
 
 AnalyticsField FieldOf(const PlayerPropertyChangedAnalyticsEvent& change) {
-  const std::string_view name = NamesOf(PlayerProfilePropertyEnum()).NameOf(static_cast<int32_t>(change.Property));
+  const std::string_view name = core::NameOf(change.Property);
   if (change.Property != PlayerProfilePropertyEnum::FireMode) return {name, change.Value};
   return {name, NameOf(static_cast<PlayerAimModeEnum>(change.Value))};
 }

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/files.h"

@@ -4,7 +4,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/stories.h"
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "components/prelude.h"
+#include "core/parse.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/services.h"
@@ -13,12 +14,6 @@
 namespace treadline {
 
 namespace {
-
-std::string Trimmed(std::string_view text) {
-  constexpr std::string_view Blanks = " \t\r";
-  const size_t start = std::min(text.find_first_not_of(Blanks), text.size());
-  return std::string(text.substr(start, text.find_last_not_of(Blanks) + 1 - start));
-}
 
 class RemoteFile final : public RemoteConfig {
  public:
@@ -28,9 +23,11 @@ class RemoteFile final : public RemoteConfig {
     std::vector<uint8_t> bytes;
     files.Read(files.SaveDir() / "remote.txt", bytes);  // without one, everything is as usual
     std::istringstream lines(std::string(bytes.begin(), bytes.end()));
-    for (std::string line; std::getline(lines, line);) {
+    for (std::string text; std::getline(lines, text);) {
+      const std::string_view line = text;
       const size_t equals = line.find('=');
-      if (equals != line.npos) fetched_[Trimmed(line.substr(0, equals))] = Trimmed(line.substr(equals + 1));
+      if (equals != line.npos)
+        fetched_[std::string(Trimmed(line.substr(0, equals)))] = Trimmed(line.substr(equals + 1));
     }
     co_await NextFrame();
     co_return std::nullopt;

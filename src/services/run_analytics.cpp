@@ -8,6 +8,7 @@
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "core/name_of.h"
 #include "core/numbers.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
@@ -28,11 +29,6 @@
 namespace treadline {
 
 namespace {
-
-template <class E>
-SharedText NameOf(E value) {
-  return NamesOf(E()).NameOf(static_cast<int32_t>(value));
-}
 
 int AmountOf(Entity record) { return HasAmount(record) ? GetAmount(record).Value : 0; }
 

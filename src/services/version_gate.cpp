@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "components/prelude.h"
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/scene.h"
@@ -16,11 +16,7 @@ namespace {
 void Note(LogLevel level, std::string_view text) { Engine::Current().Get<Log>().Write(level, text); }
 
 /// -1 for what is no number.
-int64_t ReadNumber(std::string_view text) {
-  constexpr std::string_view Blanks = " \t\r\n";
-  const size_t start = std::min(text.find_first_not_of(Blanks), text.size());
-  return ParseNumber<int64_t>(text.substr(start, text.find_last_not_of(Blanks) + 1 - start)).value_or(-1);
-}
+int64_t ReadNumber(std::string_view text) { return ParseNumber<int64_t>(Trimmed(text)).value_or(-1); }
 
 int64_t InstalledVersionCode() {
   const Files& files = Engine::Current().Get<Files>();

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "toolbox/fast_string.h"
 
 namespace toolbox {

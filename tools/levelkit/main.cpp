@@ -12,7 +12,7 @@
 #include <thread>
 #include <vector>
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "data/database/database_world.h"
 #include "draw.h"
 #include "names.h"

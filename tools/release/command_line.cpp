@@ -1,6 +1,6 @@
 #include "release/command_line.h"
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 #include <algorithm>
 
@@ -24,10 +24,7 @@ std::string CommandLineArgParser::GetStringKey(std::string_view key, std::string
 int CommandLineArgParser::GetIntKey(std::string_view key, int missing) const {
   const std::string* value = ValueOf(key);
   if (!value) return missing;
-  constexpr std::string_view Blanks = " \t\r\n";
-  std::string_view digits = *value;
-  digits.remove_prefix(std::min(digits.find_first_not_of(Blanks), digits.size()));
-  digits.remove_suffix(digits.size() - (digits.find_last_not_of(Blanks) + 1));
+  std::string_view digits = core::Trimmed(*value);
   if (digits.starts_with('+')) digits.remove_prefix(1);
   if (const std::optional<int> number = core::ParseNumber<int>(digits)) return *number;
   throw std::invalid_argument(std::string(key) + " is no whole number: " + *value);

@@ -1,6 +1,6 @@
 #include "release/settings.h"
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 #include <fmt/format.h>
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/name_of.h"
 #include "ecs/errors.h"
 #include "engine/draw_list.h"
 #include "engine/engine.h"
@@ -43,9 +44,7 @@ void ReferenceResolver::ReleaseMaterials() {
     for (AssetRef<Material>& material : setting.MaterialReferences) material.Release();
 }
 
-std::string TankPaintKey(CampaignTypeEnum campaign) {
-  return "paint-" + std::string(NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)));
-}
+std::string TankPaintKey(CampaignTypeEnum campaign) { return "paint-" + std::string(NameOf(campaign)); }
 
 void RegisterTankPaints() {
   ReferenceResolver resolver;

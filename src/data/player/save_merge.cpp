@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "components/saving.h"
+#include "core/name_of.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "data/player/save_text.h"
@@ -65,7 +66,7 @@ SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum orig
                                  const CreateLoadSystems& createLoadSystems, int& mapCompletion) {
   mapCompletion = 0;
   PlayerWorld probe;
-  probe.CreateWorld(fmt::format("{} Probe World", NamesOf(origin).NameOf(static_cast<int32_t>(origin))));
+  probe.CreateWorld(fmt::format("{} Probe World", NameOf(origin)));
   try {
     probe.SetSystems(createLoadSystems(probe.OwnWorld));
     const Entity request = probe.OwnWorld.CreateEntity();

@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "components/saving.h"
+#include "core/name_of.h"
 #include "data/player/save_file.h"
 #include "data/player/save_text.h"
 #include "ecs/system.h"
@@ -25,7 +26,7 @@ class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSyste
     if (HasSaveFile(request)) return Log("Save file already loaded: True");
     const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
     const auto [state, data] = LocalSaveFile::Load(path);
-    const std::string_view stateName = NamesOf(state).NameOf(static_cast<int32_t>(state));
+    const std::string_view stateName = NameOf(state);
     if (!data) return LogAlways(fmt::format("No readable save file: {} location: {}", stateName, path));
     LogAlways(fmt::format("Read data from file: {} state: {}", path, stateName));
     SetSaveFile(request, {data});

@@ -1,6 +1,6 @@
 #include "data/serialization/enum_text.h"
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 namespace treadline {
 namespace {
@@ -9,11 +9,6 @@ struct Renamed {
   std::string_view Before, Now;
 };
 constexpr Renamed renamed[] = {{"Brindlewing", "Spitfire"}, {"PKW_7_VELKOR", "PKW_7_KESTROW"}};
-
-std::string_view Trim(std::string_view text) {
-  const size_t from = text.find_first_not_of(" \t\r\n");
-  return from == text.npos ? std::string_view() : text.substr(from, text.find_last_not_of(" \t\r\n") - from + 1);
-}
 
 std::optional<int32_t> ParseOne(const core::EnumNames& names, std::string_view text) {
   for (const Renamed& old : renamed)
@@ -43,7 +38,7 @@ std::optional<int32_t> ParseEnum(const core::EnumNames& names, std::string_view 
   int32_t value = 0;
   while (true) {
     const size_t comma = text.find(',');
-    const std::optional<int32_t> one = ParseOne(names, Trim(text.substr(0, comma)));
+    const std::optional<int32_t> one = ParseOne(names, core::Trimmed(text.substr(0, comma)));
     if (!one) return std::nullopt;
     value |= *one;
     if (comma == text.npos) return value;

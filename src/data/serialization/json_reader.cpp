@@ -1,6 +1,6 @@
 #include "data/serialization/json_reader.h"
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 #include <algorithm>
 #include <charconv>

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "engine/input.h"
 
 namespace engine {

@@ -7,6 +7,7 @@
 #include "components/economy.h"
 #include "components/records.h"
 #include "components/text_keys.h"
+#include "core/name_of.h"
 #include "game/common/holdings.h"
 
 namespace treadline {
@@ -18,11 +19,11 @@ std::string DailyRewardsUnlock::LockText(int totalStars) {
 Gift FindGift(const World& playerWorld, const Entity& reward) {
   if (HasBulletReward(reward)) {
     const auto [type, amount] = GetBulletReward(reward);
-    return {FindShells(playerWorld, type), amount, NamesOf(type).NameOf(static_cast<int32_t>(type))};
+    return {FindShells(playerWorld, type), amount, NameOf(type)};
   }
   if (!HasCurrencyReward(reward)) return {Entity::Dummy, 0, {}};
   const auto [type, amount] = GetCurrencyReward(reward);
-  return {FindHolding(playerWorld, type), amount, NamesOf(type).NameOf(static_cast<int32_t>(type))};
+  return {FindHolding(playerWorld, type), amount, NameOf(type)};
 }
 
 ecs::EntitySet SupplyDropUtility::CreatePoolSet(const World& databaseWorld) {

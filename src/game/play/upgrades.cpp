@@ -11,6 +11,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "core/name_of.h"
 #include "data/database/upgrade_cache.h"
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
@@ -35,8 +36,7 @@ class ApplyPlayerUpgradesSystem final : public ecs::ExecuteSystem {
     inGame_.Clear();
     const Entity tank = tanks_.GetFirstEntity(), scene = sceneInfo_.GetFirstEntity();
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
-    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}",
-                          NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)), GetLevelIndex(scene).Value,
+    LogAlways(fmt::format("Starting level: {}-{} with tank: {} - {}", NameOf(campaign), GetLevelIndex(scene).Value,
                           HasGUID(tank) ? GetGUID(tank).Value : -1,
                           HasDisplayName(tank) ? GetDisplayName(tank).Value.View() : ""));
     for (const Entity upgrade : SelectedUpgrades(playerWorld_, campaign)) Apply(tank, upgrade);

@@ -4,6 +4,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "core/name_of.h"
 #include "data/database/database_world.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
@@ -34,9 +35,7 @@ class PurchaseCamouflageSystem final : public ecs::ExecuteSystem {
     const CurrencyTypeEnum currency = GetCurrencyType(camouflage).Value;
     const int price = GetAmount(camouflage).Value;
     const Entity holding = FindHolding(playerWorld_, currency);
-    if (!holding.IsAlive())
-      return Log("Missing currency entity with type: " +
-                 std::string(NamesOf(currency).NameOf(static_cast<int32_t>(currency))));
+    if (!holding.IsAlive()) return Log("Missing currency entity with type: " + std::string(NameOf(currency)));
     if (!Pay(request, holding, price)) return;
     PlayerRecordUtility::UnlockCamouflage(FindPlayer(playerWorld_), id, GetCampaignType(camouflage).Value);
     playerWorld_.Publish(SelectCamouflage{id});

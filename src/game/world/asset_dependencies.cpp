@@ -11,6 +11,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "core/name_of.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/hierarchy.h"
@@ -88,9 +89,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
 
   void TrackSoldiers(CampaignTypeEnum campaign) {
     const auto soldiers = KorvathUtility::TryGetSoldierIdByCampaignType(campaign);
-    if (!soldiers)
-      throw std::runtime_error("Unhandled campaign type for soldiers: " +
-                               std::string(NamesOf(campaign).NameOf(static_cast<int32_t>(campaign))));
+    if (!soldiers) throw std::runtime_error("Unhandled campaign type for soldiers: " + std::string(NameOf(campaign)));
     Track(soldiers->Home);
     Track(soldiers->Away);
   }

@@ -1,5 +1,7 @@
 #include "stage/scenes/landscape_table.h"
 
+#include "core/name_of.h"
+
 #include <algorithm>
 #include <charconv>
 #include <functional>
@@ -37,8 +39,6 @@ void EachRow(std::string_view table, const std::function<void(Row&)>& visit) {
     visit(row);
   }
 }
-
-std::string_view NameOf(CampaignTypeEnum campaign) { return NamesOf(campaign).NameOf(static_cast<int32_t>(campaign)); }
 
 /// A place has its own instead of the mood's, in the light of the mood; "-" for nothing at all.
 void Replace(std::vector<LandscapeLayer>& layers, LandscapeLayer own) {

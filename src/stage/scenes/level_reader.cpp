@@ -1,6 +1,6 @@
 #include "stage/scenes/level_reader.h"
 
-#include "core/parse_number.h"
+#include "core/parse.h"
 
 #include <fmt/format.h>
 

@@ -11,7 +11,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
-#include "core/parse_number.h"
+#include "core/parse.h"
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
 #include "engine/assets.h"

@@ -6,6 +6,7 @@
 #include "components/level.h"
 #include "components/unit.h"
 #include "core/enum_names.h"
+#include "core/name_of.h"
 #include "data/database/lessons.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
@@ -128,7 +129,7 @@ class TutorialSystem final : public ecs::ExecuteSystem {
   LessonStep MakeStep(const Lesson& lesson) const {
     const auto kind = std::ranges::find(StepKinds, lesson.Entry.Type, &StepKind::type);
     if (kind != std::end(StepKinds)) return kind->make(lesson);
-    const std::string name(NamesOf(lesson.Entry.Type).NameOf(static_cast<int32_t>(lesson.Entry.Type)));
+    const std::string name(NameOf(lesson.Entry.Type));
     LogError("no lesson has a step of this kind: " + name);
     return SkipStepSequence(lesson);
   }
