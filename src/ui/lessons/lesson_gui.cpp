@@ -21,7 +21,7 @@ void TutorialMessageGUI::Build(Object& canvas) {
   gui.HeadImage->keepsShape = true;
   gui.NameText = AddText(panel, {TopLeft, {264, -14}, {700, 54}}, TitleStyle(40, 0, Align::Left));
   gui.NameText->text.style.color = Amber;
-  gui.Text = AddText(panel, {BottomLeft, {264, 16}, {820, 136}}, TextStyleOf(38, 0, Align::Left));
+  gui.Text = AddText(panel, {BottomLeft, {264, 16}, {800, 136}}, TextStyleOf(38, 0, Align::Left));
   gui.CloseButton = AddPlateButton(panel, "close", {Right, {-28, 0}, {124, 124}}, Plate::Action, "glyph-check", 68);
   gui.CloseButton->clicked.Keep([&gui] { gui.OnCloseButton(); });
 }

@@ -57,10 +57,19 @@ struct CardParts {
 };
 
 CardParts BuildCard(Object& canvas, int number) {
-  constexpr std::array Cards{"menu-desert", "menu-russian-winter", "menu-pacific", "menu-russian-summer"};
+  struct Card {
+    const char* picture;
+    TextKey name;
+  };
+  constexpr std::array Cards{Card{"menu-desert", LocalizationKeys::main_menu_campaign_3},
+                             Card{"menu-russian-winter", LocalizationKeys::main_menu_campaign_2},
+                             Card{"menu-pacific", LocalizationKeys::main_menu_campaign_5},
+                             Card{"menu-russian-summer", LocalizationKeys::main_menu_campaign_4}};
+  const Card& shown = Cards[static_cast<size_t>(number) % Cards.size()];
   AddShade(canvas, 1);
   Image& card = AddPicture(canvas, "card", {Middle, {0, 40}, {620, 795}}, "");
-  card.sprite = AssetRef<Sprite>("menu", Cards[static_cast<size_t>(number) % Cards.size()]).Wait();
+  card.sprite = AssetRef<Sprite>("menu", shown.picture).Wait();
+  AddText(card.Owner(), {Bottom, {0, 40}, {540, 110}}, TitleStyle(92), shown.name);
   AddText(canvas, {Bottom, {0, 46}, {900, 50}}, TextStyleOf(32),
           LocalizedText(LocalizationKeys::house_advertisement).Text());
   AddPicture(canvas, "ring", {TopLeft, {48, -48}, {116, 116}}, "ui-reload");
