@@ -57,7 +57,20 @@ std::string NameOfKey(int code) {
   return written.empty() ? SDL_GetScancodeName(place) : written;
 }
 
+/// As short as it stands on most gamepads: it has to fit on a round sign.
 std::string NameOfPadButton(int code) {
+  switch (code) {
+    case SDL_CONTROLLER_BUTTON_LEFTSHOULDER:
+      return "LB";
+    case SDL_CONTROLLER_BUTTON_RIGHTSHOULDER:
+      return "RB";
+    case SDL_CONTROLLER_BUTTON_LEFTSTICK:
+      return "LS";
+    case SDL_CONTROLLER_BUTTON_RIGHTSTICK:
+      return "RS";
+    default:
+      break;
+  }
   const char* known = SDL_GameControllerGetStringForButton(static_cast<SDL_GameControllerButton>(code));
   std::string name = known ? known : "";
   if (!name.empty()) name[0] = static_cast<char>(std::toupper(name[0]));
