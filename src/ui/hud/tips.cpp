@@ -9,6 +9,7 @@
 #include "components/stories.h"
 #include "components/text_keys.h"
 #include "core/random.h"
+#include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
@@ -30,18 +31,34 @@ namespace {
 
 struct Tip {
   TextKey Localization;
-  std::array<int, 5> AudioGUID;  // by campaign
+  int AudioOfArdennek;  // those of the other campaigns follow it
 };
 namespace texts = LocalizationKeys;
-constexpr std::array VictoryTips{Tip{texts::victory_double_up, {1039, 1043, 1040, 1042, 1041}},
-                                 Tip{texts::victory_that_was_close, {1049, 1053, 1050, 1052, 1051}},
-                                 Tip{texts::victory_amazing_commander, {1034, 1038, 1035, 1037, 1036}},
-                                 Tip{texts::victory_proud, {1044, 1048, 1045, 1047, 1046}},
-                                 Tip{texts::victory_what_a_win, {1054, 1058, 1055, 1057, 1056}}};
-constexpr std::array DeathTips{Tip{texts::tip_more_speed, {1024, 1028, 1025, 1027, 1026}},
-                               Tip{texts::tip_different_ammunition, {1014, 1018, 1015, 1017, 1016}},
-                               Tip{texts::tip_try_some_upgrades, {1029, 1033, 1030, 1032, 1031}},
-                               Tip{texts::tip_dont_give_up, {1019, 1023, 1020, 1022, 1021}}};
+using namespace GUIDConstants;
+constexpr std::array VictoryTips{Tip{texts::victory_double_up, AUDIO__VICTORY_DOUBLE_UP_ARDENNEK},
+                                 Tip{texts::victory_that_was_close, AUDIO__VICTORY_THAT_WAS_CLOSE_ARDENNEK},
+                                 Tip{texts::victory_amazing_commander, AUDIO__VICTORY_AMAZING_COMMANDER_ARDENNEK},
+                                 Tip{texts::victory_proud, AUDIO__VICTORY_PROUD_ARDENNEK},
+                                 Tip{texts::victory_what_a_win, AUDIO__VICTORY_WHAT_A_WIN_ARDENNEK}};
+constexpr std::array DeathTips{Tip{texts::tip_more_speed, AUDIO__TIP_MORE_SPEED_ARDENNEK},
+                               Tip{texts::tip_different_ammunition, AUDIO__TIP_DIFFERENT_AMMUNITION_ARDENNEK},
+                               Tip{texts::tip_try_some_upgrades, AUDIO__TIP_TRY_SOME_UPGRADES_ARDENNEK},
+                               Tip{texts::tip_dont_give_up, AUDIO__TIP_DONT_GIVE_UP_ARDENNEK}};
+
+int AudioOf(const Tip& tip, CampaignTypeEnum campaign) {
+  switch (campaign) {
+    case CampaignTypeEnum::Desert:
+      return tip.AudioOfArdennek + 1;
+    case CampaignTypeEnum::Pacific:
+      return tip.AudioOfArdennek + 2;
+    case CampaignTypeEnum::RussianSummer:
+      return tip.AudioOfArdennek + 3;
+    case CampaignTypeEnum::RussianWinter:
+      return tip.AudioOfArdennek + 4;
+    default:
+      return tip.AudioOfArdennek;
+  }
+}
 
 /// Each is heard once before any is repeated.
 const Tip& Choose(std::span<const Tip> tips, int& heard) {
@@ -61,7 +78,7 @@ SingleStory Told(const Tip& tip, CampaignTypeEnum campaign) {
   SingleStory story;
   story.Campaign = campaign;
   story.Localizations = LocalizedText(tip.Localization);
-  story.AudioDialogue = tip.AudioGUID[static_cast<size_t>(std::max(KorvathUtility::CampaignIndex(campaign), 0))];
+  story.AudioDialogue = AudioOf(tip, campaign);
   return story;
 }
 

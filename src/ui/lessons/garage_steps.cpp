@@ -104,6 +104,28 @@ Ref<TankInformationGUI> FindTankInformationGUI(const Lesson& lesson, UpgradeType
   return {};
 }
 
+/// A player that can't pay for this step gets what is missing.
+void HelpWithIdeas(const Lesson& lesson, const Entity& step) {
+  const Entity ideas = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Science);
+  const bool costsIdeas = GetCurrencyType(step).Value == CurrencyTypeEnum::Science;
+  const int price = GetAmount(step).Value;
+  if (costsIdeas && HasAmount(ideas) && GetAmount(ideas).Value < price) SetAmount(ideas, {price});
+}
+
+/// Hears when the gun is improved, by one step or by all at once.
+struct GunPurchase {
+  explicit GunPurchase(const World& level)
+      : one(level.Subscribe<PurchaseUpgradeSuccessful>([this](const PurchaseUpgradeSuccessful& purchase) {
+          isMade = isMade || purchase.UpgradeType == UpgradeTypeEnum::ReloadTime;
+        })),
+        all(level.Subscribe<PurchaseAllUpgradeSuccessful>(
+            [this](const PurchaseAllUpgradeSuccessful&) { isMade = true; })) {}
+  GunPurchase(const GunPurchase&) = delete;
+  GunPurchase& operator=(const GunPurchase&) = delete;
+  const ecs::Subscription one, all;
+  bool isMade = false;
+};
+
 /// The smallest sum of ideas for gold.
 Entity FindConversionShopItem(const World& database) {
   std::vector<Entity> items;
@@ -169,7 +191,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
-/// The gun is to load faster. A player that can't pay for it gets what is missing.
+/// The gun is to load faster.
 LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
   const Ref<TankInformationGUI> row = FindTankInformationGUI(lesson, UpgradeTypeEnum::ReloadTime);
   if (IsRepeated(lesson) || !row || !row->TankUnlocked) {
@@ -179,21 +201,12 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
   if (row->nextDatabaseEntity.IsAlive()) {
     const int price = GetAmount(row->nextDatabaseEntity).Value;
     const CurrencyTypeEnum currency = GetCurrencyType(row->nextDatabaseEntity).Value;
-    const Entity holding = FindHolding(lesson.Worlds.PlayerWorld, currency);
-    if (currency == CurrencyTypeEnum::Science && HasAmount(holding) && GetAmount(holding).Value < price)
-      SetAmount(holding, {price});
-    bool isBought = false;
-    const World& level = lesson.Worlds.SimulationWorld;
-    const ecs::Subscription one =
-        level.Subscribe<PurchaseUpgradeSuccessful>([&](const PurchaseUpgradeSuccessful& purchase) {
-          isBought = isBought || purchase.UpgradeType == UpgradeTypeEnum::ReloadTime;
-        });
-    const ecs::Subscription all =
-        level.Subscribe<PurchaseAllUpgradeSuccessful>([&](const PurchaseAllUpgradeSuccessful&) { isBought = true; });
+    HelpWithIdeas(lesson, row->nextDatabaseEntity);
+    const GunPurchase purchase(lesson.Worlds.SimulationWorld);
     const Ref<GarageUpgradeGUI> popup = The<GarageUpgradeGUI>(lesson);
     std::optional<CloseLock> lock;
     lesson.Say(false);
-    while (!isBought && GetCurrencyAmount(lesson, currency) >= price) {
+    while (!purchase.isMade && GetCurrencyAmount(lesson, currency) >= price) {
       if (!IsInGarage(lesson)) co_return;
       const bool isOffered = popup->IsOpen() && popup->upgradeGUI.Get() == row.Get();
       if (!isOffered) lock.reset();

@@ -73,6 +73,29 @@ void MakeRepairBoxInvincible(const World& level) {
   }
 }
 
+/// The tank drives on until this enemy sees it, and is shot at until it is hit.
+LessonStep TakeHit(Lesson lesson, Entity tank, Entity attacker) {
+  constexpr int MostShots = 3;
+  constexpr float BetweenShots = 2;  // seconds
+  const auto isFighting = [attacker] { return attacker.IsAlive() && !HasDead(attacker); };
+  MakeSureShot(attacker);
+  WayOn way(lesson);
+  for (; isFighting() && !HasVisible(attacker); way.Watch()) co_await NextFrame();
+  const ecs::Subscription fired =
+      lesson.Level().Subscribe<AttackObjectCreated>([attacker](const AttackObjectCreated& shot) {
+        if (shot.ParentEntity == attacker && shot.AttackEntity.Has<Bullet>())
+          shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;  // it can't graze
+      });
+  for (int shots = 0; shots < MostShots && isFighting() && IsWhole(tank); ++shots) {
+    SetAttack(attacker, true);
+    for (float seconds = 0; seconds < BetweenShots && IsWhole(tank); seconds += Engine::Current().Now().delta) {
+      way.Watch();
+      co_await NextFrame();
+    }
+  }
+  way.Hide();
+}
+
 }  // namespace
 
 LessonStep UnderAttackSequence(Lesson lesson) {
@@ -81,23 +104,8 @@ LessonStep UnderAttackSequence(Lesson lesson) {
   lesson.EndLine();
   DisableEnemyAttack(level);
   const Entity tank = FindPlayerTank(level), attacker = FindFirstVisibleEntity(level);
-  if (tank.IsAlive() && attacker.IsAlive()) {
-    MakeSureShot(attacker);
-    WayOn way(lesson);
-    for (; attacker.IsAlive() && !HasDead(attacker) && !HasVisible(attacker); way.Watch()) co_await NextFrame();
-    const ecs::Subscription fired = level.Subscribe<AttackObjectCreated>([attacker](const AttackObjectCreated& shot) {
-      if (shot.ParentEntity == attacker && shot.AttackEntity.Has<Bullet>())
-        shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;  // it can't graze
-    });
-    for (int shots = 0; shots < 3 && attacker.IsAlive() && !HasDead(attacker) && IsWhole(tank); ++shots) {
-      SetAttack(attacker, true);
-      for (float seconds = 0; seconds < 2 && IsWhole(tank); seconds += Engine::Current().Now().delta) {
-        way.Watch();
-        co_await NextFrame();
-      }
-    }
-    way.Hide();
-  }
+  if (tank.IsAlive() && attacker.IsAlive())
+    for (LessonStep hit = TakeHit(lesson, tank, attacker); hit.Advance();) co_await NextFrame();
   if (!tank.IsAlive() || IsWhole(tank)) {
     lesson.AdvanceStep();
     co_return;
