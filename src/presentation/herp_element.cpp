@@ -92,8 +92,7 @@ void HerpElement::ChangeState() {
 Task<> HerpElement::ShowAsync(bool startFromZero, std::function<void()> onFinish) {
   Init();
   if (isMoving_ && target_ == 1) {
-    const Ref<HerpElement> self = *this;
-    co_await Until([self, motion = motion_] { return !self || !self->isMoving_ || self->motion_ != motion; });
+    co_await UntilMotionEnds();
     co_return;
   }
   isVisible_ = true;
@@ -107,13 +106,18 @@ Task<> HerpElement::ShowAsync(bool startFromZero, std::function<void()> onFinish
 Task<> HerpElement::HideAsync(std::function<void()> onFinish) {
   Init();
   if (isMoving_ && target_ == 0) {
-    const Ref<HerpElement> self = *this;
-    co_await Until([self, motion = motion_] { return !self || !self->isMoving_ || self->motion_ != motion; });
+    co_await UntilMotionEnds();
     co_return;
   }
   if (!Owner().ActiveInHierarchy()) co_return;
   group_->SetInteractable(false);
   co_await Move(0, std::move(onFinish));
+}
+
+FrameWait HerpElement::UntilMotionEnds() {
+  return Until([self = Ref<HerpElement>(*this), motion = motion_] {
+    return !self || !self->isMoving_ || self->motion_ != motion;
+  });
 }
 
 Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
@@ -131,11 +135,6 @@ Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
     ChangeState();
   }
   if (onFinish) onFinish();
-}
-
-void HerpElement::ForceStop() {
-  ++motion_;
-  isMoving_ = false;
 }
 
 void HerpElement::Disabled() {

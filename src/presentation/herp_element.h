@@ -60,8 +60,6 @@ class HerpElement : public ShownPose {
   /// waits with the others, and only the first one's callback is called.
   Task<> ShowAsync(bool startFromZero = false, std::function<void()> onFinish = {});
   Task<> HideAsync(std::function<void()> onFinish = {});
-  /// Stays where it is.
-  void ForceStop();
   /// From the start of a show to the end of a hide.
   bool IsVisible() const { return isVisible_; }
 
@@ -72,6 +70,8 @@ class HerpElement : public ShownPose {
   void Init();
   void ChangeState();
   Task<> Move(float target, std::function<void()> onFinish);
+  /// Or is replaced by another one.
+  FrameWait UntilMotionEnds();
   Ref<UiGroup> group_;
   float target_ = 0;
   int motion_ = 0;  // counts them: the latest one counts

@@ -4,12 +4,13 @@
 
 #include "components/health.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "messages/combat.h"
 
 namespace treadline {
 
 const HitZoneStyle& StyleOf(HitZoneEnum zone) {
-  constexpr int64_t NeckSound = 220;
+  constexpr int64_t NeckSound = GUIDConstants::AUDIO__EXPLOSION_03;
   static constexpr std::array<HitZoneStyle, 5> Styles{{
       {0.8f, {1, 1, 1, 1}, "", 1, 0},                       // Body
       {1.1f, {1, 0.85f, 0, 1}, "", 1.444f, 0},              // Tower
