@@ -217,7 +217,9 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
       close && !errands_.contains("play") && IsNew("look around"))
     return close;  // it came by itself, and he has money to spend
   if (const SeenButton* shells = FindShellsToBuy(seen)) return shells;
-  if (const SeenButton* start = Find(seen, "StartMissionGUI", "start"); start && errands_["start"]++ < 3) return start;
+  if (const SeenButton* start = Find(seen, "StartMissionGUI", "start");
+      start && (start->IsAmber() || errands_["start"]++ < 3))
+    return start;
   for (const SeenButton& button : seen) {
     const PopupGUI* popup = button.Control->Owner().FindAbove<PopupGUI>();
     if (!popup || !popup->IsOpen()) continue;

@@ -33,10 +33,10 @@ bool IsSeen(const Selectable& button) {
 
 }  // namespace
 
-bool SeenButton::IsGreen() const {
-  const auto green = InterfaceSprite("ui-button-buy");
+bool SeenButton::Wears(std::string_view plate) const {
+  const auto worn = InterfaceSprite(plate);
   const std::vector<Image*> pictures = Control->Owner().FindAllBelow<Image>(Search::Active);
-  return std::ranges::any_of(pictures, [&](const Image* picture) { return picture->sprite == green; });
+  return std::ranges::any_of(pictures, [&](const Image* picture) { return picture->sprite == worn; });
 }
 
 bool SeenButton::HasBadge() const {

@@ -13,8 +13,12 @@ struct SeenButton {
   std::string Path;  // names from the root down
   /// On the screen of this name, or on a part of it.
   bool IsOn(std::string_view screen) const { return Path.find(screen) != std::string::npos; }
-  bool IsGreen() const;  // can be paid
+  bool IsGreen() const { return Wears("ui-button-buy"); }     // can be paid
+  bool IsAmber() const { return Wears("ui-button-action"); }  // the way forward, and open
   bool HasBadge() const;
+
+ private:
+  bool Wears(std::string_view plate) const;
 };
 
 /// All that can be pressed now: nothing lies over it, and it is on the screen.
