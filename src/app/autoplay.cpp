@@ -175,8 +175,14 @@ void Autoplay::Play() {
     stuckSeconds_ = std::abs(x - x_) < 1 ? stuckSeconds_ + delta : 0;
     if (stuckSeconds_ == 0) x_ = x;
     if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
-    return Move(HasDead(tank) ? Hands{} : Decide(tank));
+    return Move(HasDead(tank) || LiftsHands(delta) ? Hands{} : Decide(tank));
   }
+}
+
+/// What was pressed while a panel lay over it moves nothing until it is let go.
+bool Autoplay::LiftsHands(float delta) const {
+  constexpr float Patience = 3;
+  return last_.drive != 0 && stuckSeconds_ > Patience && std::fmod(stuckSeconds_, Patience) < delta;
 }
 
 void Autoplay::Watch(const World& level) {
@@ -306,7 +312,8 @@ void Autoplay::Meet(Entity enemy) {
   untilSeen_ = isPerson && HasEnemy(enemy) ? dice_.Range(FirstSight, LastSight) : 0;  // a mine lies in sight for long
 }
 
-/// A tank that a wall holds where no shell of its reaches the enemy backs away for a while: from there one may.
+/// A tank that a wall or a barrel holds where no shell of its reaches the enemy backs away for a while: from there one
+/// may.
 bool Autoplay::NeedsRoom(float delta) {
   constexpr float Patience = 2, Way = 5;
   constexpr int MostRetreats = 6;
@@ -331,7 +338,7 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (distance > FightDistance)
     hands.drive = 1;
   else if (!wantedAngle_)
-    hands.drive = IsLeftToArmour() || (distance > TooClose && !NeedsRoom(delta)) ? 0.7f : -0.7f;
+    hands.drive = (IsLeftToArmour() || distance > TooClose) && !NeedsRoom(delta) ? 0.7f : -0.7f;
   if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 

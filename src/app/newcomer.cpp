@@ -56,12 +56,15 @@ const SeenButton* FindPart(const std::vector<SeenButton>& seen, const auto& fits
   return found == seen.end() ? nullptr : &*found;
 }
 
-/// A new tank without upgrades may be weaker than the old one, but not by much.
-bool IsWorthBuying(const World& playerWorld, Entity model) {
+/// With the armour that his bulbs pay at once, a new tank may be weaker than the old one, but not by much.
+bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
   constexpr float Enough = 0.6f;
+  using enum UpgradeTypeEnum;
   const auto& steps = model.Get<TankUpgradeCache>();
-  const float power = LevelDifficultyUtility::TankPower(model, steps.GetNextUpgrade(UpgradeTypeEnum::HP, -1),
-                                                        steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, -1));
+  Entity armour = steps.GetNextUpgrade(HP, -1);
+  for (const Entity step : *steps.GetEntityListByUpgradeType(HP))
+    if ((bulbs -= GetAmount(step).Value) >= 0) armour = step;
+  const float power = LevelDifficultyUtility::TankPower(model, armour, steps.GetNextUpgrade(ReloadTime, -1));
   return power > Enough * LevelDifficultyUtility::SelectedTankPower(playerWorld, GetCampaignType(model).Value);
 }
 
@@ -298,7 +301,7 @@ const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
     const Entity model = card->DBEntity;
     const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
     const bool canPay = Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value;
-    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model)) best = &button;
+    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, Amount(Science))) best = &button;
   }
   return best;
 }
