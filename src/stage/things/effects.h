@@ -26,6 +26,9 @@ struct Puff {
   float box = 0;
 };
 
+/// At rest until it is told how many to throw.
+Particles& AddParticles(Object& root, const Puff& puff, float scale);
+
 /// Chips of wood or stone in a little dust.
 void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale = 1);
 
@@ -52,5 +55,7 @@ inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 
 /// Explosions, flashes and other effects that records name.
 void RegisterEffects();
+/// Snow, and what tracks throw up.
+void RegisterGroundEffects();
 
 }  // namespace treadline
