@@ -56,9 +56,9 @@ const SeenButton* FindPart(const std::vector<SeenButton>& seen, const auto& fits
   return found == seen.end() ? nullptr : &*found;
 }
 
-/// With the armour that his bulbs pay at once, a new tank may be weaker than the old one, but not by much.
+/// With the armour that his bulbs pay at once, a new tank may be weaker than the old one, but not all too much.
 bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
-  constexpr float Enough = 0.6f;
+  constexpr float Enough = 0.4f;
   using enum UpgradeTypeEnum;
   const auto& steps = model.Get<TankUpgradeCache>();
   Entity armour = steps.GetNextUpgrade(HP, -1);
