@@ -79,8 +79,8 @@ float AddBoard(Scene& scene, const CampaignLook& campaign, float end) {
   const auto strip = [&](const char* name, float bottom, float top, int order) -> MeshDrawable& {
     const auto mesh = std::make_shared<Mesh>();
     mesh->vertices = {{left, bottom, 0}, {right, bottom, 0}, {right, top, 0}, {left, top, 0}};
-    mesh->uv = {
-        {left / size.x, Inside}, {right / size.x, Inside}, {right / size.x, 1 - Inside}, {left / size.x, 1 - Inside}};
+    const float first = sprite->pivot.x + left / size.x, last = sprite->pivot.x + right / size.x;
+    mesh->uv = {{first, Inside}, {last, Inside}, {last, 1 - Inside}, {first, 1 - Inside}};
     mesh->triangles = {0, 1, 2, 0, 2, 3};
     MeshDrawable& drawable = scene.Create(name).Add<MeshDrawable>();
     drawable.mesh = mesh;
