@@ -347,7 +347,7 @@ TEST(Graphics, UnpacksALatePictureWhenItIsFirstDrawn) {
   EXPECT_EQ(unpacked, 1);
 }
 
-TEST(Graphics, PaintsATankWithPatternAndOverlay) {
+TEST(Graphics, PaintsATankOnceForEachPattern) {
   Stage stage(true);
   SpriteDrawable& drawable = stage.Add<SpriteDrawable>({0, 0, 0});
   const auto plain = [](std::array<uint8_t, 4> color) {
@@ -355,18 +355,36 @@ TEST(Graphics, PaintsATankWithPatternAndOverlay) {
     for (int i = 0; i < 64; ++i) pixels.rgba.insert(pixels.rgba.end(), color.begin(), color.end());
     return Texture::Make(std::move(pixels));
   };
+  int unpacked = 0;
   auto sprite = std::make_shared<Sprite>();
-  sprite->texture = plain({128, 128, 128, 255});
+  sprite->texture = Texture::Make(8, 8, false, [&] {
+    ++unpacked;
+    std::vector<uint8_t> shade(8 * 8 * 4, 128);
+    for (size_t i = 3; i < shade.size(); i += 4) shade[i] = 255;
+    return shade;
+  });
   sprite->overlay = plain({0, 0, 0, 0});
   sprite->pixels = {{0, 0}, {8, 8}};
   sprite->pixelsPerUnit = 2;
   drawable.sprite = sprite;
-  drawable.materials = {std::make_shared<Material>()};
-  drawable.materials[0]->shader = "Tank";
-  drawable.materials[0]->Set(parameters::BaseMap, plain({100, 80, 40, 255}));
-  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{100, 80, 40});
+  const auto paint = std::make_shared<Material>();
+  drawable.materials = {paint};
+  paint->shader = "Tank";
+  const auto wear = [&](std::shared_ptr<Texture> pattern, Rgb expected) {
+    paint->Set(parameters::BaseMap, std::move(pattern));
+    for (int frame = 0; frame < 3; ++frame) {
+      EXPECT_COLOR(stage, Vec2(0, 0), expected);
+      stage.engine.RunFrame();
+    }
+  };
+  const std::shared_ptr<Texture> sand = plain({100, 80, 40, 255}), grass = plain({40, 80, 20, 255});
+  wear(sand, {100, 80, 40});
+  EXPECT_EQ(unpacked, 1);
+  wear(grass, {40, 80, 20});
+  EXPECT_EQ(unpacked, 2) << "the shade left the graphics card once it had been painted";
+  wear(sand, {100, 80, 40});
   sprite->overlay = plain({50, 0, 0, 128});
-  EXPECT_COLOR(stage, Vec2(0, 0), Rgb{100, 40, 20});
+  wear(sand, {100, 40, 20});
 }
 
 TEST(Graphics, MaterialsFollowTheirParameters) {

@@ -2,15 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/draw/painted_sheet.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 
 namespace engine {
 
 namespace {
-
-/// Paint patterns are drawn at the scale of vehicles: so many of their pixels cover one unit.
-constexpr float PatternPixelsPerUnit = 104;
 
 Bounds Placed(const Pose& pose, const Bounds& local) {
   const glm::mat3 reach(glm::abs(pose.axes[0]), glm::abs(pose.axes[1]), glm::abs(pose.axes[2]));
@@ -43,9 +41,9 @@ class Hull {
   Vec3 low_{}, high_{};
 };
 
-const Texture* TextureOf(const Material* material, int32_t id) {
-  const auto* texture = material ? material->Find<std::shared_ptr<Texture>>(id) : nullptr;
-  return texture ? texture->get() : nullptr;
+std::shared_ptr<Texture> PictureOf(const Material* material) {
+  const auto* texture = material ? material->Find<std::shared_ptr<Texture>>(parameters::BaseMap) : nullptr;
+  return texture ? *texture : nullptr;
 }
 
 }  // namespace
@@ -80,8 +78,8 @@ Color Drawable::Dress(DrawList& list, const Material* material, const Sprite* sp
     look.opaque = material->shader == "Opaque";
     look.shader = ShaderNamed(material->shader);
   }
-  const Texture* base = TextureOf(material, parameters::BaseMap);
-  look.map = sprite ? sprite->texture.get() : base;
+  const std::shared_ptr<Texture> picture = PictureOf(material);
+  look.map = sprite ? sprite->texture.get() : picture.get();
   Color shown = color;
   if (!material && overrides.empty()) {
     list.Use(look);
@@ -90,17 +88,12 @@ Color Drawable::Dress(DrawList& list, const Material* material, const Sprite* sp
   const Color white;
   shown = shown * colorOf(parameters::BaseColorValue, white) * colorOf(parameters::TintColor, white);
   switch (look.shader) {
-    case Shader::Tank: {
-      if (!sprite) look.map = TextureOf(material, parameters::ShadeMap);
-      look.overlay = sprite ? sprite->overlay.get() : TextureOf(material, parameters::OverlayMap);
-      look.pattern = base;
-      list.SetSecond(colorOf(parameters::BaseColor, white));
-      if (base) {
-        list.extraPerUnit = PatternPixelsPerUnit / Vec2(std::max(base->width, 1), std::max(base->height, 1));
-        list.extra = material->Offset(parameters::BaseMap);
-      }
+    case Shader::Tank:
+      look.shader = Shader::Sprite;
+      if (!sprite || !sprite->texture) break;
+      look.map = &PaintedSheet::Of(
+          *sprite, {picture, colorOf(parameters::BaseColor, white), material->Offset(parameters::BaseMap)});
       break;
-    }
     case Shader::Cutoff:
       list.extra.x = numberOf(parameters::Cutoff, 0);
       break;

@@ -9,6 +9,8 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "engine/draw/painted_sheet.h"
+
 namespace engine {
 
 namespace {
@@ -109,6 +111,7 @@ GlDevice::~GlDevice() {
 
 void GlDevice::PutAside(const Texture& texture) {
   Texture::Store& store = texture.Stored();
+  std::erase_if(store.painted, [this](const auto& sheet) { return sheet->Stored().drawn < frame_; });
   if (store.unpack && store.trash == trash_ && store.drawn < frame_) store.LeaveCard();
 }
 
@@ -190,7 +193,24 @@ void GlDevice::Upload(const Texture& texture) {
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
     glBindFramebuffer(GL_FRAMEBUFFER, boundFramebuffer_);
+    if (store.paint) Paint(store);
   }
+}
+
+void GlDevice::Paint(const Texture::Store& store) {
+  const uint32_t framebuffer = boundFramebuffer_;
+  const Vec2 size = boundSize_;
+  for (const Texture::Store::Level& level : store.levels) {
+    const Vec2 levelSize(level.width, level.height);
+    Bind(store.framebuffer, levelSize);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, level.name, 0);
+    Clear({0, 0, 0, 0});
+    Draw(store.paint(levelSize));
+    // The software driver counts a texture as being drawn until another picture takes its place in the queue, and
+    // pauses whenever such a texture is shown.
+    if (isSoftware_) glFinish();
+  }
+  Bind(framebuffer, size);
 }
 
 uint32_t GlDevice::NameOf(const Texture* texture, uint8_t level, uint32_t missing) const {

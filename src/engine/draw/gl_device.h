@@ -55,6 +55,7 @@ class GlDevice {
   void SetBlending(bool on);
   void StopClipping();
   bool NeedsUpload(const Texture& texture) const;
+  void Paint(const Texture::Store& store);
   void Apply(const DrawList::Run& run, const View& view);
   uint32_t NameOf(const Texture* texture, uint8_t level, uint32_t missing) const;
   uint32_t UsePass(Pass pass);

@@ -11,6 +11,9 @@
 
 namespace engine {
 
+class DrawList;
+class PaintedSheet;
+
 /// Names of things on the graphics card whose owners are gone. Owners may end on any thread and after the card.
 struct GlTrash {
   std::mutex mutex;
@@ -27,7 +30,9 @@ struct Texture::Store {
   };
   std::vector<Level> levels;
   Vec2 Size() const { return levels.empty() ? Vec2(1) : Vec2(levels[0].width, levels[0].height); }
-  std::function<std::vector<uint8_t>()> unpack;  // gives the pixels whenever the card lacks them
+  std::function<std::vector<uint8_t>()> unpack;        // gives the pixels whenever the card lacks them
+  std::function<const DrawList&(Vec2 size)> paint;     // or draws them, in each of the sizes
+  std::vector<std::shared_ptr<PaintedSheet>> painted;  // the same tank in the paints that are worn
   void Fill(std::vector<uint8_t> rgba);
   void LeaveCard();
   int64_t drawn = 0;  // the last frame that showed it

@@ -292,6 +292,7 @@ class Assets::Workers {
 Assets::Assets() {
 #ifdef __GLIBC__
   mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
 #endif
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
   source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
@@ -492,6 +493,12 @@ Task<> Assets::ReleaseUnused() {
   while (std::erase_if(loads_, isUnused) > 0) continue;  // the end of one may free what it was made of
   for (const auto& [file, load] : loads_) load->MakeRoom();
   co_await NextFrame();
+  {
+    auto b = std::chrono::steady_clock::now();
+    malloc_trim(0);
+    fprintf(stderr, "TRIM frame %d %.2f ms\n", (int)Engine::Current().Now().frame,
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - b).count());
+  }
 }
 
 void Assets::WarnOfDefaults(std::string_view type) const {
