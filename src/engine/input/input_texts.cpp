@@ -58,18 +58,7 @@ std::string NameOfKey(int code) {
 }
 
 /// As short as it stands on most gamepads: it has to fit on a round sign.
-/// As short as it is written on most pads.
 std::string NameOfPadButton(int code) {
-  switch (code) {
-    case SDL_CONTROLLER_BUTTON_LEFTSHOULDER:
-      return "LB";
-    case SDL_CONTROLLER_BUTTON_RIGHTSHOULDER:
-      return "RB";
-    case SDL_CONTROLLER_BUTTON_LEFTSTICK:
-      return "LS";
-    case SDL_CONTROLLER_BUTTON_RIGHTSTICK:
-      return "RS";
-  }
   switch (code) {
     case SDL_CONTROLLER_BUTTON_LEFTSHOULDER:
       return "LB";
