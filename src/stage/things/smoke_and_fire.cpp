@@ -45,18 +45,21 @@ Particles& AddStream(Object& root, const Puff& puff, float rate) {
 Particles& AddFogBank(Object& root, float width) {
   constexpr Color Thick{.88f, .89f, .9f, .8f}, Gone{.88f, .89f, .9f, 0};
   constexpr float Edge = 3.5f, Density = .78f;
-  Particles& fog = AddStream(root,
-                             {.sprite = "fx-fog",
-                              .life = 4.5f,
-                              .size = 3.2f,
-                              .growth = 1.7f,
-                              .speed = .25f,
-                              .colors = {Gone, Thick, Thick, Gone},
-                              .order = 70,
-                              .offset = {0, 2.9f},
-                              .box = width - 2 * Edge},
-                             Density * width);
-  fog.boxSize.y = 2.2f;
+  Puff bank{.sprite = "fx-fog",
+            .life = 4.5f,
+            .size = 3.2f,
+            .growth = 1.7f,
+            .speed = .25f,
+            .colors = {Gone, Thick, Thick, Gone},
+            .order = 70,
+            .offset = {0, 2.4f},
+            .box = width - 2 * Edge};
+  Particles& fog = AddStream(root, bank, .7f * Density * width);
+  fog.boxSize.y = 1.4f;
+  // Higher in the middle than at its ends.
+  bank.offset = {-.05f * width, 1.6f};
+  bank.box *= .45f;
+  AddStream(fog.Owner(), bank, .3f * Density * width).boxSize.y = 1.2f;
   // A thin veil lies over the player's own tank, which stands before the rest.
   constexpr Color Veil{.88f, .89f, .9f, .28f};
   AddStream(fog.Owner(),
@@ -67,6 +70,7 @@ Particles& AddFogBank(Object& root, float width) {
              .speed = .25f,
              .colors = {Gone, Veil, Veil, Gone},
              .order = TankInFogOrder + 1,
+             .offset = {0, .5f},
              .box = width - 2 * Edge},
             Density * width / 2)
       .boxSize.y = 1.6f;
