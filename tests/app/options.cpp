@@ -9,7 +9,7 @@ TEST(Options, AllOfThemAreUnderstood) {
   const char* const arguments[] = {"--offscreen", "--frames",     "300",        "--seed",       "7",
                                    "--scene",     "sandbox",      "--save-dir", "/tmp/x",       "--size",
                                    "900x352",     "--screenshot", "200:a.png",  "--screenshot", "201:b:c.png",
-                                   "--input",     "touches.txt"};
+                                   "--input",     "touches.txt",  "--film",     "2:film"};
   const Options options = ReadOptions(arguments);
   EXPECT_EQ(options.problem, "");
   EXPECT_TRUE(options.engine.offscreen);
@@ -23,6 +23,8 @@ TEST(Options, AllOfThemAreUnderstood) {
   EXPECT_EQ(options.screenshots[1].frame, 201);
   EXPECT_EQ(options.screenshots[1].file, "b:c.png");
   EXPECT_EQ(options.inputScript, "touches.txt");
+  EXPECT_EQ(options.film.every, 2);
+  EXPECT_EQ(options.film.folder, "film");
 }
 
 TEST(Options, NonsenseIsNamed) {
@@ -36,6 +38,8 @@ TEST(Options, NonsenseIsNamed) {
                                             {"--screenshot", "a.png"},
                                             {"--screenshot", "5:"},
                                             {"--headless", "--screenshot", "5:a.png"},
+                                            {"--film", "0:film"},
+                                            {"--headless", "--film", "2:film"},
                                             {"--headless", "--autoplay"}};
   for (const auto& arguments : cases) EXPECT_NE(ReadOptions(arguments).problem, "") << arguments.front();
 }
