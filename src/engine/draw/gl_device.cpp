@@ -159,7 +159,7 @@ void GlDevice::Upload(const Texture& texture) {
     store.framebuffer = 0;
   }
   store.trash = trash_;
-  if (store.unpack && store.levels[0].name == 0) store.Fill(store.unpack());
+  if (store.unpack && store.levels[0].name == 0 && store.levels[0].pixels.empty()) store.Fill(store.unpack());
   const bool isLetters = store.bytesPerPixel == 1;
   // The fast path of the software driver knows one order of colours, but smooth edges need the ordinary one.
   const GLenum format = isLetters ? GL_RED : hasBgra_ && !store.isResolved ? GL_BGRA_EXT : GL_RGBA;

@@ -1,6 +1,7 @@
 #include "engine/draw/painted_sheet.h"
 
 #include <algorithm>
+#include <future>
 
 #include <glm/gtc/matrix_transform.hpp>
 
@@ -51,8 +52,21 @@ void PaintedSheet::MakeRoom() const {
     if (source && source->Stored().unpack && source->Stored().drawn < store_->drawn) source->Stored().LeaveCard();
 }
 
+/// Both at once, because a frame waits for them.
+void PaintedSheet::Unpack() const {
+  const auto isPacked = [](const Store& store) {
+    return store.unpack && !store.trash && store.levels[0].pixels.empty();
+  };
+  Store& shade = shade_.Stored();
+  std::future<std::vector<uint8_t>> overlay;
+  if (overlay_ && isPacked(overlay_->Stored())) overlay = std::async(std::launch::async, overlay_->Stored().unpack);
+  if (isPacked(shade)) shade.Fill(shade.unpack());
+  if (overlay.valid()) overlay_->Stored().Fill(overlay.get());
+}
+
 /// All pieces, in a copy of this size.
 const DrawList& PaintedSheet::Draw(Vec2 size) {
+  Unpack();
   const Vec2 whole(width, height), scale = size / whole;
   View view = View::OfPixels(size);
   view.toPixels = glm::scale(view.toPixels, Vec3(scale, 1));

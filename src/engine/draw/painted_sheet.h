@@ -31,6 +31,7 @@ class PaintedSheet : public Texture {
   };
   void Add(const Sprite& sprite);
   void MakeRoom() const;
+  void Unpack() const;
   const DrawList& Draw(Vec2 size);
 
   const Texture& shade_;
