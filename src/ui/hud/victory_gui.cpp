@@ -140,6 +140,12 @@ void VictoryGUI::StartRewardPresentation(GameplayStatRewardComponent reward,
 Task<> VictoryGUI::PresentReward(GameplayStatRewardComponent reward, AdditionalGameplayStatRewardComponent additional) {
   const CancelToken token = AliveToken();
   DoubleRewardObject->SetActive(false);
+  // The way on takes its room.
+  UiRect& next = *First->Owner().Find<UiRect>();
+  const UiRect& gone = *DoubleRewardObject->Find<UiRect>();
+  const float right = next.position.x + next.sizeDelta.x / 2, left = gone.position.x - gone.sizeDelta.x / 2;
+  next.position.x = (left + right) / 2;
+  next.sizeDelta.x = right - left;
   const auto show = [=, this](float share) {
     SetValue(*TechRewardText, additional.TechCurrency, reward.TechCurrency, share);
     SetValue(*EnemiesKilledRewardText, additional.SoftCurrency, reward.SoftCurrency, share);
