@@ -2,7 +2,7 @@
 //
 // The simulation of 8 enemies, 200 shells and 40 explosions may take 2 ms a frame on one core. Drawn by the software
 // driver at 1280 x 720, half of all frames take at most 6 ms, 95 of 100 at most 8 ms; all threads together use at most
-// 30 ms, and the program stays under 200 MB. A tank that meets everything at once costs half as much again, and 20 ms
+// 30 ms, and the program stays under 180 MB. A tank that meets everything at once costs half as much again, and 20 ms
 // and more a frame while strikes fall: their turned effects cover the screen four times.
 //
 // FIGHT_PICTURE=file.png shows what was drawn.
