@@ -175,12 +175,14 @@ void Autoplay::Play() {
     stuckSeconds_ = std::abs(x - x_) < 1 ? stuckSeconds_ + delta : 0;
     if (stuckSeconds_ == 0) x_ = x;
     if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
-    return Move(HasDead(tank) || LiftsHands(delta) ? Hands{} : Decide(tank));
+    Hands hands = HasDead(tank) ? Hands{} : Decide(tank);
+    if (LiftsThumb(delta)) hands.drive = hands.aim = 0;
+    return Move(hands);
   }
 }
 
-/// What was pressed while a panel lay over it moves nothing until it is let go.
-bool Autoplay::LiftsHands(float delta) const {
+/// A stick that was held while a panel lay over it moves nothing until it is let go.
+bool Autoplay::LiftsThumb(float delta) const {
   constexpr float Patience = 3;
   return last_.drive != 0 && stuckSeconds_ > Patience && std::fmod(stuckSeconds_, Patience) < delta;
 }

@@ -38,7 +38,7 @@ class Autoplay {
   static Entity FindTarget(const World& level, float x);
 
  private:
-  bool LiftsHands(float delta) const;
+  bool LiftsThumb(float delta) const;
   void Watch(const World& level);
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);
