@@ -72,7 +72,6 @@ class Body : public Component {
   void Place(Vec2 position, float angle);
   /// False takes the body out of the world; it then follows its parent.
   void SetSimulated(bool);
-  bool IsSimulated() const;
   void FreezeX(bool);
   bool IsAwake() const;
 

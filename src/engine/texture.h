@@ -83,7 +83,7 @@ class Material {
 
 /// Parameters that materials and drawables may have.
 namespace parameters {
-constexpr int32_t BaseMap = NameId("_BaseMap"), ShadeMap = NameId("_ShadeMap"), OverlayMap = NameId("_OverlayMap");
+constexpr int32_t BaseMap = NameId("_BaseMap");
 constexpr int32_t BaseColor = NameId("_BaseColor"), BaseColorValue = NameId("BaseColorValue");
 constexpr int32_t TintColor = NameId("TintColor"), AirHead = NameId("_AirHead"), AirFoot = NameId("_AirFoot");
 constexpr int32_t Cutoff = NameId("_Cutoff"), Progress = NameId("_Progress"), SegmentSize = NameId("_SegmentSize");

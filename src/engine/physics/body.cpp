@@ -122,7 +122,6 @@ void Body::SetSimulated(bool simulated) {
   simulated_ = simulated;
   Refresh();
 }
-bool Body::IsSimulated() const { return simulated_; }
 bool Body::IsAwake() const { return inWorld_ && solid_->IsAwake(); }
 
 void Body::TakeObjectPose() {
