@@ -493,9 +493,6 @@ Task<> Assets::ReleaseUnused() {
   while (std::erase_if(loads_, isUnused) > 0) continue;  // the end of one may free what it was made of
   for (const auto& [file, load] : loads_) load->MakeRoom();
   co_await NextFrame();
-#ifdef __GLIBC__
-  malloc_trim(0);  // what the last scene needed is given back while the screen is dark
-#endif
 }
 
 void Assets::WarnOfDefaults(std::string_view type) const {
