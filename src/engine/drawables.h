@@ -42,6 +42,7 @@ class Drawable : public Component {
  private:
   friend class Graphics;
   uint64_t serial_ = 0;
+  size_t place_ = 0, placeOfMoving_ = 0;  // in the lists of Graphics
 };
 
 /// One flat picture.

@@ -26,19 +26,24 @@ Graphics::~Graphics() = default;
 
 void Graphics::Join(Drawable& drawable) {
   if (drawable.serial_ == 0) drawable.serial_ = ++lastSerial_;
-  drawables_.push_back(&drawable);
-  if (drawable.Moves()) moving_.push_back(&drawable);
+  const auto add = [&](std::vector<Drawable*>& to, size_t Drawable::*place) {
+    drawable.*place = to.size();
+    to.push_back(&drawable);
+  };
+  add(drawables_, &Drawable::place_);
+  if (drawable.Moves()) add(moving_, &Drawable::placeOfMoving_);
 }
 
 void Graphics::Leave(Drawable& drawable) {
-  const auto remove = [&](std::vector<Drawable*>& from) {
-    const auto place = std::find(from.begin(), from.end(), &drawable);
-    if (place == from.end()) return;
-    *place = from.back();
+  const auto remove = [&](std::vector<Drawable*>& from, size_t Drawable::*place) {
+    const size_t free = drawable.*place;
+    if (free >= from.size() || from[free] != &drawable) return;
+    from[free] = from.back();
+    from[free]->*place = free;
     from.pop_back();
   };
-  remove(drawables_);
-  remove(moving_);
+  remove(drawables_, &Drawable::place_);
+  remove(moving_, &Drawable::placeOfMoving_);
 }
 
 void Graphics::Join(Camera& camera) { cameras_.push_back(&camera); }
