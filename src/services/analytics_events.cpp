@@ -1,8 +1,8 @@
 #include "services/analytics_events.h"
 
-#include "core/name_of.h"
-
 #include <fmt/format.h>
+
+#include "core/name_of.h"
 
 namespace treadline {
 

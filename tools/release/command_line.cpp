@@ -1,8 +1,8 @@
 #include "release/command_line.h"
 
-#include "core/parse.h"
-
 #include <algorithm>
+
+#include "core/parse.h"
 
 namespace release {
 

@@ -1,10 +1,10 @@
 #include "data/serialization/json_reader.h"
 
-#include "core/parse.h"
-
 #include <algorithm>
 #include <charconv>
 #include <limits>
+
+#include "core/parse.h"
 
 namespace treadline {
 namespace {

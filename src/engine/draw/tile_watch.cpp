@@ -6,7 +6,7 @@ namespace engine {
 
 namespace {
 
-constexpr float Side = 64;            // of the driver's tiles, in pixels
+constexpr float Side = 64;              // of the driver's tiles, in pixels
 constexpr float PriceOfParts = 2.5e5f;  // pixels that are drawn slowly in the time that a new collection takes
 
 }  // namespace

@@ -78,7 +78,6 @@ GalleryPage PageOf(std::string key, std::string title, CampaignTypeEnum campaign
 
 constexpr std::array<std::string_view, 4> Moods{"morning", "noon", "dusk", "storm"};
 
-/// "M24_CHAFFEE" is found under "m24-chaffee".
 void AddPlayerTanks(std::vector<GalleryPage>& pages) {
   std::vector<Entity> tanks;
   for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<TankTypeComponent>().AsSet())

@@ -15,8 +15,7 @@ Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
   pole.SetPosition({x, plan.HeightAt(x), 0});
   pole.SetLayer(Layers::PlayerTrigger);
   const auto picture = [&](Object& object, const char* name, int order) -> SpriteDrawable& {
-    SpriteDrawable& drawable = AddSprite(object, "scenery", name, order);
-    return drawable;
+    return AddSprite(object, "scenery", name, order);
   };
   picture(pole, "flag-pole", -21);
   Object& flag = scene.Create("flag", &pole);

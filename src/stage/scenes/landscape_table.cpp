@@ -1,11 +1,11 @@
 #include "stage/scenes/landscape_table.h"
 
-#include "core/name_of.h"
-
 #include <algorithm>
 #include <charconv>
 #include <functional>
 #include <sstream>
+
+#include "core/name_of.h"
 
 namespace treadline {
 

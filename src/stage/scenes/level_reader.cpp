@@ -1,12 +1,12 @@
 #include "stage/scenes/level_reader.h"
 
-#include "core/parse.h"
-
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
+
+#include "core/parse.h"
 
 namespace treadline {
 

@@ -96,9 +96,7 @@ SoundSource& AddSound(Object& object, const char* clip, bool loop) {
 
 void AddLandingCraft(Scene& scene, Vec3 bank, Vec3 start) {
   const auto part = [&](const char* name, Object& parent, int order) -> SpriteDrawable& {
-    SpriteDrawable& picture =
-        AddSprite(scene.Create(name, &parent), "landing-craft", std::string("landing-craft-") + name, order);
-    return picture;
+    return AddSprite(scene.Create(name, &parent), "landing-craft", std::string("landing-craft-") + name, order);
   };
   constexpr Vec3 Hinge(462 / 104.0f, 14 / 104.0f, 0);
   Object& craft = scene.Create("landing craft");

@@ -48,7 +48,7 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
 
   Ref<UiRect> left_, right_, top_, bottom_;
   Ref<UiRect> frame_;  // around the light
-  Ref<UiRect> pane_;  // over what is only shown
+  Ref<UiRect> pane_;   // over what is only shown
   FadeJob job_;
   State state_ = State::Hidden;
   bool follows_ = false;  // goes with the transform

@@ -19,6 +19,7 @@ std::string SheetOf(const LevelPlan& plan) {
                                                    "desert", "russian-summer", "pacific"};
   return std::string(Sheets.at(static_cast<size_t>(plan.Campaign)));
 }
+
 std::shared_ptr<Sprite> PieceOf(const std::string& sheet, const std::string& sprite) {
   if (Engine::Current().Get<Assets>().Has(sprite)) return AssetRef<Sprite>(sprite, sprite).Wait();
   const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);

@@ -12,6 +12,7 @@ float ClosenessOf(const Camera& camera) {
   const auto* view = camera.Owner().Find<CameraAspectRatioFixer>();
   return view ? view->Closeness() : 0;
 }
+
 void HangOn(const Camera& camera, Object& picture, Vec2 place) {
   const Pose view = camera.Owner().Drawn();
   picture.SetPose(Vec3(Vec2(view.position), 0) + view.rotation * Vec3(place, 0), view.rotation);
