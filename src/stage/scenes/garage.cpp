@@ -19,8 +19,8 @@
 #include "presentation/canvases.h"
 #include "stage/things/picture.h"
 #include "ui/garage/ammunition.h"
-#include "ui/garage/camouflages.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_level.h"
 #include "ui/garage/garage_screen.h"
 #include "ui/garage/garage_tanks.h"
@@ -29,12 +29,12 @@
 #include "ui/garage/login_reward.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
-#include "ui/garage/supply_drop.h"
+#include "ui/garage/supply_drop_gui.h"
 #include "ui/garage/tank_purchase.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 // A barn stands around the tank where its run begins, and the landscape of the level lies behind the open gate. On the
 // order to drive the view widens, the barn fades, and the same tank goes on.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_gui.h"
 
 namespace treadline {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/text.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 

@@ -3,7 +3,7 @@
 #include "components/level.h"
 #include "engine/text.h"
 #include "ui/kit/player_xp_bar.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 

@@ -13,7 +13,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
 #include "messages/combat.h"
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/lessons/restrictions.h"
 #include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"

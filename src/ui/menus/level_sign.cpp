@@ -1,7 +1,7 @@
 #include "ui/menus/level_sign.h"
 
 #include "game/common/level_difficulty.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 #include "ui/menus/map_selector.h"
 
 namespace treadline {

@@ -1,4 +1,4 @@
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 
 #include "components/app.h"
 #include "components/driving.h"

@@ -1,4 +1,4 @@
-#include "ui/shared/options.h"
+#include "ui/shared/options_gui.h"
 
 #include <algorithm>
 #include <array>

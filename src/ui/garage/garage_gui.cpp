@@ -1,4 +1,4 @@
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_gui.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +23,7 @@
 #include "messages/screens.h"
 #include "presentation/canvases.h"
 #include "ui/garage/start_mission.h"
-#include "ui/shared/options.h"
+#include "ui/shared/options_gui.h"
 
 namespace treadline {
 

@@ -1,4 +1,4 @@
-#include "ui/hud/tracked_message.h"
+#include "ui/hud/speech_bubbles.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,4 +1,4 @@
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 #include <algorithm>
 #include <array>

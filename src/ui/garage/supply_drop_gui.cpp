@@ -1,4 +1,4 @@
-#include "ui/garage/supply_drop.h"
+#include "ui/garage/supply_drop_gui.h"
 
 #include <limits>
 
@@ -12,7 +12,7 @@
 #include "engine/engine.h"
 #include "game/common/gifts.h"
 #include "messages/purchases.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 

@@ -1,4 +1,4 @@
-#include "ui/garage/camouflages.h"
+#include "ui/garage/camouflage_selector.h"
 
 #include <algorithm>
 
