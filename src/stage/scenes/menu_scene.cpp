@@ -19,7 +19,6 @@
 #include "ui/menus/medal_collection.h"
 #include "ui/menus/other_games.h"
 #include "ui/shared/options_gui.h"
-#include "ui/shared/options_screen.h"
 #include "ui/shared/player_xp_popups.h"
 #include "ui/shared/shop_gui.h"
 #include "ui/shared/video_overlay.h"
@@ -166,7 +165,7 @@ void BuildMenu(Scene& scene) {
   AddStrip(safe, menu, strip);
   safe.Add<MainMenuPlayerXpGUI>().Bar = PlayerXpBarGUI::Build(safe, TopLeft, {36, -236}, 460);
   AddTools(safe);
-  BuildOptions(canvas);
+  OptionsGUI::Build(canvas);
   ShopGUI::Build(canvas);
   MedalsGUI::Build(canvas);
   PravikGamesGUI::Build(canvas);

@@ -54,7 +54,7 @@ CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
   card.BombProtection =
       AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
   card.BombProtection->SetActive(HasProtectAgainstBombs(pattern));
-  const std::string_view currency = CurrencyIcon(GetCurrencyType(pattern).Value);
+  const CurrencyTypeEnum currency = GetCurrencyType(pattern).Value;
   card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
   card.BuyPrice.Set(GetAmount(pattern).Value);
   card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, currency, 44);

@@ -186,7 +186,7 @@ void AddCondition(Object& hud) {
   Object& corner = AddBox(hud, "condition", {TopLeft, {}, {470, 140}});
   ConditionGUI& condition = corner.Add<ConditionGUI>();
   condition.HitPoints = AddScreenBar(corner, {102, -36}, {338, 36}, "ui-bar-green");
-  AddPicture(corner, "wrench", {TopLeft, {66, -54}, {76, 76}, Middle}, "icon-wrench");
+  AddPicture(corner, "wrench", {TopLeft, {66, -54}, {76, 76}, Middle}, CurrencyTypeEnum::Repair);
   condition.HitPointsLeft.Text = AddText(corner, {TopLeft, {330, -33}, {94, 42}}, TitleStyle(36, 3, Align::Right));
   AddMotion(corner, ShowDirection::Up);
 }

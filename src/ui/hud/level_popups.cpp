@@ -29,7 +29,7 @@ void BuildRevive(Object& canvas) {
 
   PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {46, 40}, {148, 132}}, Plate::Steel, "glyph-close", 72);
   PlateButton& gold = AddPlateButton(panel, "gold", {BottomLeft, {212, 40}, {280, 132}}, Plate::Buy);
-  AddPicture(*gold.Face, "currency", {Middle, {-52, 4}, {92, 92}}, "icon-eagle");
+  AddPicture(*gold.Face, "currency", {Middle, {-52, 4}, {92, 92}}, CurrencyTypeEnum::Premium);
   revive.PremiumPriceText = AddText(*gold.Face, {Middle, {52, 1}, {110, 110}}, TitleStyle(80, 6));
   PlateButton& video =
       AddPlateButton(panel, "video", {BottomRight, {-46, 40}, {344, 132}}, Plate::Action, "icon-video", 104);
@@ -49,7 +49,7 @@ void BuildLevelUp(Object& canvas) {
   popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
   popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
   popup.RewardText->text.style.color = Amber;
-  popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, "icon-eagle");
+  popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, CurrencyTypeEnum::Premium);
   PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
   AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
   popup.CloseButton = claim;
@@ -105,7 +105,7 @@ Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
 void BuildRefillOffers(Object& canvas) {
   Object& repair = AddCover(canvas, "repair offer");
   Object& repairPanel = AddOffer(repair, repair.Add<RepairForAdGUI>());
-  AddPicture(repairPanel, "kit", {Top, {0, -34}, {190, 190}}, "icon-wrench");
+  AddPicture(repairPanel, "kit", {Top, {0, -34}, {190, 190}}, CurrencyTypeEnum::Repair);
 
   Object& refill = AddCover(canvas, "refill offer");
   BulletForAdGUI& bullets = refill.Add<BulletForAdGUI>();

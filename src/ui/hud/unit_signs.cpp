@@ -50,7 +50,8 @@ void BuildStatusBar(Object& root) {
   bar.AggressiveSprite = InterfaceSprite("icon-aggressive");
   bar.KeepDistanceSprite = InterfaceSprite("icon-distance");
   bar.CaterpillarAimSprite = InterfaceSprite("icon-aims-track");
-  SpriteDrawable& wrench = AddIcon(root, "repair", {-2.1f, 0}, 1, "icon-wrench");  // numbers rise above the bar
+  SpriteDrawable& wrench =
+      AddIcon(root, "repair", {-2.1f, 0}, 1, CurrencyIcon(CurrencyTypeEnum::Repair));  // numbers rise above the bar
   RepairIndicator& repair = root.Add<RepairIndicator>();
   repair.Pivot = wrench.Owner();
   repair.Icon = wrench;

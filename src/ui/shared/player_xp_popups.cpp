@@ -21,7 +21,7 @@ void PlayerXpInfoGUI::Build(Object& canvas) {
   popup.Bar->InfoButton->Owner().SetActive(false);
   AddText(panel, {Bottom, {-120, 96}, {460, 80}}, TextStyleOf(36, 0, Align::Right), LocalizationKeys::xp_next_reward);
   popup.NextRewardText = AddText(panel, {Bottom, {160, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
-  AddPicture(panel, "gold", {Bottom, {254, 94}, {84, 84}}, "icon-eagle");
+  AddPicture(panel, "gold", {Bottom, {254, 94}, {84, 84}}, CurrencyTypeEnum::Premium);
   popup.CloseButton =
       AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
 }
