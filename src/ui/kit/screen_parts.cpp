@@ -225,7 +225,7 @@ Object& AddList(Object& parent, const Spot& spot, float gap) {
 
 Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text) {
   constexpr float Margin = 8;
-  const float height = spot.Size.y - 2 * Margin, width = height * 1.7f;
+  const float height = spot.Size.y - 2 * Margin, width = height * 17 / 10;
   const Spot place{Left, {Margin, 0}, {width, height}};
   Object& control = AddBox(parent, "switch", spot);
   control.Add<Graphic>();

@@ -36,6 +36,22 @@ void PlayerXpInfoGUI::OnUniverseInitializationCompleted(Universe& universe) {
   });
 }
 
+void PlayerLevelUpGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "level up");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {Middle, {}, {640, 560}});
+  AddTitle(panel, LocalizationKeys::level_up_title);
+  PlayerLevelUpGUI& popup = screen.Add<PlayerLevelUpGUI>();
+  Object& shield = AddPicture(panel, "level", {Middle, {0, 60}, {264, 288}}, "ui-level").Owner();
+  popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
+  popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
+  popup.RewardText->text.style.color = Amber;
+  popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, CurrencyTypeEnum::Premium);
+  PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
+  AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
+  popup.CloseButton = claim;
+}
+
 void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
   reached_ =

@@ -6,9 +6,6 @@ namespace treadline {
 
 class BunkerGUI;
 
-/// Everything that lies over a level while it is played.
-void BuildHud(Object& canvas);
-
 /// The bars and signs that float above units.
 void RegisterUnitSigns();
 /// The sign that shows while a bunker reloads.
