@@ -13,7 +13,7 @@
 
 namespace treadline {
 
-void GarageUpgradeGUI::Build(Object& popups) {
+void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
   auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
   panel.Find<UiRect>()->position.y = 90;
   gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
@@ -27,6 +27,7 @@ void GarageUpgradeGUI::Build(Object& popups) {
   gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
   gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
   gui.First = gui.BuyButton;
+  gui.LinkedGUIs = upgrades;
 }
 
 void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {

@@ -13,6 +13,7 @@
 #include "messages/purchases.h"
 #include "messages/saving.h"
 #include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
