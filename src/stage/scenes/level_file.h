@@ -41,10 +41,19 @@
 // What stands there; each kind has a file in stage/scenes/items, which knows its words. Any of them may come as a
 // crowd: "tank PKW_2*5 every=9".
 //   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
+//   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
+//   tank PKW_2 late=8                         stands in full view, and begins so many seconds later
+//   tank PKW_2 camp=1                         asleep; who is hit wakes all with his number, one after the other
+//   bridge wood up=6 length=32                planks above the road, from there on and level
+//   tank PKW_2 up=6                           stands on them, and falls with them; guns, drums and boxes as well
+//   prop ROLLING_BARREL rolls=-5              rolls as soon as it is seen
+//   prop ROCK look=logs seconds=14 hp=30      stops flat shots of the player; what it bears before it gives way
 //   crate repair                              comes down on a parachute
 //   mines 3 chained                           2 to 9 in a row, which set each other off
 //   strike back=3 ahead=5                     shells from afar, once the tank is here
+//   strike at=-14,0,14 apart=1.2              the same, each in its place, from left to right
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
+//   rockets wakes=12                          they let the tank pass, and rise behind it
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
