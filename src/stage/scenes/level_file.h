@@ -31,6 +31,7 @@
 //   seed=7           another throw of the dice for trees and what else stands by chance
 //   stars=400,900    damage that still gives three and two stars, where the campaign's table can't be met
 //   landmark         harder than its neighbours, and remembered
+//   dark             a night in which one sees what is lit: flashes, fires, lamps, and the road right before the tank
 //
 // The road; all of it comes before what stands on it
 //   blocks flat*2 hill:1.4 hill:1.4/1 climb:turned    pieces of blocks.blk: larger, only longer, mirrored
@@ -52,6 +53,7 @@
 //   mines 3 chained                           2 to 9 in a row, which set each other off
 //   strike back=3 ahead=5                     shells from afar, once the tank is here
 //   strike at=-14,0,14 apart=1.2              the same, each in its place, from left to right
+//   hour storm over=40 place=village          from there on other light, weather or surroundings, faded in
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   rockets wakes=12                          they let the tank pass, and rise behind it
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
@@ -103,12 +105,13 @@ struct LevelPlan {
   };
   std::optional<StarLimits> Stars;
   bool IsLandmark = false;
+  bool IsDark = false;
   int GroundLine = 1;
   float Begin = 5;                  // where the tank enters; the start is at 0
   float End = 0;                    // where the finish is
   std::vector<Vec2> Heights;        // every half unit
   std::vector<LevelItem> Items;     // from left to right
-  std::vector<std::string> Sights;  // of the library
+  std::vector<std::string> Sights, Places;  // of the library
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;
