@@ -8,7 +8,6 @@
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/button_feedback.h"
-#include "ui/kit/error_popup.h"
 #include "ui/kit/long_press.h"
 #include "ui/kit/touch_button.h"
 
@@ -343,15 +342,6 @@ Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
 void AddTitle(Object& panel, TextKey text) {
   Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
   AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68), text);
-}
-
-void AddErrorPopup(Object& canvas) {
-  Object& panel = AddPicture(canvas, "message", {Top, {0, -12}, {700, 108}}, "ui-panel").Owner();
-  ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
-  popup.ContentTransform = panel.Find<UiRect>();
-  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 100}}, TextStyleOf(44));
-  popup.Herp = panel.Add<HerpElement>();
-  popup.Herp->Direction = ShowDirection::Up;
 }
 
 }  // namespace treadline

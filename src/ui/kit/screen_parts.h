@@ -127,7 +127,4 @@ Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction = Sho
 /// The name of a panel, on a plate at its upper edge.
 void AddTitle(Object& panel, TextKey text);
 
-/// Short messages come from above and go by themselves. One for each scene.
-void AddErrorPopup(Object& canvas);
-
 }  // namespace treadline

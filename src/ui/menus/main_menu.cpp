@@ -17,6 +17,7 @@
 #include "game/common/levels.h"
 #include "messages/level.h"
 #include "presentation/canvases.h"
+#include "ui/kit/error_popup.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/campaign_strip.h"
 #include "ui/menus/medal_collection.h"
@@ -80,7 +81,7 @@ MainMenuController& MainMenuController::Build(Object& canvas, std::span<const st
   PravikGamesGUI::Build(canvas);
   PlayerXpInfoGUI::Build(canvas);
   ConnectingToStoreGUI::Build(canvas);
-  AddErrorPopup(canvas);
+  ErrorPopupGUI::Build(canvas);
   return menu;
 }
 

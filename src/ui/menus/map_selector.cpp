@@ -20,6 +20,7 @@
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
+#include "ui/kit/error_popup.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/map_path.h"
 
@@ -202,7 +203,7 @@ void MapOverlayCanvas::Build(Scene& scene, MapSelectorController& map) {
   PlateButton& play =
       AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::play);
   play.clicked.Keep([&map] { map.OnMapPressed(map.CurrentMapIndex); });
-  AddErrorPopup(safe);
+  ErrorPopupGUI::Build(safe);
   map.PlayButton = play;
   map.BackButton = back;
   AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), CampaignName(map.CampaignType));
