@@ -37,6 +37,19 @@ class AsleepInPause {
   ecs::Subscription begins_, ends_;
 };
 
+/// The speed that the stick asks for, below 0 to the left.
+float WantedSpeed(Entity tank) {
+  const float allowed = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1;
+  return GetSpeed(tank).Value * allowed * GetMoveInput(tank).Value.x;
+}
+
+/// Forward or backward, and longer in a long frame, so that a tank gathers speed alike at every frame rate.
+float PushInFrame(float wantedSpeed) {
+  constexpr float ReferenceFrameRate = 60;
+  const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
+  return wantedSpeed >= 0 ? frames : -frames;
+}
+
 }  // namespace
 
 /// Tanks that drive without a player get their input anew every frame.
@@ -96,11 +109,9 @@ class PlayerMoveInputSystem final : public EntityReactiveSystem {
   void OnEntity(Entity tank) override {
     if (!HasSpeed(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
     Body& body = *GetRigidbody2D(tank).Value.Get();
-    const float input = GetMoveInput(tank).Value.x;
-    const float modifier = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1;
-    const float wanted = GetSpeed(tank).Value * modifier * input;
+    const float wanted = WantedSpeed(tank);
     if (std::abs(wanted) <= std::abs(body.Velocity().x)) return;
-    body.AddForce(Vec2(body.Owner().Right()) * DriveForce * (input >= 0 ? 1.0f : -1.0f));
+    body.AddForce(Vec2(body.Owner().Right()) * DriveForce * PushInFrame(wanted));
   }
 };
 SYSTEM(PlayerMoveInputSystem)
@@ -113,16 +124,14 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
         asleepInPause_(*this, world) {}
 
  private:
-  static constexpr float WheelForce = 20, ReferenceFrameRate = 60;
+  static constexpr float WheelForce = 20;
 
   void OnEntity(Entity tank) override {
     if (!HasSpeed(tank) || !HasWheelsOnGround(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
     const Body& hull = *GetRigidbody2D(tank).Value.Get();
-    const float speed = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : GetSpeed(tank).Value;
-    const float input = GetMoveInput(tank).Value.x;
-    if (std::abs(speed * input) <= std::abs(hull.Velocity().x)) return;
-    const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
-    const Vec2 push = Vec2(hull.Owner().Right()) * WheelForce * (input >= 0 ? frames : -frames);
+    const float wanted = WantedSpeed(tank);
+    if (std::abs(wanted) <= std::abs(hull.Velocity().x)) return;
+    const Vec2 push = Vec2(hull.Owner().Right()) * WheelForce * PushInFrame(wanted);
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
       if (wheel) wheel->AddForce(push);
     }
