@@ -11,13 +11,13 @@
 #include "data/database/medals.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
-#include "engine/app.h"
 #include "engine/engine.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
 #include "game/common/levels.h"
 #include "game/common/player_xp.h"
+#include "game/common/presence.h"
 #include "game/common/scene_request.h"
 #include "game/common/star_rating.h"
 #include "messages/level.h"
@@ -62,9 +62,7 @@ class ProcessPauseCommandSystem final : public ExecuteSystem {
  private:
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    const App& app = Engine::Current().Get<App>();
-    const bool isAway = !app.HasFocus() || app.IsPaused();
-    const bool wasLeftAlone = std::exchange(isLeftAlone_, isAway && HasInGame(world));
+    const bool wasLeftAlone = std::exchange(isLeftAlone_, IsPlayerAway() && HasInGame(world));
     if (isLeftAlone_ && !wasLeftAlone) OnPause({});
   }
 
