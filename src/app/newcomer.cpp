@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "app/app_controller.h"
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/shop.h"
@@ -73,11 +72,9 @@ bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
 Newcomer::Newcomer(PlayerDevice device, int levelsOfFirst)
     : device_(device), hand_(device), levelsOfFirst_(levelsOfFirst) {}
 
-void Newcomer::Play() {
-  Engine& engine = Engine::Current();
-  for (AppController* game : worlds_ ? std::vector<AppController*>() : engine.Get<Scenes>().FindActive<AppController>())
-    worlds_ = &game->Worlds();
-  if (!worlds_ || !worlds_->SimulationWorld) return;
+void Newcomer::Play(Universe& worlds) {
+  worlds_ = &worlds;
+  if (!worlds_->SimulationWorld) return;
   if (!(worlds_->SimulationWorld == level_)) {
     level_ = worlds_->SimulationWorld;
     pupil_.reset();
@@ -90,7 +87,7 @@ void Newcomer::Play() {
     pupil_->LetGo();
     if (pupil_->Result()) EndRun();
   }
-  isFighting ? Fight() : LookAround(engine.Now().unscaledDelta);
+  isFighting ? Fight() : LookAround(Engine::Current().Now().unscaledDelta);
 }
 
 /// Fuel, gifts and videos come with the hours of the day. They pass as fast as he plays.

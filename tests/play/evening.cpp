@@ -69,7 +69,7 @@ TEST_P(Evening, LeadsANewPlayerThroughTheGameAndKeepsWhatHeHas) {
     player.Tell = [&](const std::string& line) { diary += line + '\n'; };
     while (!player.HasGivenUp() && (player.Notes().won + player.Notes().lost < runs || !player.IsDriving())) {
       session.engine.RunFrame();
-      player.Play();
+      player.Play(session.Worlds());
     }
     EXPECT_TRUE(player.Notes().complaints.empty()) << diary;
     belongings = session.Belongings();
