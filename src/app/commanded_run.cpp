@@ -2,17 +2,17 @@
 
 #include <cstdio>
 
-#include "app/autoplay.h"
-#include "app/level_watch.h"
-#include "app/newcomer.h"
-#include "app/pupil.h"
-#include "app/reference_tank.h"
 #include "app/start.h"
-#include "app/switch_soak.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
+#include "players/autoplay.h"
+#include "players/level_watch.h"
+#include "players/newcomer.h"
+#include "players/pupil.h"
+#include "players/reference_tank.h"
+#include "players/switch_soak.h"
 
 namespace treadline {
 

@@ -7,7 +7,6 @@
 #include <optional>
 #include <string>
 
-#include "app/newcomer.h"
 #include "components/economy.h"
 #include "components/records.h"
 #include "components/unit.h"
@@ -16,6 +15,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "in_full.h"
+#include "players/newcomer.h"
 #include "program.h"
 #include "ui/menus/house_ads.h"
 

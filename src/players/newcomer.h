@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "app/pupil.h"
-#include "app/screen_hand.h"
 #include "components/enums.h"
+#include "players/pupil.h"
+#include "players/screen_hand.h"
 
 namespace treadline {
 

@@ -1,4 +1,4 @@
-#include "app/switch_soak.h"
+#include "players/switch_soak.h"
 
 #include <fmt/format.h>
 #include <malloc.h>
