@@ -11,20 +11,18 @@
 #include "data/database/medals.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
-#include "engine/engine.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
 #include "game/common/levels.h"
 #include "game/common/player_xp.h"
-#include "game/common/presence.h"
 #include "game/common/scene_request.h"
 #include "game/common/star_rating.h"
 #include "messages/level.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
 
-// What the player wants of a level: begin, pause, again, on to the next; and what a win is worth.
+// What the player wants of a level: begin, again, on to the next; and what a win is worth.
 
 namespace treadline {
 
@@ -49,42 +47,6 @@ class ProcessPlayCommandSystem final : public ExecuteSystem {
   Universe universe_;
 };
 SYSTEM(ProcessPlayCommandSystem)
-
-/// The player pauses the fight, or turns to something else: no tank is shot while its player looks away.
-class ProcessPauseCommandSystem final : public ExecuteSystem {
- public:
-  explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
-    Steps().Drain<PauseCommand>(&ProcessPauseCommandSystem::OnPause);
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { hold_.Release(); }));
-  }
-
- private:
-  void OnUpdate() override {
-    ExecuteSystem::OnUpdate();
-    const bool wasLeftAlone = std::exchange(isLeftAlone_, IsPlayerAway() && HasInGame(world));
-    if (isLeftAlone_ && !wasLeftAlone) OnPause({});
-  }
-
-  void OnPause(const PauseCommand&) {
-    // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
-    if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
-    hold_ = Engine::Current().HoldPause("pause");
-    SetInPause(world, true);
-  }
-  PauseHold hold_;
-  bool isLeftAlone_ = false;  // also when the run begins while its player looks away
-};
-SYSTEM(ProcessPauseCommandSystem)
-
-class ProcessResumeCommandSystem final : public ecs::ProcessCommandSystem<ResumeCommand> {
- public:
-  explicit ProcessResumeCommandSystem(World& owner) : ProcessCommandSystem(owner) {}
-
- private:
-  void OnMessage(const ResumeCommand&) override { SetInPause(world, false); }
-};
-SYSTEM(ProcessResumeCommandSystem)
 
 class ProcessRestartCommandSystem final : public ExecuteSystem {
  public:
