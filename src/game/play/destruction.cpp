@@ -63,7 +63,7 @@ class FreeTargetHitsSystem final : public EntityReactiveSystem {
 };
 SYSTEM(FreeTargetHitsSystem)
 
-/// Objects that wait to be used again, by the name of their kind.
+/// Objects that wait to be used again, by the name of their kind. No unit names a pool yet.
 struct RuntimePool {
   std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
 };
