@@ -18,7 +18,7 @@ class SwitchSoak;
 /// Opens what the command line names. If it says so, the game plays itself from there.
 class CommandedRun {
  public:
-  /// What the options name must be there.
+  /// The level or scene that the options name must exist.
   explicit CommandedRun(const Options& options);
   ~CommandedRun();
   /// After every frame. Ends the program when nothing more is to happen.
