@@ -13,6 +13,8 @@
 #include "engine/physics.h"
 #include "game/common/buddies.h"
 #include "game/common/outward_velocity.h"
+#include "game/common/unit_parts.h"
+#include "game/common/wanted_speed.h"
 
 // How a push of the stick moves a tank: the input is restricted, pushes the wheels while they stand on the ground, and
 // what comes of it is written down for the other systems.
@@ -36,12 +38,6 @@ class AsleepInPause {
  private:
   ecs::Subscription begins_, ends_;
 };
-
-/// The speed that the stick asks for, below 0 to the left.
-float WantedSpeed(Entity tank) {
-  const float allowed = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1;
-  return GetSpeed(tank).Value * allowed * GetMoveInput(tank).Value.x;
-}
 
 /// Forward or backward, and longer in a long frame, so that a tank gathers speed alike at every frame rate.
 float PushInFrame(float wantedSpeed) {
@@ -107,11 +103,10 @@ class PlayerMoveInputSystem final : public EntityReactiveSystem {
   static constexpr float DriveForce = 100;
 
   void OnEntity(Entity tank) override {
-    if (!HasSpeed(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
-    Body& body = *GetRigidbody2D(tank).Value.Get();
+    Body* body = BodyOf(tank);
     const float wanted = WantedSpeed(tank);
-    if (std::abs(wanted) <= std::abs(body.Velocity().x)) return;
-    body.AddForce(Vec2(body.Owner().Right()) * DriveForce * PushInFrame(wanted));
+    if (body && std::abs(wanted) > std::abs(body->Velocity().x))
+      body->AddForce(Vec2(body->Owner().Right()) * DriveForce * PushInFrame(wanted));
   }
 };
 SYSTEM(PlayerMoveInputSystem)
@@ -127,11 +122,10 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
   static constexpr float WheelForce = 20;
 
   void OnEntity(Entity tank) override {
-    if (!HasSpeed(tank) || !HasWheelsOnGround(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
-    const Body& hull = *GetRigidbody2D(tank).Value.Get();
+    const Body* hull = BodyOf(tank);
     const float wanted = WantedSpeed(tank);
-    if (std::abs(wanted) <= std::abs(hull.Velocity().x)) return;
-    const Vec2 push = Vec2(hull.Owner().Right()) * WheelForce * PushInFrame(wanted);
+    if (!hull || !HasWheelsOnGround(tank) || std::abs(wanted) <= std::abs(hull->Velocity().x)) return;
+    const Vec2 push = Vec2(hull->Owner().Right()) * WheelForce * PushInFrame(wanted);
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
       if (wheel) wheel->AddForce(push);
     }
