@@ -14,6 +14,7 @@
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/ui.h"
+#include "game/common/player_tank.h"
 #include "game/common/presence.h"
 #include "game/common/trigger.h"
 #include "messages/level.h"
@@ -39,8 +40,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   explicit GameInputSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         universe_(universe),
-        players_(
-            world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<DestroyComponent>().AsSet()),
+        player_(world),
         actions_(Engine::Current().Get<Input>().Map("Game")) {}
 
  private:
@@ -49,8 +49,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!HasInGame(world)) return;
     if (actions_.Find("Pause").PressedNow()) TogglePause();
-    if (players_.Count() != 1) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!player.IsAlive() || HasDead(player)) return;
     if (HasInPause(world) || Engine::Current().Now().paused) return HoldFire(player);
     Drive(player);
     Aim(player);
@@ -135,7 +135,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   }
 
   Universe universe_;
-  ecs::EntitySet players_;
+  PlayerTank player_;
   ActionMap& actions_;
   Trigger trigger_{universe_};
   float restingAim_ = 0, mouseAim_ = 0;

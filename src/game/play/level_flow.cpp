@@ -15,6 +15,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
 #include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
 #include "game/common/star_rating.h"
@@ -125,17 +126,16 @@ SYSTEM(ProcessGotoNextMapCommandSystem)
 class ProcessMapEndReachCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessMapEndReachCommandSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()) {
+      : ExecuteSystem(universe.SimulationWorld), player_(world) {
     Steps().Signal<MapEndReachedCommand>(&ProcessMapEndReachCommandSystem::OnReached);
   }
 
  private:
   void OnReached() {
     if (world.HasSingleton<IIngameGUI>()) world.GetSingleton<IIngameGUI>()->HideChildren();
-    if (!players_.IsEmpty()) SetConstantMoveInput(players_.GetFirstEntity(), {{1, 0}});
+    if (const Entity player = player_.Get(); player.IsAlive()) SetConstantMoveInput(player, {{1, 0}});
   }
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(ProcessMapEndReachCommandSystem)
 
@@ -144,8 +144,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   explicit ProcessLevelCompletedCommandSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
+        player_(world),
         scenes_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
         units_(world.GetEntities().With<HPComponent>().AsSet()),
         attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
         medals_(universe.AppWorld.GetEntities().With<MedalSettings>().AsSet()) {
@@ -163,14 +163,14 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
   void OnCommand(const LevelCompletedCommand& command) { command_ = command; }
   bool IsDying() const {
-    const Entity player = players_.IsEmpty() ? Entity::Dummy : players_.GetFirstEntity();
+    const Entity player = player_.Get();
     return HasHP(player) && GetHP(player).Value <= 0 && !HasDead(player);
   }
 
   void OnCompleted(const LevelCompletedCommand& command) {
     // A run has one outcome: after death the flag counts no more, and after the flag death doesn't.
-    const bool hasDied = players_.IsEmpty() || HasDead(players_.GetFirstEntity());
-    if (HasGameplayStatReward(world) || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
+    const bool isAlive = player_.Get().IsAlive() && !HasDead(player_.Get());
+    if (HasGameplayStatReward(world) || !isAlive || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
     EndTheFight();
 
     const Entity scene = scenes_.GetFirstEntity();
@@ -213,7 +213,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   void EndTheFight() {
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
     if (HasConstantMoveInput(player)) SetConstantMoveInput(player, {{0, 0}});
     for (const Entity unit : units_.Buffered())
       if (CoreEntityUtility::TryGetTeam(unit) == TeamEnum::Player) SetInvincible(unit, true);
@@ -221,7 +221,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   World playerWorld_;
-  ecs::EntitySet scenes_, players_, units_, attackers_, medals_;
+  PlayerTank player_;
+  ecs::EntitySet scenes_, units_, attackers_, medals_;
   std::optional<LevelCompletedCommand> command_;
 };
 SYSTEM(ProcessLevelCompletedCommandSystem)
