@@ -1,4 +1,4 @@
-#include "app/autoplay.h"
+#include "players/autoplay.h"
 
 #include <fmt/format.h>
 
@@ -30,6 +30,7 @@
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
+#include "game/common/trigger.h"
 #include "game/world/bombers.h"
 #include "game/world/bunkers.h"
 #include "game/world/destructibles.h"
@@ -351,7 +352,7 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   const float aimed = std::clamp(*wantedAngle_ + (player_ == Player::Person ? misjudgement_ : 0), limit.Down, limit.Up);
   hands.aim = 2 * (aimed - limit.Down) / (limit.Up - limit.Down) - 1;
   loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + delta;
-  hands.fire = !last_.fire || !LetsGo(tank, enemy);
+  hands.fire = Trigger::FiresAtOnce(worlds_) ? LetsGo(tank, enemy) : !last_.fire || !LetsGo(tank, enemy);
   return hands;
 }
 
