@@ -195,7 +195,7 @@ std::string Render(const Path& folder, const std::string& recipe, const Clip& cl
     }
   }
   const std::vector<float> samples = synth.Finish();
-  if (!repeats) WarnOfBrokenEnd(samples, synth.Channels(), clip.name);
+  if (!repeats && clip.speaker.empty()) WarnOfBrokenEnd(samples, synth.Channels(), clip.name);
   Format format{.channels = synth.Channels(), .isSmall = IsSmall(clip, recipe)};
   if (!clip.speaker.empty()) format.lastSound = LastSoundIn(samples);
   if (synth.IsCoarse() || synth.IsDull()) format.quality = .1;

@@ -221,8 +221,8 @@ void Synth::Fade(const Step& step) {
 
 /// "out .3": the last 0.3 seconds of the clip go down to nothing.
 void Synth::Out(const Step& step) {
-  const double life = NumberFrom(step.Word(0, ".2"));
-  Scale([&](double second) { return std::pow(std::clamp((seconds_ - second) / life, 0.0, 1.0), 2); });
+  const double life = NumberFrom(step.Word(0, ".2")), end = seconds_ - (onMix_ ? 0 : start_);
+  Scale([&](double second) { return std::pow(std::clamp((end - second) / life, 0.0, 1.0), 2); });
 }
 
 void Synth::Wobble(const Step& step) {
