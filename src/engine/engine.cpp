@@ -33,6 +33,7 @@ Engine* Engine::current_ = nullptr;
 void Engine::CreateRooms() {
   Add<Files>();
   Add<Log>();
+  core::FirstFailure::WriteLater = []() noexcept { LogFailure(nullptr, "another part of the same work"); };
   Add<WallClock>();
   Add<Standstill>();
   const bool rolls = config_.seed == 0 && !config_.HasOwnClock();
