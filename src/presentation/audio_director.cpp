@@ -19,6 +19,7 @@
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
+#include "data/database/records.h"
 #include "ecs/system.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
@@ -53,7 +54,8 @@ EngineSounds EngineOf(int64_t tank) {
               PLAYER_PKW_7_KESTROW, PLAYER_JAGDTIGER, PLAYER_MAUS))
     return {AUDIO__PANZER_V_IDLE, AUDIO__PANZER_V_MOVING};
   if (isOneOf(M24_CHAFFEE, SHERMAN, WOLVERINE, PERSHING)) return {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING};
-  const bool isOfPacific = tank >= JAPAN_TANK_TYPE_3 && tank <= PLAYER_SHERMAN_PACIFIC;
+  const bool isOfPacific = NameOfRecord(tank).starts_with("JAPAN_TANK_") ||
+                           std::ranges::find(PACIFIC_PLAYER_TANK_GUIDS, tank) != std::end(PACIFIC_PLAYER_TANK_GUIDS);
   if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2) || isOfPacific)
     return {AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING};
   return {};

@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include "components/economy.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
+#include "data/database/records.h"
 #include "data/database/tables.h"
 
 namespace treadline {
@@ -140,6 +143,8 @@ Entity AddReward(World& world, const Reward& row) {
 }
 
 }  // namespace
+
+int64_t GuidOfShell(BulletTypeEnum kind) { return std::ranges::find(shells, kind, &Shell::Type)->Record; }
 
 void AddCurrencies(World& world) {
   for (const Currency& row : currencies) {

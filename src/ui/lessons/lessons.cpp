@@ -57,9 +57,9 @@ constexpr StepKind StepKinds[] = {
 
 /// Those of the garage are not repeated when a level begins again.
 bool HasInMissionEntry(const TutorialSequence& lesson) {
-  return std::ranges::any_of(lesson.Entries, [](const TutorialEntry& entry) {
-    return entry.Type <= NiceShot || entry.Type == UnderAttack || entry.Type == ControlOverview;
-  });
+  constexpr TutorialEntryType InMission[] = {Message, Move,  Aim,      Shoot,       SelectBullet,
+                                             Repair,  Intro, NiceShot, UnderAttack, ControlOverview};
+  return std::ranges::find_first_of(lesson.Entries, InMission, {}, &TutorialEntry::Type) != lesson.Entries.end();
 }
 
 }  // namespace
