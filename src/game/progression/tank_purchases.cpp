@@ -43,7 +43,6 @@ class ProcessSelectTankSystem final : public ecs::ProcessCommandSystem<SelectTan
     if (GetCampaignType(wanted.Value).Value != campaign) return;
     SetSelected(current, false);
     SetSelected(wanted.Value, true);
-    playerWorld_.Get<PlayerWorldCache>().SelectedTank[campaign] = wanted.Value;
   }
 
   World playerWorld_;

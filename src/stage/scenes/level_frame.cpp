@@ -97,7 +97,7 @@ class TrajectoryLine final : public Component, public ITrajectoryLine {
 
 }  // namespace
 
-void RegisterShell() {
+void RegisterLevelFrame() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("MainCamera", {}, BuildMainCamera);
   RegisterRecord(GUIDConstants::CAMERA, {}, BuildMainCamera);
