@@ -19,7 +19,7 @@
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "ecs/system.h"
 #include "engine/audio.h"
 #include "engine/engine.h"

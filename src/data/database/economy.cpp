@@ -6,7 +6,7 @@
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/database/tables.h"
 
 namespace treadline {

@@ -13,7 +13,7 @@
 #include "core/random.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "components/text_keys.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/pictures.h"

@@ -4,7 +4,7 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/database/reference_resolver.h"
 #include "engine/engine.h"
 #include "engine/layers.h"

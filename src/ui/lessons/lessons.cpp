@@ -7,7 +7,7 @@
 #include "components/unit.h"
 #include "core/enum_names.h"
 #include "core/name_of.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"

@@ -7,7 +7,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/things/bridges.h"
+#include "stage/things/bridge_models.h"
 
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both.
 

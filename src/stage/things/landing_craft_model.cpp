@@ -1,4 +1,4 @@
-#include "stage/things/landing_craft.h"
+#include "stage/things/landing_craft_model.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,4 +1,4 @@
-#include "stage/scenes/garage.h"
+#include "stage/scenes/barn.h"
 
 #include <algorithm>
 #include <vector>
