@@ -19,7 +19,6 @@
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
-#include "data/database/record_names.h"
 #include "ecs/system.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
@@ -54,9 +53,13 @@ EngineSounds EngineOf(int64_t tank) {
               PLAYER_PKW_7_KESTROW, PLAYER_JAGDTIGER, PLAYER_MAUS))
     return {AUDIO__PANZER_V_IDLE, AUDIO__PANZER_V_MOVING};
   if (isOneOf(M24_CHAFFEE, SHERMAN, WOLVERINE, PERSHING)) return {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING};
-  const bool isOfPacific = NameOfRecord(tank).starts_with("JAPAN_TANK_") ||
-                           std::ranges::find(PACIFIC_PLAYER_TANK_GUIDS, tank) != std::end(PACIFIC_PLAYER_TANK_GUIDS);
-  if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2) || isOfPacific)
+  if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2, PLAYER_LVT_1_ALLIGATOR,
+              PLAYER_LVT_4_WATER_BUFFALO, PLAYER_M6A1, PLAYER_SHERMAN_PACIFIC, JAPAN_TANK_TYPE_3,
+              JAPAN_TANK_TYPE_3_KORVATH, JAPAN_TANK_TYPE_3_ELITE, JAPAN_TANK_TYPE_4, JAPAN_TANK_TYPE_4_KORVATH,
+              JAPAN_TANK_TYPE_4_ELITE, JAPAN_TANK_TYPE_5, JAPAN_TANK_TYPE_5_KORVATH, JAPAN_TANK_TYPE_5_ELITE,
+              JAPAN_TANK_TYPE_95, JAPAN_TANK_TYPE_95_KORVATH, JAPAN_TANK_TYPE_95_ELITE, JAPAN_TANK_TYPE_97,
+              JAPAN_TANK_TYPE_97_KORVATH, JAPAN_TANK_TYPE_97_ELITE, JAPAN_TANK_TYPE_100, JAPAN_TANK_TYPE_100_KORVATH,
+              JAPAN_TANK_TYPE_100_ELITE))
     return {AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING};
   return {};
 }
