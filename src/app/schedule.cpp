@@ -37,7 +37,7 @@ constexpr Scheduled App[] = {
 #undef PENDING
 #undef RUNS
 
-static_assert(std::size(Simulation) == 215 && std::size(Physics) == 3);
+static_assert(std::size(Simulation) == 216 && std::size(Physics) == 3);
 static_assert(std::size(Player) == 23 && std::size(App) == 23);
 
 }  // namespace

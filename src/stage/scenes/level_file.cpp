@@ -48,7 +48,9 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
   plan.Campaign = campaign.Type;
   const auto last = static_cast<float>(campaign.Levels.size());
   plan.Number = static_cast<int>(reader.Number(reader.words[2], reader.words[2].text, 1, last));
-  for (const Word& word : std::span(reader.words).subspan(3)) {
+  const auto settings = std::span(reader.words).subspan(3);
+  if (std::ranges::find(settings, "dark", &Word::text) != settings.end()) plan.Mood = "night";
+  for (const Word& word : settings) {
     const std::string_view name = word.Name();
     if (name == "mood") {
       plan.Mood = OneOf(reader, word, Moods);
@@ -63,8 +65,11 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
       plan.Stars = ReadStars(reader, word);
     } else if (word.text == "landmark") {
       plan.IsLandmark = true;
+    } else if (word.text == "dark") {
+      plan.IsDark = true;
     } else {
-      constexpr std::array<std::string_view, 6> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark"};
+      constexpr std::array<std::string_view, 7> Known{
+          "mood=", "place=", "seed=", "ground=", "stars=", "landmark", "dark"};
       reader.Unknown(word, "setting", Known);
     }
   }
@@ -111,6 +116,7 @@ class Composer {
     plan_.End = road_.End();
     plan_.Heights = road_.Smooth(-LevelPlan::Before, road_.End() + LevelPlan::After, LevelPlan::Step);
     plan_.Sights = library_.Sights;
+    plan_.Places = library_.Places;
     std::ranges::stable_sort(plan_.Items, {}, &LevelItem::X);
   }
 
