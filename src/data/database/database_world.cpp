@@ -8,7 +8,7 @@
 #include "components/registration.h"
 #include "data/database/build_systems.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/serialization/entity_json.h"
 
 namespace treadline {

@@ -8,6 +8,7 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "presentation/camera.h"
 #include "presentation/screen_fade.h"
 #include "presentation/soft_world.h"
 #include "presentation/tank_show.h"
@@ -176,7 +177,7 @@ void BuildDefeat(Object& canvas) {
 /// 10 units of the world, so that a tank with its barrel fills the picture.
 void BuildTankRenderCamera(Object& root) {
   constexpr int Width = 1100, Height = 550;
-  root.SetPosition({.55f, 2.05f, -240});
+  root.SetPosition({.55f, 2.05f, EyeDepth});
   Camera& camera = root.Add<Camera>();
   camera.fieldOfView = 1.194f;
   camera.sees = LayerBit(Layers::Stage);

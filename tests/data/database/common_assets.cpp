@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "data/database/reference_resolver.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
