@@ -99,11 +99,7 @@ Task<> AppController::LoadOverlay(std::string key, Universe universe) {
 Task<> AppController::LoadLoadingGUI() {
   while (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });
   if (loadingGUI_) co_return;
-  isLoadingGUI_ = true;
-  struct Done {
-    bool& flag;
-    ~Done() { flag = false; }
-  } done{isLoadingGUI_};
+  const Busy busy(isLoadingGUI_);
   const Ref<Object> screen = co_await Engine::Current().Get<Templates>().MakeLater("LoadingGUI");
   Engine::Current().Get<Scenes>().Persist(*screen.Get());
   loadingGUI_ = screen->FindBelow<LoadingGUI>();

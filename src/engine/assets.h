@@ -118,7 +118,7 @@ struct AssetSource {
 };
 
 /// Everything that is loaded by name. Files are decoded on other threads and handed over between two frames.
-class Assets : public Room {
+class Assets : public Subsystem {
  public:
   Assets();
   ~Assets() override;
