@@ -43,7 +43,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   playerWorld_.CreateWorld();
   universe_.PlayerWorld = playerWorld_.OwnWorld;
   universe_.AppWorld = World("AppWorld");
-  universe_.AppWorld.SetId(3);
+  universe_.AppWorld.SetId(WorldRole::App);
   loadingGroup_ = universe_.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet();
   sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
     Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");

@@ -13,7 +13,7 @@ namespace treadline {
 /// A place in a list of systems. `make` is null while the system is pending.
 struct Scheduled {
   std::string_view name;
-  ecs::SystemFactory* make;
+  ecs::SystemFactory<Universe>* make;
 };
 
 // The lists stand in schedules/*.list, in running order.
