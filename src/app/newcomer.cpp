@@ -26,9 +26,9 @@
 #include "ui/garage/start_mission.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/popup.h"
-#include "ui/kit/shop.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/menus/main_menu.h"
+#include "ui/shared/shop.h"
 
 namespace treadline {
 

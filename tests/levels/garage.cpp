@@ -37,8 +37,8 @@
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
-#include "ui/kit/currency_conversion.h"
-#include "ui/kit/shop.h"
+#include "ui/shared/currency_conversion.h"
+#include "ui/shared/shop.h"
 
 using namespace treadline;
 

@@ -21,11 +21,11 @@
 #include "program.h"
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
-#include "ui/kit/options.h"
 #include "ui/menus/main_menu.h"
 #include "ui/menus/medals.h"
 #include "ui/menus/other_games.h"
 #include "ui/menus/rate_app.h"
+#include "ui/shared/options.h"
 
 using namespace treadline;
 

@@ -5,6 +5,7 @@
 #include <SDL.h>
 
 #include <stdexcept>
+#include <string_view>
 
 #include "engine/app.h"
 #include "engine/engine.h"
@@ -16,12 +17,12 @@ namespace {
 
 class Window final : public Screen {
  public:
-  Window(const std::string& title, int width, int height) {
+  enum class Way { Egl, Glx };
+  Window(const std::string& title, int width, int height, Way way) {
     // The loop handles signals itself, and a second window never comes.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
-    // A driver that is missing is told through EGL; the other way ends the program.
-    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, way == Way::Egl ? "1" : "0");
     if (SDL_Init(SDL_INIT_VIDEO) != 0) Fail("there is no display");
     // What SDL takes when it finds no display at all: the game would be invisible.
     if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
@@ -97,6 +98,21 @@ class Window final : public Screen {
   SDL_GLContext context_ = nullptr;
 };
 
+/// Whether an X server shows what the processor draws.
+bool DrawsForXInSoftware() {
+  const EGLDisplay display = eglGetPlatformDisplay(EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY, nullptr);
+  if (!display || !eglInitialize(display, nullptr, nullptr)) return false;
+  const auto ask = reinterpret_cast<PFNEGLQUERYDISPLAYATTRIBEXTPROC>(eglGetProcAddress("eglQueryDisplayAttribEXT"));
+  const auto tell = reinterpret_cast<PFNEGLQUERYDEVICESTRINGEXTPROC>(eglGetProcAddress("eglQueryDeviceStringEXT"));
+  EGLAttrib device = 0;
+  const char* kind = nullptr;
+  if (ask && tell && ask(display, EGL_DEVICE_EXT, &device))
+    kind = tell(reinterpret_cast<EGLDeviceEXT>(device), EGL_EXTENSIONS);
+  const bool isSoftware = kind && std::string_view(kind).find("EGL_MESA_device_software") != std::string_view::npos;
+  eglTerminate(display);
+  return isSoftware;
+}
+
 /// A context without any surface: pictures go to textures. Needs no display.
 class Memory final : public Screen {
  public:
@@ -135,7 +151,15 @@ class Memory final : public Screen {
 }  // namespace
 
 std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, int height) {
-  return std::make_unique<Window>(title, width, height);
+  // Through GLX a frame of the software driver reaches its window in half the time. But where the driver is missing,
+  // GLX ends the program, while EGL says so; and some servers know only EGL.
+  if (DrawsForXInSoftware()) {
+    try {
+      return std::make_unique<Window>(title, width, height, Window::Way::Glx);
+    } catch (const std::runtime_error&) {
+    }
+  }
+  return std::make_unique<Window>(title, width, height, Window::Way::Egl);
 }
 
 std::unique_ptr<Screen> Screen::OpenInMemory(int width, int height) { return std::make_unique<Memory>(width, height); }

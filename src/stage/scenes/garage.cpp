@@ -33,8 +33,8 @@
 #include "ui/garage/tank_purchase.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
-#include "ui/kit/currency_conversion.h"
-#include "ui/kit/shop.h"
+#include "ui/shared/currency_conversion.h"
+#include "ui/shared/shop.h"
 
 // A barn stands around the tank where its run begins, and the landscape of the level lies behind the open gate. On the
 // order to drive the view widens, the barn fades, and the same tank goes on.

@@ -23,7 +23,7 @@
 #include "messages/screens.h"
 #include "presentation/canvases.h"
 #include "ui/garage/start_mission.h"
-#include "ui/kit/options.h"
+#include "ui/shared/options.h"
 
 namespace treadline {
 

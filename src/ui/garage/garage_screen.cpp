@@ -10,7 +10,7 @@
 #include "messages/screens.h"
 #include "presentation/canvases.h"
 #include "ui/garage/gift_box.h"
-#include "ui/kit/options.h"
+#include "ui/shared/options.h"
 
 namespace treadline {
 

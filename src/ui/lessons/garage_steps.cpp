@@ -19,8 +19,8 @@
 #include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
-#include "ui/kit/shop.h"
 #include "ui/lessons/steps.h"
+#include "ui/shared/shop.h"
 
 // The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. On the second
 // visit only what is what is told.

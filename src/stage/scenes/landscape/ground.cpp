@@ -4,7 +4,7 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
-#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
 
 // Ribbons of pictures that follow the line of the ground.
@@ -73,7 +73,7 @@ void AddUndergrowth(Scene& scene, const LevelPlan& plan, const LandscapeLayer& l
 }
 
 void AddGround(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
-  const std::string& piece = plan.Ground.empty() ? layer.pieces[0] : plan.Ground;
+  const std::string& piece = layer.pieces[0];
   const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
   if (!sprite) return;
   const Vec2 size = sprite->Size();

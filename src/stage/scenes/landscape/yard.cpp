@@ -4,7 +4,7 @@
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/river.h"
 

@@ -1,4 +1,4 @@
-#include "ui/kit/player_xp_popups.h"
+#include "ui/shared/player_xp_popups.h"
 
 #include <string>
 

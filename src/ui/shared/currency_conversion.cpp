@@ -1,4 +1,4 @@
-#include "ui/kit/currency_conversion.h"
+#include "ui/shared/currency_conversion.h"
 
 #include "components/economy.h"
 #include "components/level.h"

@@ -1,4 +1,4 @@
-#include "ui/kit/video_overlay.h"
+#include "ui/shared/video_overlay.h"
 
 #include "components/purchases.h"
 #include "components/text_keys.h"

@@ -1,4 +1,4 @@
-#include "ui/kit/shop.h"
+#include "ui/shared/shop.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "ui/kit/options.h"
+#include "ui/shared/options.h"
 
 #include <algorithm>
 #include <array>
