@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "components/app.h"
+#include "components/unit.h"
 #include "engine/engine.h"
 
 namespace treadline {
@@ -23,6 +24,10 @@ class LoadingHold {
     } catch (...) {
       Engine::LogFailure(nullptr, "the end of loading");
     }
+  }
+  /// For systems of a level: all that run in one update agree on whether it loads.
+  void EndAfterUpdate() {
+    if (const Entity marker = std::exchange(marker_, Entity::Dummy); marker.IsAlive()) SetDestroy(marker, true);
   }
   explicit operator bool() const { return marker_.IsAlive(); }
 

@@ -51,7 +51,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
     for (const auto& [key, assets] : trackedAssets_) {
       if (!assets.IsDone()) return;
     }
-    loading_ = {};
+    loading_.EndAfterUpdate();
   }
 
   void OnAttackEffect(Entity unit) { Track(GetAttackEffect(unit).Value); }

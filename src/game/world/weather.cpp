@@ -39,7 +39,7 @@ class AwaitedTemplate {
   /// True from the update on in which it is there.
   bool IsThere() {
     if (!template_.Get()) return false;
-    loading_ = {};
+    loading_.EndAfterUpdate();
     return true;
   }
   const std::string& Key() const { return template_.Key(); }

@@ -87,7 +87,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     if (loading_) {
-      if (sprites_.IsDone()) loading_ = {};
+      if (sprites_.IsDone()) loading_.EndAfterUpdate();
       return;
     }
     if (toDraw_.IsEmpty()) return;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "components/universe.h"
 #include "data/database/medals.h"
 #include "data/database/reference_resolver.h"
 #include "ecs/system.h"
