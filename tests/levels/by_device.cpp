@@ -2,10 +2,10 @@
 
 #include <string_view>
 
-#include "app/autoplay.h"
 #include "components/app.h"
 #include "components/level.h"
 #include "game.h"
+#include "players/autoplay.h"
 
 // Every encounter can be met with whatever the player holds.
 

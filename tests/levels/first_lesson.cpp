@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "app/app_controller.h"
-#include "app/pupil.h"
 #include "app/start.h"
 #include "components/combat.h"
 #include "components/driving.h"
@@ -17,6 +16,7 @@
 #include "in_full.h"
 #include "messages/level.h"
 #include "paths.h"
+#include "players/pupil.h"
 #include "stage/stage.h"
 #include "ui/hud/story_gui.h"
 

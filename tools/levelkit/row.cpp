@@ -11,7 +11,6 @@
 #include <string>
 
 #include "app/app_controller.h"
-#include "app/autoplay.h"
 #include "app/start.h"
 #include "components/economy.h"
 #include "components/health.h"
@@ -37,6 +36,7 @@
 #include "messages/level.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
+#include "players/autoplay.h"
 #include "stage/stage.h"
 
 using namespace treadline;

@@ -4,7 +4,6 @@
 #include <string_view>
 
 #include "app/app_controller.h"
-#include "app/reference_tank.h"
 #include "app/start.h"
 #include "components/driving.h"
 #include "components/economy.h"
@@ -24,6 +23,7 @@
 #include "game/common/levels.h"
 #include "game/world/bombers.h"
 #include "messages/combat.h"
+#include "players/reference_tank.h"
 #include "stage/stage.h"
 
 using namespace treadline;

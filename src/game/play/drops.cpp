@@ -25,6 +25,7 @@
 #include "game/common/fuel.h"
 #include "game/common/payment.h"
 #include "game/common/rocket_launchers.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // What the fallen leave for the player, and what becomes of it when he drives over it.
@@ -100,7 +101,8 @@ class DropSystem final : public ecs::ExecuteSystem {
     constexpr float Above = 1.5f, Depth = 0.1f, Push = 8, Spin = 10;
     if (!HasPosition(source)) return;
     const Vec3 place = GetPosition(source).Value;
-    const float angle = HasTransform(source) && GetTransform(source).Value ? GetTransform(source).Value->Angle() : 0;
+    const Object* fallen = ObjectOf(source);
+    const float angle = fallen ? fallen->Angle() : 0;
     const auto [box, object] = EntityUtility::Instantiate(world, kind, {place.x, place.y + Above, Depth},
                                                           glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1)), source);
     SetPickupAmount(box, {amount});

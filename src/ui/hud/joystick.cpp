@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
-#include "components/aiming.h"
 #include "components/driving.h"
 #include "components/unit.h"
 #include "engine/engine.h"
-#include "game/common/aim_mode.h"
+#include "game/common/trigger.h"
 
 namespace treadline {
 
@@ -52,8 +51,8 @@ void UIJoystick::OnFrame() {
   const std::optional<Vec2> place = Frame->FromScreen(pixel_);
   if (!place) return;
   const Vec2 reach = Reach();
-  const bool aims = PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim;
-  UpdateHandle({std::clamp(place->x, -reach.x, reach.x), aims ? std::clamp(place->y, -reach.y, reach.y) : 0});
+  const float height = Trigger::AimsAsItFires(universe) ? 0 : std::clamp(place->y, -reach.y, reach.y);
+  UpdateHandle({std::clamp(place->x, -reach.x, reach.x), height});
 }
 
 /// Keys and gamepads move the knob as well, so that one sees what it is for.
@@ -83,8 +82,7 @@ void UIJoystick::UpdateHandle(Vec2 place) {
   if (!player_.IsAlive()) return;
   const Vec2 reach = glm::max(Reach(), Vec2(1e-3f));
   SetMoveInput(player_, {place / reach});
-  if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim)
-    SetAttackAimInput(player_, {place.y / reach.y});
+  if (!Trigger::AimsAsItFires(universe)) Trigger::PointTo(player_, place.y / reach.y);
 }
 
 void UIJoystick::OnRelease() {

@@ -9,6 +9,7 @@
 #include "components/shop.h"
 #include "data/player/player_records.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
@@ -108,8 +109,7 @@ Ref<TankInformationGUI> FindTankInformationGUI(const Lesson& lesson, UpgradeType
 void HelpWithIdeas(const Lesson& lesson, const Entity& step) {
   const Entity ideas = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Science);
   const bool costsIdeas = GetCurrencyType(step).Value == CurrencyTypeEnum::Science;
-  const int price = GetAmount(step).Value;
-  if (costsIdeas && HasAmount(ideas) && GetAmount(ideas).Value < price) SetAmount(ideas, {price});
+  if (costsIdeas && HasAmount(ideas)) AddTo(ideas, GetAmount(step).Value - GetAmount(ideas).Value);
 }
 
 /// Hears when the gun is improved, by one step or by all at once.

@@ -13,6 +13,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "messages/analytics.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
@@ -93,7 +94,7 @@ bool PravikGamesElementGUI::TryToPay() {
   const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
   const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
   if (!HasAmount(gold) || !player.IsAlive()) return false;
-  SetAmount(gold, {GetAmount(gold).Value + Reward});
+  AddTo(gold, Reward);
   PlayerRecordUtility::SetPravikGameSeen(player, currentItem_.Id);
   playerWorld_.Publish(TrySaveCommand{});
   return true;

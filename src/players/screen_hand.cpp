@@ -1,4 +1,4 @@
-#include "app/screen_hand.h"
+#include "players/screen_hand.h"
 
 #include <algorithm>
 #include <array>

@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "app/pupil.h"
-#include "app/screen_hand.h"
 #include "components/enums.h"
+#include "players/pupil.h"
+#include "players/screen_hand.h"
 
 namespace treadline {
 
@@ -24,8 +24,8 @@ class Newcomer {
   };
   /// Goes over to the next campaign when he has won so many levels of the first.
   Newcomer(PlayerDevice device, int levelsOfFirst);
-  /// Once after every frame.
-  void Play();
+  /// Once after every frame in which the game has its worlds.
+  void Play(Universe& worlds);
   const Diary& Notes() const { return diary_; }
   /// Minutes have passed, and no run was won or lost.
   bool HasGivenUp() const { return hasGivenUp_; }

@@ -1,4 +1,4 @@
-#include "app/switch_soak.h"
+#include "players/switch_soak.h"
 
 #include <fmt/format.h>
 #include <malloc.h>
@@ -37,9 +37,8 @@ int64_t ResidentMemory() {
 
 SwitchSoak::Census SwitchSoak::Count() const {
   malloc_trim(0);  // what the game has given back is no longer its own
-  const Universe& worlds = controller_->Worlds();
   Census census{ResidentMemory()};
-  for (const World& world : {worlds.AppWorld, worlds.PlayerWorld, worlds.SimulationWorld, worlds.DatabaseWorld}) {
+  for (const World& world : {worlds_.AppWorld, worlds_.PlayerWorld, worlds_.SimulationWorld, worlds_.DatabaseWorld}) {
     census.subscriptions += world.CountHandlers();
     census.entities += world.LastEntityId();
   }
@@ -50,38 +49,36 @@ SwitchSoak::Census SwitchSoak::Count() const {
 
 /// The level is the one whose garage is open.
 bool SwitchSoak::HasArrived() const {
-  if (controller_->IsLoadingScene()) return false;
-  const World& world = controller_->Worlds().SimulationWorld;
+  const World& world = worlds_.SimulationWorld;
   const int stop = begun_ % StopCount;
   return stop == Garage ? HasInGarage(world) : stop == Level ? HasInGame(world) : true;
 }
 
 void SwitchSoak::GoOn() {
-  Universe& worlds = controller_->Worlds();
   const int tour = ++begun_ / StopCount, campaign = tour % KorvathUtility::CampaignCount;
   const int level = tour / KorvathUtility::CampaignCount % LevelsOfCampaign;
   spent_ = stayed_ = 0;
   switch (begun_ % StopCount) {
     case Menu:
-      return ScheduleSceneLoad(worlds, MainMenuScene);
+      return ScheduleSceneLoad(worlds_, MainMenuScene);
     case Map:
-      return ScheduleSceneLoad(worlds, KorvathUtility::CampaignIdToMapAddress(campaign));
+      return ScheduleSceneLoad(worlds_, KorvathUtility::CampaignIdToMapAddress(campaign));
     case Garage:
-      SetCurrentScene(worlds.SimulationWorld, {""});  // then nothing is told that would wait for a player
-      return ScheduleSceneLoad(worlds, KorvathUtility::LevelScene(KorvathUtility::CampaignAt(campaign), level));
+      SetCurrentScene(worlds_.SimulationWorld, {""});  // then nothing is told that would wait for a player
+      return ScheduleSceneLoad(worlds_, KorvathUtility::LevelScene(KorvathUtility::CampaignAt(campaign), level));
     case Level:
-      return worlds.SimulationWorld.Publish(PlayCommand{});
+      return worlds_.SimulationWorld.Publish(PlayCommand{});
     case Credits:
-      return ScheduleSceneLoad(worlds, CreditsScene);
+      return ScheduleSceneLoad(worlds_, CreditsScene);
   }
 }
 
-void SwitchSoak::Watch() {
+void SwitchSoak::Watch(bool isLoadingScene) {
   const double now = WallClock::Steady(), frame = now - std::exchange(lastFrame_, now);
-  const World& app = controller_->Worlds().AppWorld;
+  const World& app = worlds_.AppWorld;
   const bool isCovered = app.HasSingleton<CanTransition>() && !app.HasSingleton<CanFade>();
   if (isCovered) spent_ += frame;
-  if (IsOver() || !HasArrived() || ++stayed_ < Stay) return;
+  if (IsOver() || isLoadingScene || !HasArrived() || ++stayed_ < Stay) return;
   if (begun_ > 0) milliseconds_.push_back(spent_ * 1000);
   if (begun_ % StopCount == Menu) inMenu_.push_back(Count());
   if (!IsOver()) GoOn();

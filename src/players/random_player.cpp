@@ -1,4 +1,4 @@
-#include "app/random_player.h"
+#include "players/random_player.h"
 
 #include "components/driving.h"
 #include "components/level.h"

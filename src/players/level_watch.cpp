@@ -1,4 +1,4 @@
-#include "app/level_watch.h"
+#include "players/level_watch.h"
 
 #include <algorithm>
 

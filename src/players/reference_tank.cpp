@@ -1,4 +1,4 @@
-#include "app/reference_tank.h"
+#include "players/reference_tank.h"
 
 #include <algorithm>
 #include <array>

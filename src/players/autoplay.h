@@ -3,9 +3,9 @@
 #include <optional>
 #include <string>
 
-#include "app/hands.h"
 #include "components/prelude.h"
 #include "core/random.h"
+#include "players/hands.h"
 
 namespace treadline {
 

@@ -1,4 +1,4 @@
-#include "app/hands.h"
+#include "players/hands.h"
 
 #include <cmath>
 
@@ -10,6 +10,7 @@
 #include "components/unit.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
+#include "game/common/trigger.h"
 #include "ui/hud/attack_button.h"
 #include "ui/hud/bullets.h"
 #include "ui/hud/joystick.h"
@@ -128,8 +129,8 @@ void PlayerDevice::HoldKey(size_t which, bool isHeld) {
 void PlayerDevice::MoveKeys(const World& level, const Hands& hands) {
   constexpr float Push = 0.3f, Close = 0.02f;
   float raise = 0;
-  for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<AttackAimInputComponent>().AsEnumerable())
-    raise = hands.aim - GetAttackAimInput(tank).Value;
+  for (const Entity tank : level.GetEntities().With<PlayerComponent>().AsEnumerable())
+    raise = hands.aim - Trigger::Aim(tank);
   HoldKey(Forward, hands.drive > Push);
   HoldKey(Backward, hands.drive < -Push);
   HoldKey(Up, raise > Close);

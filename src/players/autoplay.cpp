@@ -1,4 +1,4 @@
-#include "app/autoplay.h"
+#include "players/autoplay.h"
 
 #include <fmt/format.h>
 
@@ -30,12 +30,14 @@
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/trajectory.h"
+#include "game/common/trigger.h"
 #include "game/world/bombers.h"
 #include "game/world/bunkers.h"
 #include "game/world/destructibles.h"
 #include "game/world/mines.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "stage/things/darkness.h"
 #include "ui/hud/tap_target.h"
 
 namespace treadline {
@@ -126,7 +128,9 @@ Entity Autoplay::FindEnemy(const World& level, float x) {
                                 .AsEnumerable()) {
     const float away = GetPosition(enemy).Value.x - x;
     const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
-    if (!GetTransform(enemy).Value || isHidden || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
+    if (!GetTransform(enemy).Value || isHidden || !Darkness::Shows(Vec2(GetPosition(enemy).Value)) || away < 0 ||
+        (nearest != Entity::Dummy && away >= distance))
+      continue;
     nearest = enemy;
     distance = away;
   }
@@ -348,7 +352,7 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   const float aimed = std::clamp(*wantedAngle_ + (player_ == Player::Person ? misjudgement_ : 0), limit.Down, limit.Up);
   hands.aim = 2 * (aimed - limit.Down) / (limit.Up - limit.Down) - 1;
   loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + delta;
-  hands.fire = !last_.fire || !LetsGo(tank, enemy);
+  hands.fire = Trigger::FiresAtOnce(worlds_) ? LetsGo(tank, enemy) : !last_.fire || !LetsGo(tank, enemy);
   return hands;
 }
 

@@ -3,16 +3,16 @@
 #include <string>
 #include <vector>
 
-#include "app/app_controller.h"
+#include "components/prelude.h"
 
 namespace treadline {
 
 /// Goes where players go, again and again, and looks whether anything piles up: menu, map, garage, level, credits.
 class SwitchSoak {
  public:
-  SwitchSoak(AppController& controller, int count) : controller_(controller), count_(count) {}
+  SwitchSoak(Universe& worlds, int count) : worlds_(worlds), count_(count) {}
   /// After every frame, until it is over.
-  void Watch();
+  void Watch(bool isLoadingScene);
   bool IsOver() const { return static_cast<int>(milliseconds_.size()) == count_; }
   /// What it cost and what was left behind.
   std::string ToString() const;
@@ -28,7 +28,7 @@ class SwitchSoak {
   bool HasArrived() const;
   void GoOn();
 
-  Ref<AppController> controller_;
+  Universe& worlds_;
   int count_, begun_ = 0, stayed_ = 0;  // changes; frames at this stop
   double lastFrame_ = 0, spent_ = 0;
   std::vector<double> milliseconds_;  // of each change, without its waits and fades

@@ -1,10 +1,9 @@
-#include "app/newcomer.h"
+#include "players/newcomer.h"
 
 #include <fmt/format.h>
 
 #include <algorithm>
 
-#include "app/app_controller.h"
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/shop.h"
@@ -32,6 +31,12 @@
 
 namespace treadline {
 
+class BulletPurchaseGUI;
+class CurrencyConversionGUI;
+class GarageUpgradeGUI;
+class LoginRewardGUI;
+class SupplyDropGUI;
+
 using enum CurrencyTypeEnum;
 
 namespace {
@@ -45,6 +50,12 @@ const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view scr
   const auto found = std::ranges::find_if(
       seen, [&](const SeenButton& button) { return button.IsOn(screen) && button.Control->Owner().name == name; });
   return found == seen.end() ? nullptr : &*found;
+}
+
+/// On a popup, which bears the name of its type.
+template <class Popup>
+const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view name) {
+  return Find(seen, core::TypeName<Popup>(), name);
 }
 
 template <class Part>
@@ -73,11 +84,9 @@ bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
 Newcomer::Newcomer(PlayerDevice device, int levelsOfFirst)
     : device_(device), hand_(device), levelsOfFirst_(levelsOfFirst) {}
 
-void Newcomer::Play() {
-  Engine& engine = Engine::Current();
-  for (AppController* game : worlds_ ? std::vector<AppController*>() : engine.Get<Scenes>().FindActive<AppController>())
-    worlds_ = &game->Worlds();
-  if (!worlds_ || !worlds_->SimulationWorld) return;
+void Newcomer::Play(Universe& worlds) {
+  worlds_ = &worlds;
+  if (!worlds_->SimulationWorld) return;
   if (!(worlds_->SimulationWorld == level_)) {
     level_ = worlds_->SimulationWorld;
     pupil_.reset();
@@ -90,7 +99,7 @@ void Newcomer::Play() {
     pupil_->LetGo();
     if (pupil_->Result()) EndRun();
   }
-  isFighting ? Fight() : LookAround(engine.Now().unscaledDelta);
+  isFighting ? Fight() : LookAround(Engine::Current().Now().unscaledDelta);
 }
 
 /// Fuel, gifts and videos come with the hours of the day. They pass as fast as he plays.
@@ -203,24 +212,23 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
     ++errands_["kits by video"];
     return kits;
   }
-  if (const SeenButton* day = Find(seen, "LoginRewardGUI", "day")) return day;
-  if (const SeenButton* claim = Find(seen, "SupplyDropGUI", "claim")) return claim;
+  if (const SeenButton* day = Find<LoginRewardGUI>(seen, "day")) return day;
+  if (const SeenButton* claim = Find<SupplyDropGUI>(seen, "claim")) return claim;
   if (const SeenButton* item = ChooseInShop(seen)) return item;
   constexpr int Handful = 10;
-  if (const SeenButton* more = Find(seen, "BulletPurchaseGUI", "more"); more && ++errands_["more shells"] < Handful)
+  if (const SeenButton* more = Find<BulletPurchaseGUI>(seen, "more"); more && ++errands_["more shells"] < Handful)
     return more;
   constexpr int Rich = 200;
   const int handfuls = Amount(Soft) > Rich ? 3 : 1;
-  if (const SeenButton* shells = Find(seen, "BulletPurchaseGUI", "buy"); shells && errands_["handfuls"]++ < handfuls)
+  if (const SeenButton* shells = Find<BulletPurchaseGUI>(seen, "buy"); shells && errands_["handfuls"]++ < handfuls)
     return shells;
-  for (const char* counter : {"GarageUpgradeGUI", "CurrencyConversionGUI"})
-    if (const SeenButton* buy = Find(seen, counter, "buy"); buy && buy->IsGreen() && errands_[counter]++ < 5)
-      return buy;
-  if (const SeenButton* close = Find(seen, "StartMissionGUI", "close");
+  for (const SeenButton* buy : {Find<GarageUpgradeGUI>(seen, "buy"), Find<CurrencyConversionGUI>(seen, "buy")})
+    if (buy && buy->IsGreen() && errands_[buy->Path]++ < 5) return buy;
+  if (const SeenButton* close = Find<StartMissionGUI>(seen, "close");
       close && !errands_.contains("play") && IsNew("look around"))
     return close;  // it came by itself, and he has money to spend
   if (const SeenButton* shells = FindShellsToBuy(seen)) return shells;
-  if (const SeenButton* start = Find(seen, "StartMissionGUI", "start");
+  if (const SeenButton* start = Find<StartMissionGUI>(seen, "start");
       start && (start->IsAmber() || errands_["start"]++ < 3))
     return start;
   for (const SeenButton& button : seen) {
