@@ -190,7 +190,7 @@ struct QueryFilter {
 };
 
 /// The laws of the world: what falls, rolls, touches and blocks the view.
-class Physics : public Room {
+class Physics : public Subsystem {
  public:
   Physics();
   ~Physics() override;

@@ -140,6 +140,10 @@ struct Hit {
   float Damage;
 };
 
+struct Universe {
+  World SimulationWorld;
+};
+
 class HurtSystem final : public ExecuteSystem {
  public:
   explicit HurtSystem(World& owner) : ExecuteSystem(owner) {

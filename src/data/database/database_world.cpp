@@ -42,7 +42,7 @@ void Timed(const std::string& name, Work work) {
 
 World CreateDatabaseWorld() {
   World world("DatabaseWorld");
-  world.SetId(0);
+  world.SetId(WorldRole::Database);
   world.SetMaxCapacity<TankTowerExplosionSettingsComponent>(1);
   const std::shared_ptr<ecs::SequentialSystem> systems = GetDatabaseSystems(world);
   CreateRecords(world);

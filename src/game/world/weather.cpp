@@ -16,6 +16,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "game/common/campaign_rules.h"
+#include "game/common/loading_hold.h"
 
 // Snow falls over the whole map, settles on tanks, and bursts off when they are hit.
 
@@ -33,21 +34,20 @@ class AwaitedTemplate {
  public:
   explicit AwaitedTemplate(std::string key) : template_(std::move(key)) {}
   void Load(World world) {
-    marker_ = world.CreateEntity();
-    SetLoadingAsset(marker_, true);
+    loading_ = LoadingHold(world);
     template_.Load();
   }
   /// True from the update on in which it is there.
   bool IsThere() {
     if (!template_.Get()) return false;
-    if (marker_.IsAlive() && !HasDestroy(marker_)) SetDestroy(marker_, true);
+    loading_.EndAfterUpdate();
     return true;
   }
   const std::string& Key() const { return template_.Key(); }
 
  private:
   AssetRef<engine::Template> template_;
-  Entity marker_;
+  LoadingHold loading_;
 };
 
 }  // namespace

@@ -71,10 +71,7 @@ void MenuBackdrop::Show(int index) {
   std::vector<std::string> needs = NeedsOfLandscape(plan);
   needs.push_back(TankOf(index));
   next_.emplace(Landscape{index, std::move(plan), Engine::Current().Get<Templates>().Load(needs)});
-  if (!shown_) {
-    next_->loading = universe.SimulationWorld.CreateEntity();
-    SetLoadingAsset(next_->loading, true);  // the loading screen stays until then
-  }
+  if (!shown_) next_->loading = LoadingHold(universe.SimulationWorld);  // the loading screen stays until then
 }
 
 void MenuBackdrop::Change() {
@@ -92,7 +89,7 @@ void MenuBackdrop::Change() {
   Object& tank = Engine::Current().Get<Templates>().Make(TankOf(shown_->index));
   tank.SetPosition({shown_->plan.End / 2, shown_->plan.HeightAt(shown_->plan.End / 2) - 0.05f, 0});
   for (Object* object : scene.Roots().subspan(before)) shown_->objects.push_back(*object);
-  if (shown_->loading.IsAlive()) shown_->loading.Dispose();
+  shown_->loading = {};
 }
 
 void MenuBackdrop::KeepPicture() {
