@@ -14,7 +14,7 @@
 #include "ui/hud/attack_button.h"
 #include "ui/hud/bullets.h"
 #include "ui/hud/joystick.h"
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/hud/skills.h"
 #include "ui/hud/tap_target.h"
 

@@ -27,7 +27,7 @@
 #include "ui/kit/popup.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/menus/main_menu.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 namespace treadline {
 

@@ -24,7 +24,7 @@
 #include "game/common/player_tank.h"
 #include "messages/level.h"
 #include "messages/screens.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/run_cost.h"
 #include "ui/kit/counters.h"

@@ -7,12 +7,13 @@
 #include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "game/common/trigger.h"
 #include "messages/analytics.h"
 #include "messages/screens.h"
-#include "presentation/herp_element.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
 
@@ -20,6 +21,24 @@ using ecs::ExecuteSystem;
 
 namespace {
 constexpr Color Pressed{.78f, .78f, .78f, 1};
+}
+
+void UIAttackButton::Build(Object& hud) {
+  Object& area = AddBox(hud, "fire", {BottomRight, {-148, 180}, {290, 290}, Middle});
+  area.Add<Graphic>();
+  UIAttackButton& fire = area.Add<UIAttackButton>();
+  AddPicture(area, "groove", {}, "ui-reload").color = {.12f, .11f, .08f, .8f};
+  fire.Refill = AddPicture(area, "reload", {}, "ui-reload");
+  fire.Refill->fill = Fill::Radial;
+  fire.Button = AddPicture(area, "face", {Middle, {0, -2}, {216, 216}}, "");
+  fire.AimTransform = AddPicture(area, "aim", {Middle, {-122, 0}, {44, 44}}, "marker-dot-done").Owner().Find<UiRect>();
+  fire.AimRangeDown = -110, fire.AimRangeUp = 110;
+  const ShellPlate loaded = AddShellPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen");
+  fire.BulletImage = loaded.shell;
+  fire.Count = loaded.count;
+  fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
+                             loaded.count.Text);
+  AddMotion(area, ShowDirection::Right);
 }
 
 void UIAttackButton::OnCreate(Universe& worlds) {

@@ -24,6 +24,7 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   Ref<UiRect> AimTransform;  // the mark that the aiming finger moves
   float AimRangeDown = 0, AimRangeUp = 0;
 
+  static void Build(Object& hud);
   void OnCreate(Universe& worlds) override;
   int SlotIndex() const override { return Index; }
   void Show();

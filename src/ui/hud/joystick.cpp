@@ -1,13 +1,37 @@
 #include "ui/hud/joystick.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "components/driving.h"
 #include "components/unit.h"
 #include "engine/engine.h"
 #include "game/common/trigger.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
+
+void UIJoystick::Build(Object& hud) {
+  // The thumb may land anywhere around the ring.
+  Object& area = AddBox(hud, "joystick", {BottomLeft, {0, 0}, {470, 440}});
+  area.Add<Graphic>();
+  UIJoystick& stick = area.Add<UIJoystick>();
+  Image& ring = AddPicture(area, "ring", {BottomLeft, {200, 192}, {}, Middle}, "ui-joystick");
+  Image& knob = AddPicture(ring.Owner(), "knob", {}, "ui-joystick-knob");
+  for (size_t i = 0; i < stick.Arrows.size(); ++i) {
+    constexpr float FromMiddle = 105;
+    const float turn = static_cast<float>(i) * std::numbers::pi_v<float> / 2;
+    Image& arrow = AddPicture(ring.Owner(), "arrow", {Middle, FromMiddle * Vec2(std::cos(turn), std::sin(turn))},
+                              "ui-joystick-arrow");
+    arrow.Owner().SetAngle(turn * 180 / std::numbers::pi_v<float>);
+    stick.Arrows[i] = arrow;
+  }
+  stick.Frame = ring.Owner().Find<UiRect>();
+  stick.Handle = knob.Owner().Find<UiRect>();
+  stick.HandleImage = knob;
+  AddMotion(area, ShowDirection::Left);
+}
 
 namespace {
 constexpr Color Grabbed{200 / 255.f, 200 / 255.f, 200 / 255.f, 1};

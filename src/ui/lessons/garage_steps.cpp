@@ -13,7 +13,8 @@
 #include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
-#include "ui/garage/camouflages.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
@@ -21,7 +22,7 @@
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
 #include "ui/lessons/steps.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 // The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. On the second
 // visit only what is what is told.

@@ -14,7 +14,7 @@
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
 #include "messages/combat.h"
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/lessons/restrictions.h"
 #include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"

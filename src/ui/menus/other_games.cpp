@@ -113,7 +113,7 @@ void PravikGamesGUI::Build(Object& canvas) {
     PlateButton& card = AddPlateButton(strip, "game", {Middle, {}, Card}, Plate::Steel);
     AddLatePicture(*card.Face, {Top, {0, -20}, {380, 300}}, game.Background, game.Background);
     PravikGamesElementGUI& element = card.Owner().Add<PravikGamesElementGUI>();
-    const Amount reward = AddAmount(*card.Face, {Bottom, {0, 34}}, "icon-eagle", 72);
+    const Amount reward = AddAmount(*card.Face, {Bottom, {0, 34}}, CurrencyTypeEnum::Premium, 72);
     reward.Set(PravikGamesElementGUI::Reward);
     element.RewardPart = *reward.Text->Owner().Parent();
     element.TickSprite = AddPicture(*card.Face, "visited", {Bottom, {0, 28}, {88, 88}}, "glyph-check").Owner();

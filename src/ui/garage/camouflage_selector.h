@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 
@@ -31,7 +31,7 @@ class CamouflageSelectorGUI final : public Popup<CamouflageSelectorGUI> {
   std::vector<Ref<CamouflageCardGUI>> Cards;
   Ref<Object> Strip;
   Ref<UiRect> OpenButton;
-  static void Build(Object& popups);
+  static void Build(Object& popups, PlateButton& opener);
   void Show();
   void OnCloseButton() override;
 

@@ -1,4 +1,4 @@
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 
 #include "components/app.h"
 #include "components/driving.h"
@@ -15,12 +15,35 @@
 #include "game/play/repair.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "ui/hud/hud_parts.h"
+#include "ui/hud/key_hints.h"
 #include "ui/hud/status_bar.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
 
 using ecs::ExecuteSystem;
+
+namespace {
+constexpr Vec2 Size{136, 139};
+}
+
+void RepairButton::Build(Object& hud) {
+  const RoundButton kits = AddRoundButton(hud, "repair", {BottomLeft, {452, 110}, Size, Middle}, "ui-repair", "Repair");
+  RepairButton& repair = kits.object.Add<RepairButton>();
+  repair.Face = kits.face;
+  Image& groove = AddPicture(kits.object, "groove", {Middle, {0, 2}, {172, 172}}, "ui-reload");
+  groove.color = {.12f, .11f, .08f, .8f};
+  repair.Ring = AddPicture(groove.Owner(), "ring", {Middle, {}, {172, 172}}, "ui-reload");
+  repair.Ring->fill = Fill::Radial;
+  repair.Ring->color = {.55f, 1, .45f, 1};
+  groove.Owner().SetActive(false);
+  repair.Count.Text = kits.count;
+  repair.Refill =
+      AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK, kits.count);
+  AddHoldHint(kits.object, "Hud", "Repair");
+  kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
+}
 
 void RepairButton::Created() {
   if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
@@ -195,6 +218,14 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
   float seconds_ = 0, missing_ = 1;
 };
 SYSTEM(RepairFeedbackDisplaySystem)
+
+void CaterpillarRepairButton::Build(Object& hud) {
+  const RoundButton tracks =
+      AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
+  tracks.object.Add<CaterpillarRepairButton>();
+  AddHoldHint(tracks.object, "Hud", "Repair");
+  tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
+}
 
 void CaterpillarRepairButton::Created() {
   if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });

@@ -16,6 +16,7 @@ class TrackedMessageGUI final : public Component {
   float VisibleSeconds = 1.5f;
   Ref<UiRect> Panel;
   Ref<Label> Text;
+  static void Build(Object& root);
   /// Says something else when it already speaks.
   void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
   bool IsFor(const Object& speaker) const { return Owner().ActiveSelf() && speaker_.Get() == &speaker; }

@@ -1,4 +1,5 @@
-#include "ui/garage/camouflages.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
   card.BombProtection =
       AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
   card.BombProtection->SetActive(HasProtectAgainstBombs(pattern));
-  const std::string_view currency = CurrencyIcon(GetCurrencyType(pattern).Value);
+  const CurrencyTypeEnum currency = GetCurrencyType(pattern).Value;
   card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
   card.BuyPrice.Set(GetAmount(pattern).Value);
   card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, currency, 44);
@@ -78,13 +79,15 @@ void CamouflageCardGUI::UpdateSelectionState(bool isSelected) {
   OwnedSign->SetActive(PlayerRecord.IsAlive());
 }
 
-void CamouflageSelectorGUI::Build(Object& popups) {
+void CamouflageSelectorGUI::Build(Object& popups, PlateButton& opener) {
   Object& screen = AddCover(popups, "camouflages");
   Object& panel = AddPopup(screen, {Bottom, {0, 24}, {1840, 330}}, ShowDirection::Down);
   CamouflageSelectorGUI& gui = screen.Add<CamouflageSelectorGUI>();
   gui.Strip = AddStrip(panel, {Middle, {}, {1770, CardSize.y}}, 16);
   gui.CloseButton =
       AddPlateButton(panel, "close", {TopRight, {-14, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+  gui.OpenButton = opener.Owner().Find<UiRect>();
+  opener.clicked.Keep([&gui] { gui.Show(); });
 }
 
 void CamouflageSelectorGUI::Show() {

@@ -9,6 +9,7 @@ namespace treadline {
 class AndroidBackGUI final : public PopupGUI, public IBackDialog {
  public:
   Ref<Button> QuitButton;
+  static void Build(Object& root);
   void Created() override;
   void Show() override { Open(); }
 };

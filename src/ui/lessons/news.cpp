@@ -1,4 +1,4 @@
-#include "ui/lessons/announcements.h"
+#include "ui/lessons/news.h"
 
 #include "components/enemies.h"
 #include "components/health.h"
@@ -15,7 +15,7 @@
 #include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
 #include "messages/screens.h"
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/hud/tap_target.h"
 #include "ui/lessons/lesson_gui.h"
 

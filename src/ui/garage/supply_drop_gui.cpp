@@ -1,4 +1,4 @@
-#include "ui/garage/supply_drop.h"
+#include "ui/garage/supply_drop_gui.h"
 
 #include <limits>
 
@@ -12,7 +12,7 @@
 #include "engine/engine.h"
 #include "game/common/gifts.h"
 #include "messages/purchases.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 
@@ -70,7 +70,8 @@ void SupplyDropGUI::Build(Object& canvas) {
   gui.QuestionMark = picture("ui-supply", {494, 507});
   Object& opened = picture("ui-supply-open", {570, 495});
   gui.Opened = opened;
-  gui.ItemDrawer.Parts = AddAmount(opened, {Middle, {0, 90}}, "icon-wolf", 80, 8);  // in the light above the crate
+  gui.ItemDrawer.Parts =
+      AddAmount(opened, {Middle, {0, 90}}, CurrencyTypeEnum::Soft, 80, 8);  // in the light above the crate
 
   gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
   gui.ClaimButtonText = AddText(*gui.ClaimButton->Face, {Middle, {0, 1}, {380, 110}}, TitleStyle(80, 8));
@@ -101,7 +102,7 @@ void SupplyDropGUI::AddRewardCard(const Entity& reward, std::string_view chance)
   Image& card = AddPicture(RewardCards->Owner(), "reward", {Middle, {}, RewardCards->cell}, "ui-panel");
   card.sprite = GiftSprite("ui-day");
   AddText(card.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
-  GiftLine{AddAmount(card.Owner(), {Middle, {0, -22}}, "icon-wolf", 60, 8)}.Set(reward);
+  GiftLine{AddAmount(card.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, 60, 8)}.Set(reward);
 }
 
 void SupplyDropGUI::OnInfoButton() {

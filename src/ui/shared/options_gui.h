@@ -3,7 +3,7 @@
 #include "components/enums.h"
 #include "engine/localization.h"
 #include "engine/text.h"
-#include "ui/kit/popup.h"
+#include "ui/kit/kit.h"
 
 namespace treadline {
 
@@ -16,6 +16,7 @@ class OptionsGUI final : public Popup<OptionsGUI> {
   Ref<Label> LanguageText;
   Ref<LocalizedLabel> FireModeStringEvent, GraphicsQualityStringEvent;
 
+  static void Build(Object& canvas);
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& worlds) override;
   void Show();

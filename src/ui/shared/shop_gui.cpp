@@ -1,4 +1,4 @@
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 #include <algorithm>
 #include <array>
@@ -71,12 +71,14 @@ void ShopItemCard::Setup(Entity item) {
   Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {330, 220}}, "");
   picture.sprite = AssetRef<Sprite>("shop", GetSpriteAddress(item).SubObjectName.String()).Wait();
   picture.keepsShape = true;
-  AddAmount(Owner(), {Bottom, {0, 142}}, CurrencyIcon(reward.Type), 60, 7).Set(reward.Amount);
+  AddAmount(Owner(), {Bottom, {0, 142}}, reward.Type, 60, 7).Set(reward.Amount);
   Amount price;
-  BuyButton = AddPriceButton(Owner(), {Bottom, {0, 20}, {360, 112}}, "icon-video", price);
+  BuyButton = AddPriceButton(Owner(), {Bottom, {0, 20}, {360, 112}}, CurrencyTypeEnum::Premium, price);
   if (HasShopPrice(item)) {
-    price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetShopPrice(item).Type));
+    price.SetCurrency(GetShopPrice(item).Type);
     price.Set(GetShopPrice(item).Amount);
+  } else {
+    price.Icon->sprite = InterfaceSprite("icon-video");
   }
   if (HasShopFlagDescription(item))
     AddFlag(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,

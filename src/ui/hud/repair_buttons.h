@@ -19,6 +19,7 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
   Ref<Image> Ring;
   CountLabel Count{50, 95, 1000};
 
+  static void Build(Object& hud);
   void Created() override;
   void OnCreate(World simulationWorld) override;
   void OnShow(Universe& universe) override;
@@ -40,6 +41,7 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
 /// Held down, it mends broken tracks: the tank's own, or those of a friend close by.
 class CaterpillarRepairButton final : public WorldAuthoringBehaviour, public IGUI {
  public:
+  static void Build(Object& hud);
   void Created() override;
   void OnCreate(World simulationWorld) override;
   void OnShow(Universe&) override { isActive_ = true; }

@@ -1,4 +1,4 @@
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 #include "engine/engine.h"
 #include "engine/input.h"

@@ -13,6 +13,7 @@ class NotificationGUI final : public ZarvSingleton<NotificationGUI, PopupGUI> {
  public:
   static constexpr ZarvSingletonAttribute Attribute{.KeepAcrossSceneLoads = true, .LoadFromTemplate = true};
   Ref<Label> Text;
+  static void Build(Object& root);
 
   /// What is to be done afterwards is done once.
   void Show(std::function<void()> onHidden = {});

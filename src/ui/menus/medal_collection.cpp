@@ -1,4 +1,4 @@
-#include "ui/menus/medals.h"
+#include "ui/menus/medal_collection.h"
 
 #include "components/player.h"
 #include "components/text_keys.h"
