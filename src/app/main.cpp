@@ -9,6 +9,7 @@
 #include "app/developer_scene.h"
 #include "app/options.h"
 #include "app/schedule.h"
+#include "app/sound_report.h"
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
@@ -155,15 +156,22 @@ int Play(const Options& options) {
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   if (!HasWanted(options)) return 1;
 
+  std::optional<SoundReport> sound;
+  if (!options.sound.empty() && !sound.emplace().Open(options.sound)) {
+    Complain("cannot write " + options.sound.string());
+    return 1;
+  }
   CommandedRun run(options);
   Camerawork camerawork(options);
   const double start = WallClock::Steady();
   const int code = engine.Run([&] {
     camerawork.Shoot();
+    if (sound) sound->Listen();
     run.GoOn();
   });
   if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
   run.Report();
+  if (sound) std::fputs(sound->Finish().c_str(), stdout);
   return camerawork.IsComplete() ? code : 1;
 }
 

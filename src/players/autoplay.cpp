@@ -37,6 +37,7 @@
 #include "game/world/mines.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "stage/things/darkness.h"
 #include "ui/hud/tap_target.h"
 
 namespace treadline {
@@ -127,7 +128,9 @@ Entity Autoplay::FindEnemy(const World& level, float x) {
                                 .AsEnumerable()) {
     const float away = GetPosition(enemy).Value.x - x;
     const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
-    if (!GetTransform(enemy).Value || isHidden || away < 0 || (nearest != Entity::Dummy && away >= distance)) continue;
+    if (!GetTransform(enemy).Value || isHidden || !Darkness::Shows(Vec2(GetPosition(enemy).Value)) || away < 0 ||
+        (nearest != Entity::Dummy && away >= distance))
+      continue;
     nearest = enemy;
     distance = away;
   }

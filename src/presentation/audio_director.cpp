@@ -98,7 +98,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   ~AudioSystem() override { *isOver_ = true; }
 
  private:
-  static constexpr float FadeSeconds = 1;
+  static constexpr float FadeSeconds = 1, QuietenSeconds = 0.5f;
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
@@ -112,11 +112,14 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  /// Once the outcome is known, the fight goes on behind the screen that tells it.
+  /// The fight steps back while the game rests, and once the outcome is known and it goes on behind the screen that
+  /// tells it.
   void QuietenFight() {
     constexpr float Behind = 0.25f;  // 12 dB less
-    if (!isDecided_ || fightVolume_ == Behind) return;
-    fightVolume_ = std::max(fightVolume_ - Engine::Current().Now().unscaledDelta / FadeSeconds, Behind);
+    const Time& now = Engine::Current().Now();
+    const float wanted = isDecided_ || now.paused ? Behind : 1, step = now.unscaledDelta / QuietenSeconds;
+    if (fightVolume_ == wanted) return;
+    fightVolume_ = std::clamp(wanted, fightVolume_ - step, fightVolume_ + step);
     Engine::Current().Get<Audio>().SetPlacedVolume(fightVolume_);
   }
 

@@ -23,6 +23,7 @@
 #include "game/common/bullet.h"
 #include "game/common/projectile_layer.h"
 #include "game/common/rocket_launchers.h"
+#include "game/play/artillery.h"
 #include "game/world/airdrops.h"
 #include "game/world/area_obstacles.h"
 #include "game/world/buddies.h"
@@ -315,4 +316,23 @@ TEST(Walls, SinkWithTheGunBehindThem) {
   game.Until([&] { return walls() == 1; });
   SetHP(game.The<WallGuardBehaviour>(), {0});
   game.Until([&] { return walls() == 0; });
+}
+
+TEST(Strikes, FallWhereTheLevelSaysAndOneAfterTheOther) {
+  const struct {
+    std::string words;
+    std::vector<float> places;  // in the order of landing
+  } cases[] = {{"at=-14,0,14 apart=.5", {46, 60, 74}}, {"at=14,0,7 apart=-.5 angle=10", {74, 67, 60}}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.words);
+    Game game("blocks flat*4\n@60 strike " + each.words + "\n");
+    std::vector<float> landed;
+    const ecs::Subscription heard =
+        game.Level().SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, DeadComponent) {
+          if (shell.Has<ArtilleryBomb>()) landed.push_back(GetPosition(shell).Value.x);
+        });
+    GetRigidbody2D(game.Tank()).Value->Place({61, 0.3f}, 0);
+    game.Until([&] { return landed.size() == each.places.size(); });
+    for (size_t i = 0; i < landed.size(); ++i) EXPECT_NEAR(landed[i], each.places[i], 1.5f);
+  }
 }

@@ -76,6 +76,8 @@ class AssetLoad {
 
   void Decode(const std::shared_ptr<const AssetSource>& source, bool withColors);
   void MakeValue();
+  void DecodeSound(const std::shared_ptr<const AssetSource>& source);
+  bool IsReady(const AssetSource&) const;
   bool IsPicture() const { return entry.kind == "sheet" || entry.kind == "texture"; }
   void Upload(const SpriteAtlas&) const;
   void MakeRoom() const;
@@ -84,9 +86,10 @@ class AssetLoad {
 
 void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool withColors) {
   if (entry.make || entry.kind == "silence") return;
-  // Sounds and late pictures keep no copy of their file.
+  // Late pictures keep no copy of their file.
   const auto readAgain = [source, file = entry.file] { return source->Read(file).value_or(std::vector<uint8_t>()); };
   try {
+    if (entry.kind == "sound") return DecodeSound(source);
     std::optional<std::vector<uint8_t>> bytes = source->Read(entry.file);
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
@@ -96,9 +99,6 @@ void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool wi
                                                            : Unpacking::Now;
       decoded.pictures = ReadPictures({*bytes, readAgain}, unpacking, detail);
       if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
-    } else if (entry.kind == "sound") {
-      decoded.clip = SoundClip::Open(entry.labels, *bytes, readAgain);
-      if (!decoded.clip) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "font" || entry.kind == "text") {
       decoded.bytes = std::move(*bytes);
     } else {
@@ -107,6 +107,28 @@ void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool wi
   } catch (const std::exception& error) {
     decoded.problem = error.what();
   }
+}
+
+/// A sound may have several files, each a take that is named like it. None is kept in memory.
+void AssetLoad::DecodeSound(const std::shared_ptr<const AssetSource>& source) {
+  std::vector<SoundClip::Recording> takes;
+  for (const std::string_view name : Split(entry.file, ' ')) {
+    const std::string file(name);
+    std::optional<std::vector<uint8_t>> bytes = source->Read(file);
+    if (!bytes) {
+      decoded.problem = "cannot read " + file;
+      return;
+    }
+    takes.push_back({std::filesystem::path(file).stem(), std::move(*bytes),
+                     [source, file] { return source->Read(file).value_or(std::vector<uint8_t>()); }});
+  }
+  decoded.clip = SoundClip::Open(entry.labels, takes);
+  if (!decoded.clip) decoded.problem = entry.file + " is damaged";
+}
+
+bool AssetLoad::IsReady(const AssetSource& source) const {
+  const std::vector<std::string_view> files = Split(entry.file, ' ');
+  return std::all_of(files.begin(), files.end(), [&](auto file) { return source.IsReady(std::string(file)); });
 }
 
 void AssetLoad::Upload(const SpriteAtlas& pictures) const {
@@ -430,7 +452,7 @@ void Assets::Complete() {
   const std::vector<std::shared_ptr<AssetLoad>> asked = unfinished_;
   for (const std::shared_ptr<AssetLoad>& load : asked) {
     if (load->state == AssetLoad::State::Done) continue;  // `Wait` has decoded it
-    if (!workers_ && load->state == AssetLoad::State::Waiting && source_->IsReady(load->entry.file)) DecodeHere(*load);
+    if (!workers_ && load->state == AssetLoad::State::Waiting && load->IsReady(*source_)) DecodeHere(*load);
     if (load->state != AssetLoad::State::Decoded) continue;
     HandOver(load);
     if (workers_ && std::chrono::steady_clock::now() - begin > UploadTime) break;

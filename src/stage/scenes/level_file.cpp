@@ -46,7 +46,9 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
   if (reader.words.size() < 3) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
   plan.Campaign = CampaignNamed(reader, reader.words[1]);
   plan.Number = static_cast<int>(reader.Number(reader.words[2], reader.words[2].text, 1, 50));
-  for (const Word& word : std::span(reader.words).subspan(3)) {
+  const auto settings = std::span(reader.words).subspan(3);
+  if (std::ranges::find(settings, "dark", &Word::text) != settings.end()) plan.Mood = "night";
+  for (const Word& word : settings) {
     const std::string_view name = word.Name();
     if (name == "mood") {
       plan.Mood = OneOf(reader, word, Moods);
@@ -61,8 +63,10 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
       plan.Stars = ReadStars(reader, word);
     } else if (word.text == "landmark") {
       plan.IsLandmark = true;
+    } else if (word.text == "dark") {
+      plan.IsDark = true;
     } else {
-      constexpr std::array<std::string_view, 6> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark"};
+      constexpr std::array<std::string_view, 7> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark", "dark"};
       reader.Unknown(word, "setting", Known);
     }
   }
@@ -109,6 +113,7 @@ class Composer {
     plan_.End = road_.End();
     plan_.Heights = road_.Smooth(-LevelPlan::Before, road_.End() + LevelPlan::After, LevelPlan::Step);
     plan_.Sights = library_.Sights;
+    plan_.Places = library_.Places;
     std::ranges::stable_sort(plan_.Items, {}, &LevelItem::X);
   }
 

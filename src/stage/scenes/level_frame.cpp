@@ -89,7 +89,7 @@ class TrajectoryLine final : public Component, public ITrajectoryLine {
     if (!picture) {
       picture = Owner().Home()->Create(sprite, &Owner()).Add<SpriteDrawable>();
       picture->sprite = AssetRef<Sprite>("effects", sprite).Wait();
-      picture->order = 300;
+      picture->order = DrawOrder::BeforeNight;
       picture->Owner().SetLocalScale({scale, scale, 1});
     }
     picture->Owner().SetActive(true);
