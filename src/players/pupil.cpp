@@ -8,7 +8,7 @@
 #include "components/combat.h"
 #include "components/motion.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "engine/engine.h"
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"

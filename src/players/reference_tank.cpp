@@ -13,7 +13,7 @@
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"

@@ -10,7 +10,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
 #include "in_full.h"

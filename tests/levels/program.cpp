@@ -1,6 +1,6 @@
 #include "program.h"
 
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"

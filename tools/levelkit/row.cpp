@@ -21,7 +21,7 @@
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"

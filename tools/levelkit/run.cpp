@@ -14,7 +14,7 @@
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"

@@ -72,14 +72,16 @@ class AssignDatabaseEntitySystem final : public ecs::EntityReactiveSystem {
 };
 SYSTEM(AssignDatabaseEntitySystem)
 
-/// Notes the chosen tanks as soon as there is a player, and each that is chosen later.
+/// Notes the chosen tanks as soon as there is a player, and each later choice at once.
 class BuildPlayerWorldCacheSystem final : public ecs::EntityReactiveSystem {
  public:
   explicit BuildPlayerWorldCacheSystem(World& owner)
       : EntityReactiveSystem(owner.GetEntities().WhenAdded<PlayerComponent>().AsSet()),
         chosen_(owner.GetEntities().With<SelectedComponent>().With<TankComponent>().AsSet()) {
-    Keep(owner.SubscribeEntityComponentAdded<SelectedComponent>(
+    Keep(world.SubscribeEntityComponentAdded<SelectedComponent>(
         [this](Entity record, const SelectedComponent&) { Note(record); }));
+    Keep(world.SubscribeEntityComponentAdded<CampaignTypeComponent>(
+        [this](Entity record, const CampaignTypeComponent&) { Note(record); }));
   }
 
  private:
@@ -87,7 +89,7 @@ class BuildPlayerWorldCacheSystem final : public ecs::EntityReactiveSystem {
     for (const Entity tank : chosen_) Note(tank);
   }
   void Note(Entity record) {
-    if (HasTank(record) && HasCampaignType(record))
+    if (HasSelected(record) && HasTank(record) && HasCampaignType(record))
       world.Get<PlayerWorldCache>().SelectedTank[GetCampaignType(record).Value] = record;
   }
   ecs::EntitySet chosen_;

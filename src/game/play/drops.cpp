@@ -13,6 +13,7 @@
 #include "core/random.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
+#include "data/database/record_names.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
@@ -132,7 +133,7 @@ class ProcessAmmoPickupCommandSystem final : public ProcessCommandSystem<AmmoPic
  private:
   void OnMessage(const AmmoPickupCommand& pickup) override {
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
-    const int64_t kind = GUIDConstants::BULLET___NORMAL + static_cast<int>(pickup.BulletType);
+    const int64_t kind = GuidOfShell(pickup.BulletType);
     Entity shells;
     if (!PlayerRecordUtility::TryCreateBullet(player, pickup.BulletType, pickup.Value, kind, shells))
       AddTo(shells, pickup.Value);

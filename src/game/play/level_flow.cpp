@@ -8,7 +8,7 @@
 #include "components/player.h"
 #include "components/unit.h"
 #include "components/widgets.h"
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
 #include "game/common/campaigns.h"

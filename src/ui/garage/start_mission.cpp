@@ -9,7 +9,7 @@
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "data/player/player_world.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"

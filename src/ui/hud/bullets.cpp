@@ -13,6 +13,7 @@
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
+#include "game/common/loading_hold.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 #include "ui/hud/attack_button.h"
@@ -101,14 +102,13 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;
     sprites_.Load(pictures_, true);
-    marker_ = world.CreateEntity();
-    SetLoadingAsset(marker_, true);
+    loading_ = LoadingHold(world);
   }
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (marker_.IsAlive()) {
-      if (sprites_.IsDone()) SetDestroy(marker_, true);
+    if (loading_) {
+      if (sprites_.IsDone()) loading_.EndAfterUpdate();
       return;
     }
     if (toDraw_.IsEmpty()) return;
@@ -188,7 +188,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   ecs::EntitySet players_, records_, drawers_, buttons_, pictures_;
   ecs::EntitySet toDraw_;
   BulletSpriteCache sprites_;
-  Entity marker_;
+  LoadingHold loading_;
 };
 SYSTEM(IngameBulletDisplaySystem)
 

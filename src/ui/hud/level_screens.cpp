@@ -3,6 +3,7 @@
 #include "components/layers.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "presentation/camera.h"
 #include "presentation/tank_show.h"
 #include "ui/hud/defeat_gui.h"
 #include "ui/hud/medal_gui.h"
@@ -27,7 +28,7 @@ namespace {
 /// 10 units of the world, so that a tank with its barrel fills the picture.
 void BuildTankRenderCamera(Object& root) {
   constexpr int Width = 1100, Height = 550;
-  root.SetPosition({.55f, 2.05f, -240});
+  root.SetPosition({.55f, 2.05f, EyeDepth});
   Camera& camera = root.Add<Camera>();
   camera.fieldOfView = 1.194f;
   camera.sees = LayerBit(Layers::Stage);

@@ -1,7 +1,7 @@
 #include "ui/hud/medal_gui.h"
 
 #include "components/text_keys.h"
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "ecs/system.h"
 #include "messages/screens.h"
 #include "presentation/screen_fade.h"

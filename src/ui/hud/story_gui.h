@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "engine/text.h"
 #include "ui/kit/popup.h"
 

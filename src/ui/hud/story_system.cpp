@@ -2,7 +2,7 @@
 
 #include "components/app.h"
 #include "components/unit.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/level_of_scene.h"

@@ -8,7 +8,7 @@
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/guids.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/core_entity_utility.h"

@@ -7,7 +7,7 @@
 #include "components/unit.h"
 #include "core/enum_names.h"
 #include "core/name_of.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
@@ -57,9 +57,9 @@ constexpr StepKind StepKinds[] = {
 
 /// Those of the garage are not repeated when a level begins again.
 bool HasInMissionEntry(const TutorialSequence& lesson) {
-  return std::ranges::any_of(lesson.Entries, [](const TutorialEntry& entry) {
-    return entry.Type <= NiceShot || entry.Type == UnderAttack || entry.Type == ControlOverview;
-  });
+  constexpr TutorialEntryType InMission[] = {Message, Move,  Aim,      Shoot,       SelectBullet,
+                                             Repair,  Intro, NiceShot, UnderAttack, ControlOverview};
+  return std::ranges::find_first_of(lesson.Entries, InMission, {}, &TutorialEntry::Type) != lesson.Entries.end();
 }
 
 }  // namespace

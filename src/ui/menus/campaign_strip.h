@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "game/common/levels.h"
 #include "presentation/fling_scroll.h"
 #include "ui/menus/main_menu.h"
 
@@ -42,7 +43,7 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
   float CardPosition(int index) const;
   float RestingPlace(int index) const;
   void RefreshCards();
-  std::array<State, 5> states_;
+  std::array<State, KorvathUtility::CampaignCount> states_;
   bool isTransitioning_ = false;
   float transitionStartPosition_ = 0;
 };

@@ -207,13 +207,13 @@ void MainMenuWorldCanvas::OnCreate(Universe& worlds) {
 
   const PlayerWorldCache& cache = worlds.PlayerWorld.Get<PlayerWorldCache>();
   const int stars = cache.GetTotalStars();
-  std::array<int, 5> won{};
+  std::array<int, KorvathUtility::CampaignCount> won{};
   for (const Entity level :
        worlds.PlayerWorld.GetEntities().With<LevelComponent>().With<CampaignTypeComponent>().AsSet()) {
     const int index = KorvathUtility::CampaignIndex(GetCampaignType(level).Value);
     if (index >= 0 && PlayerLevelUtility::IsCompleted(level)) ++won[static_cast<size_t>(index)];
   }
-  std::array<bool, 5> warnings{};
+  std::array<bool, KorvathUtility::CampaignCount> warnings{};
   for (size_t i = 0; i < Titles.size(); ++i) {
     CampaignTitleGUI& title = *Titles[i].Get();
     const int index = static_cast<int>(i);

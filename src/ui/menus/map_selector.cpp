@@ -17,6 +17,7 @@
 #include "game/common/campaigns.h"
 #include "game/common/level_difficulty.h"
 #include "game/common/levels.h"
+#include "game/common/loading_hold.h"
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
@@ -64,12 +65,11 @@ void MapSelectorController::Created() {
 
 void MapSelectorController::OnUniverseInitializationCompleted(Universe& universe) {
   universe_ = universe;
-  const Entity loading = universe.SimulationWorld.CreateEntity();
-  SetLoadingAsset(loading, true);
-  Detach(LoadTank(*this, loading), "map");
+  Detach(LoadTank(*this), "map");
 }
 
-Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map, Entity loading) {
+Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map) {
+  const LoadingHold loading(map->universe_.SimulationWorld);
   const Entity record = SelectedTankModel(map->universe_.PlayerWorld, map->CampaignType);
   const std::string key = GetUIRenderTemplateLocation(record).GUID.String();
   const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(key);
@@ -79,7 +79,6 @@ Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map, Entity lo
   tank->SetLocalScale({Scale, Scale, 1});
   map->player_ = tank;
   map->SetupButtonState();
-  if (loading.IsAlive()) loading.Dispose();
 }
 
 void MapSelectorController::SetupButtonState() {

@@ -35,7 +35,7 @@ class MapSelectorController final : public Component, public IUniverseInitializa
   void OnFrame() override;
 
  private:
-  static Task<> LoadTank(Ref<MapSelectorController> map, Entity loading);
+  static Task<> LoadTank(Ref<MapSelectorController> map);
   void SetupButtonState();
   void SelectButton(int levelIndex);
   void MovePlayerToMap(int targetMap);

@@ -2,7 +2,7 @@
 
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "data/player/player_levels.h"
 #include "engine/assets.h"
 #include "game/common/campaigns.h"

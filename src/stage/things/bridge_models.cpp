@@ -1,4 +1,4 @@
-#include "stage/things/bridges.h"
+#include "stage/things/bridge_models.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 
 #include <array>
 #include <stdexcept>

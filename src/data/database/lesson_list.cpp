@@ -1,4 +1,4 @@
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 
 #include <algorithm>
 #include <sstream>
@@ -7,7 +7,7 @@
 #include "components/level.h"
 #include "components/text_keys.h"
 #include "core/enum_names.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 

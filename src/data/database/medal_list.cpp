@@ -1,4 +1,4 @@
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 
 #include <algorithm>
 

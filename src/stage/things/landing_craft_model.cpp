@@ -1,4 +1,4 @@
-#include "stage/things/landing_craft.h"
+#include "stage/things/landing_craft_model.h"
 
 #include <cmath>
 #include <numbers>
@@ -18,7 +18,7 @@ namespace treadline {
 namespace {
 
 constexpr float WaySeconds = 7, RampSeconds = 1, OpenRamp = -98;
-constexpr float CameraAhead = 6, CameraHeight = 3, CameraDepth = -240;  // as it follows a tank
+constexpr float CameraAhead = 6, CameraHeight = 3;  // as it follows a tank
 
 constexpr int BeforeTanks = -5, BehindWorkshop = -10;
 
@@ -54,7 +54,7 @@ std::shared_ptr<AnimationClip> CrossingClip(Vec3 bank) {
   clip->Track(
       "camera spawn",
       [](Object& view, float share) {
-        view.SetLocalPosition({CameraAhead + CameraLead * share, CameraHeight, CameraDepth});
+        view.SetLocalPosition({CameraAhead + CameraLead * share, CameraHeight, EyeDepth});
       },
       Sampled(WaySeconds, left), false);
   clip->Track(
@@ -117,7 +117,7 @@ void AddLandingCraft(Scene& scene, Vec3 bank, Vec3 start) {
   engine.SetEnabled(false);
 
   Object& view = scene.Create("camera spawn", &craft);
-  view.SetLocalPosition({CameraAhead, CameraHeight, CameraDepth});
+  view.SetLocalPosition({CameraAhead, CameraHeight, EyeDepth});
   Animator& motion = craft.Add<Animator>();
   motion.State("Crossing", CrossingClip(bank));
   motion.SetEnabled(false);

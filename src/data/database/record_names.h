@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "components/enums.h"
 #include "components/prelude.h"
 
 namespace treadline {
@@ -14,5 +15,7 @@ void CreateRecords(World& world);
 std::string_view NameOfRecord(int64_t guid);
 /// 0 when no record has this name.
 int64_t GuidOfRecord(std::string_view name);
+/// The record of a kind of shell.
+int64_t GuidOfShell(BulletTypeEnum kind);
 
 }  // namespace treadline

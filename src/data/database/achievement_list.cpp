@@ -1,4 +1,4 @@
-#include "data/database/achievements.h"
+#include "data/database/achievement_list.h"
 
 #include <algorithm>
 

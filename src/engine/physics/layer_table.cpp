@@ -1,4 +1,4 @@
-#include "engine/layers.h"
+#include "engine/layer_table.h"
 
 #include <algorithm>
 

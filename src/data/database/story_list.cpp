@@ -1,4 +1,4 @@
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 
 #include <algorithm>
 #include <array>
@@ -8,7 +8,7 @@
 
 #include "components/text_keys.h"
 #include "core/enum_names.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 

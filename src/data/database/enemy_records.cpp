@@ -1,7 +1,7 @@
-#include "components/enemies.h"
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/driving.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/ui.h"
