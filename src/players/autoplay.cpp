@@ -147,8 +147,8 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
-    if (!(isMine || thing.Has<DestroyableObject>()) || !GetTransform(thing).Value) continue;
+    const bool isInTheWay = record && (record->GUID == GUIDConstants::LANDMINE || record->GUID == GUIDConstants::ROCK);
+    if (!(isInTheWay || thing.Has<DestroyableObject>()) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
     if (away < 0 || away >= distance) continue;
     nearest = thing;
