@@ -1,4 +1,5 @@
 #include <fmt/format.h>
+#include <malloc.h>
 
 #include <cinttypes>
 #include <cstdio>
@@ -175,11 +176,20 @@ int Play(const Options& options) {
   return camerawork.IsComplete() ? code : 1;
 }
 
+/// Lets the process give back the memory of a scene that has ended.
+void SetUpMemory() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
+#endif
+}
+
 }  // namespace
 }  // namespace treadline
 
 int main(int count, char** arguments) {
   using namespace treadline;
+  SetUpMemory();
   Options options = ReadOptions({arguments + 1, static_cast<size_t>(count - 1)});
   if (options.help) {
     std::fputs(HelpText, stdout);

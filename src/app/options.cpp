@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-#include "app/hands.h"
 #include "core/parse.h"
+#include "players/hands.h"
 
 namespace treadline {
 
@@ -37,7 +37,7 @@ const char* const HelpText =
   --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
                           ranges; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
-  --dump-schedule         prints what runs in every frame, and what is still missing, and ends
+  --dump-schedule         prints what runs in every frame, and ends
   --check-assets          prints every picture, sound and template that is named and missing, and ends
   --help                  this text
 )";

@@ -111,7 +111,7 @@ class SoundListener : public Component {
 class SoundDevice;
 
 /// Mixes what all sources play. Without a sound card everything goes its way in silence.
-class Audio : public Room {
+class Audio : public Subsystem {
  public:
   static constexpr int Voices = 64;  // the quietest beyond that run on unheard
 

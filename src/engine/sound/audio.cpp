@@ -49,7 +49,7 @@ void SoundSource::LeaveRoom() {
 void SoundListener::JoinRoom() { Engine::Current().Get<Audio>().listeners_.push_back(this); }
 void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().listeners_, this); }
 
-// ---- the room
+// ---- the subsystem
 
 Audio::Audio() {
   if (!Engine::Current().Config().HasOwnClock()) {

@@ -44,7 +44,14 @@ void AddChimneySmoke(Object& top);
 /// A standing bank, thick enough to hide a tank.
 Particles& AddFogBank(Object& root, float width);
 
-/// What tracks throw up on a campaign's ground: the key of its template.
+/// What tracks throw up: dust that stays in the air, and clods that fall down again at once.
+struct TerrainLook {
+  Color dust;
+  std::string_view clod = "fx-clod-4";
+  Color clodColor{1, 1, 1, 1};
+};
+void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look);
+/// The key of the template for a campaign's ground.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
 
 /// Flames and black smoke over something that was destroyed.
@@ -55,7 +62,6 @@ inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 
 /// Explosions, flashes and other effects that records name.
 void RegisterEffects();
-/// Snow, and what tracks throw up.
-void RegisterGroundEffects();
+void RegisterSnow();
 
 }  // namespace treadline
