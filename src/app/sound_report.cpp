@@ -95,7 +95,8 @@ void SoundReport::Reckon(double seconds) {
   CompareWords(seconds);
 }
 
-/// A line is easy to follow where it lies 6 dB over all else between 1 and 4 kHz. The ear takes in a syllable at a time.
+/// A line is easy to follow where it lies 6 dB over all else between 1 and 4 kHz. The ear takes in a syllable at a
+/// time.
 void SoundReport::CompareWords(double seconds) {
   constexpr double Syllable = .2, Pause = 6e-4, Clear = 3.98;
   const double share = std::min(seconds / Syllable, 1.0);
