@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "components/prelude.h"
 #include "engine/drawables.h"
 
 namespace treadline {
