@@ -66,7 +66,8 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
     } else if (word.text == "dark") {
       plan.IsDark = true;
     } else {
-      constexpr std::array<std::string_view, 7> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark", "dark"};
+      constexpr std::array<std::string_view, 7> Known{
+          "mood=", "place=", "seed=", "ground=", "stars=", "landmark", "dark"};
       reader.Unknown(word, "setting", Known);
     }
   }

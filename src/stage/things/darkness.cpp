@@ -6,11 +6,10 @@
 #include <glm/geometric.hpp>
 
 #include "components/layers.h"
-#include "components/motion.h"
-#include "components/unit.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "stage/things/tank_watch.h"
 
 namespace treadline {
 
@@ -85,14 +84,8 @@ void Darkness::OnFrame() {
     glows_.push_back({light->Place(), light->Radius()});
     if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
   }
-  if (!level_) return;
-  for (const Entity tank : level_.GetEntities()
-                               .With<PlayerComponent>()
-                               .With<TransformComponent>()
-                               .Without<DestroyComponent>()
-                               .AsEnumerable())
-    if (const Ref<Object>& hull = GetTransform(tank).Value)
-      glows_.push_back({Vec2(hull->DrawnPosition()) + Vec2(HeadlightAhead, 1), HeadlightRadius});
+  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+    glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
 }
 
 bool Darkness::Shows(Vec2 place) {

@@ -42,10 +42,15 @@ Particles& AddExhaust(Object& pipe);
 void AddChimneySmoke(Object& top);
 
 /// A standing bank, thick enough to hide a tank.
-Particles& AddFogBank(Object& root, float width);
+Particles& AddFogBank(Object& root, float width, Color color = {.88f, .89f, .9f, 1});
 
 /// What tracks throw up on a campaign's ground: the key of its template.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
+
+/// Prints in it have this colour.
+Color TracksOn(CampaignTypeEnum campaign);
+/// What somebody throws up who drives behind a crest.
+void AddDustCloud(Object& place, CampaignTypeEnum campaign, float size);
 
 /// Flames and black smoke over something that was destroyed.
 void AddWreckFire(Object& wreck, Vec2 place);
