@@ -5,7 +5,6 @@
 #include <numbers>
 #include <vector>
 
-#include "app/random_player.h"
 #include "app/schedule.h"
 #include "authoring/system_log.h"
 #include "components/aiming.h"
@@ -20,6 +19,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/input.h"
+#include "players/random_player.h"
 #include "presentation/canvases.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/system_log_page.h"

@@ -1,4 +1,5 @@
 #include <fmt/format.h>
+#include <malloc.h>
 
 #include <cinttypes>
 #include <cstdio>
@@ -9,6 +10,7 @@
 #include "app/developer_scene.h"
 #include "app/options.h"
 #include "app/schedule.h"
+#include "app/sound_report.h"
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
 #include "engine/app.h"
@@ -155,16 +157,31 @@ int Play(const Options& options) {
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   if (!HasWanted(options)) return 1;
 
+  std::optional<SoundReport> sound;
+  if (!options.sound.empty() && !sound.emplace().Open(options.sound)) {
+    Complain("cannot write " + options.sound.string());
+    return 1;
+  }
   CommandedRun run(options);
   Camerawork camerawork(options);
   const double start = WallClock::Steady();
   const int code = engine.Run([&] {
     camerawork.Shoot();
+    if (sound) sound->Listen();
     run.GoOn();
   });
   if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
   run.Report();
+  if (sound) std::fputs(sound->Finish().c_str(), stdout);
   return camerawork.IsComplete() ? code : 1;
+}
+
+/// Lets the process give back the memory of a scene that has ended.
+void SetUpMemory() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
+#endif
 }
 
 }  // namespace
@@ -172,6 +189,7 @@ int Play(const Options& options) {
 
 int main(int count, char** arguments) {
   using namespace treadline;
+  SetUpMemory();
   Options options = ReadOptions({arguments + 1, static_cast<size_t>(count - 1)});
   if (options.help) {
     std::fputs(HelpText, stdout);

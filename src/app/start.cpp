@@ -65,6 +65,11 @@ void StartGame() {
 
 void StartSandbox() { Detach(OpenSandbox(), "start"); }
 
+Ref<AppController> FindGame() {
+  const std::vector<AppController*> games = Engine::Current().Get<Scenes>().FindActive<AppController>();
+  return games.empty() ? Ref<AppController>() : Ref<AppController>(games.front());
+}
+
 AppController& StartScene(std::string scene, FirstRun run) {
   RegisterLoadingScreen();
   Scenes& scenes = Engine::Current().Get<Scenes>();

@@ -68,7 +68,7 @@ class Journal {
     if (goesOn) Flush();
   }
 
-  RollingFile file_{"events"};
+  RollingFile file_{"events.txt"};
   std::string lines_;
   bool isTroubleTold_ = false;
   CancelSource alive_;

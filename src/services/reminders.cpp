@@ -4,7 +4,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/assets.h"

@@ -7,6 +7,7 @@
 #include "components/saving.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"
@@ -54,6 +55,11 @@ TEST_F(Player, ANewPlayerHasAllCampaignsBeforeHim) {
     EXPECT_EQ(GetDatabaseEntity(tank).Value, DatabaseWorld::GetEntityByGUID(guid));
     EXPECT_FALSE(Cache().IsCampaignStarted(campaign));
   }
+  Entity other;
+  ASSERT_TRUE(Cache().TryGetEntityByDatabaseGUID(GUIDConstants::SHERMAN, other));
+  SetSelected(Cache().SelectedTank[CampaignTypeEnum::Ardennek], false);
+  SetSelected(other, true);
+  EXPECT_EQ(Cache().SelectedTank[CampaignTypeEnum::Ardennek], other);
   EXPECT_TRUE(PlayerRecordUtility::CanPurchaseItem(record, CurrencyTypeEnum::Repair, 200));
   EXPECT_FALSE(PlayerRecordUtility::CanPurchaseItem(record, CurrencyTypeEnum::Repair, 201));
 }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "app/autoplay.h"
 #include "components/combat.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -11,6 +10,7 @@
 #include "game.h"
 #include "game/world/bombers.h"
 #include "messages/combat.h"
+#include "players/autoplay.h"
 
 using namespace treadline;
 

@@ -2,10 +2,11 @@
 
 #include <string_view>
 
-#include "app/autoplay.h"
 #include "components/app.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "game.h"
+#include "players/autoplay.h"
 
 // Every encounter can be met with whatever the player holds.
 
@@ -63,6 +64,21 @@ TEST_P(ByDevice, SmokeHidesFromBombers) {
   const RunResult run = Play(game);
   EXPECT_TRUE(run.isWon);
   EXPECT_EQ(run.damageTaken, 0);
+}
+
+TEST(ByKeys, AFightIsWonInEachWayToFire) {
+  using enum PlayerAimModeEnum;
+  for (const PlayerAimModeEnum mode : {Instant, AimAndRelease, ButtonAim}) {
+    Game game("blocks flat*4\n@50 tank PKW_3\n@90 cannon CANNON_LIGHT\n");
+    SetForcedPlayerAimMode(game.Level(), {mode});
+    Autoplay player(game.controller->Worlds(), Player::Gunner, *DeviceNamed("keys"));
+    while (!player.Result()) {
+      game.Frame();
+      player.Play();
+    }
+    EXPECT_TRUE(player.Result()->isWon) << player.Result()->ToString();
+    EXPECT_LE(player.Result()->shots, 2 * player.Result()->hits) << "it fires when it has aimed";
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(With, ByDevice, testing::Values("fingers", "mouse", "keys", "gamepad"),

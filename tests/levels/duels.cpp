@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "app/autoplay.h"
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/enemies.h"
@@ -11,6 +10,7 @@
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "game.h"
+#include "players/autoplay.h"
 
 using namespace treadline;
 

@@ -7,7 +7,6 @@
 #include <SDL_gamecontroller.h>
 #include <glm/geometric.hpp>
 
-#include "app/autoplay.h"
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/health.h"
@@ -17,6 +16,7 @@
 #include "engine/physics.h"
 #include "game.h"
 #include "messages/combat.h"
+#include "players/autoplay.h"
 
 // How the game feels in the hands, in numbers. A change of one of them should be meant.
 

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "app/app_controller.h"
-#include "app/pupil.h"
 #include "app/start.h"
 #include "components/combat.h"
 #include "components/driving.h"
@@ -11,12 +10,13 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
 #include "in_full.h"
 #include "messages/level.h"
 #include "paths.h"
+#include "players/pupil.h"
 #include "stage/stage.h"
 #include "ui/hud/story_gui.h"
 

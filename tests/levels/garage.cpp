@@ -33,12 +33,12 @@
 #include "messages/purchases.h"
 #include "messages/screens.h"
 #include "program.h"
-#include "ui/garage/camouflages.h"
+#include "ui/garage/camouflage_selector.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
-#include "ui/shared/shop.h"
+#include "ui/shared/shop_gui.h"
 
 using namespace treadline;
 

@@ -7,7 +7,7 @@
 #include "messages/purchases.h"
 #include "player_run.h"
 #include "ui/garage/login_reward.h"
-#include "ui/garage/supply_drop.h"
+#include "ui/garage/supply_drop_gui.h"
 
 using namespace treadline;
 

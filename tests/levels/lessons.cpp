@@ -1,4 +1,4 @@
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 
 #include <gtest/gtest.h>
 

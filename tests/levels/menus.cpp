@@ -22,10 +22,10 @@
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/menus/main_menu.h"
-#include "ui/menus/medals.h"
+#include "ui/menus/medal_collection.h"
 #include "ui/menus/other_games.h"
 #include "ui/menus/rate_app.h"
-#include "ui/shared/options.h"
+#include "ui/shared/options_gui.h"
 
 using namespace treadline;
 

@@ -7,7 +7,6 @@
 #include <string>
 
 #include "app/loading_screen.h"
-#include "app/screen_hand.h"
 #include "components/app.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -17,6 +16,7 @@
 #include "engine/engine.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "players/screen_hand.h"
 #include "program.h"
 #include "ui/hud/story_gui.h"
 #include "ui/lessons/lesson_gui.h"

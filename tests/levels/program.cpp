@@ -1,6 +1,6 @@
 #include "program.h"
 
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
@@ -17,9 +17,7 @@ void RunningProgram::Run(float seconds) {
 Program::Program(const std::filesystem::path& saveDir)
     : RunningProgram({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = saveDir}) {
   StartGame();
-  const auto controllers = [&] { return engine.Get<Scenes>().FindActive<AppController>(); };
-  engine.RunUntil([&] { return !controllers().empty(); }, 60);
-  controller_ = controllers().at(0);
+  engine.RunUntil([&] { return bool(controller_ = FindGame()); }, 60);
 }
 
 Entity Program::Player() const { return Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }

@@ -177,7 +177,7 @@ TEST(Screens, MoreShellsAreOfferedForAVideoWhenTheyRunOut) {
   popup->VideoButton->clicked();
   game.Frame();
   const auto requests = level.GetEntities().With<PurchaseAmmoRefillRewardComponent>().AsSet();
-  for (const Entity request : requests.Buffered().AsSpan()) SetPurchaseState(request, {true});
+  for (const Entity request : requests.Buffered()) SetPurchaseState(request, {true});
   game.Run(0.1f);
   EXPECT_EQ(GetAmount(shells).Value, 30 * AmmoCostUtility::GetShotCost(game.Tank()));
   EXPECT_FALSE(popup->IsVisible());

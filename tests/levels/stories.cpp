@@ -1,4 +1,4 @@
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 
 #include <gtest/gtest.h>
 

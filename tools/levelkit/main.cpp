@@ -15,6 +15,7 @@
 #include "core/parse.h"
 #include "data/database/database_world.h"
 #include "draw.h"
+#include "game/common/levels.h"
 #include "names.h"
 #include "report.h"
 #include "row.h"
@@ -31,7 +32,7 @@ using treadline::Player;
 constexpr const char* Help =
     R"(tools/levels COMMAND [ardennek | ardennek/3 | ardennek/6-9 ...]
 
-  check   says what is wrong with levels
+  check   says what is wrong with levels, and how much damage still gives three and two stars in each
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
           --seeds 8  --hand person  --jobs 8  --curve curve.svg
   row     plays them one after the other as a person with a new save, with purchases and second tries
@@ -85,14 +86,26 @@ std::vector<Player> HandsOf(const Wishes& wishes) {
   throw std::invalid_argument("hands are gunner, person and masher");
 }
 
+/// The damage that still gives three and two stars, by the table of the campaign or by the level's own text.
+std::string StarsOf(const LevelText& level, const treadline::LevelPlan& plan) {
+  const auto table = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
+  if (!table) return fmt::format("{:18} gives no stars\n", level.name);
+  return fmt::format("{:18} 3 stars up to {}, 2 up to {}, with {} hit points{}\n", level.name,
+                     plan.Stars ? plan.Stars->Three : static_cast<float>(table->ThreeStarMaxDamage),
+                     plan.Stars ? plan.Stars->Two : static_cast<float>(table->TwoStarMaxDamage), table->ReferenceMaxHP,
+                     plan.Stars ? " (by its own text)" : "");
+}
+
 /// What is wrong with the texts of levels.
-Findings Check(const std::vector<LevelText>& levels) {
+Findings Check(const std::vector<LevelText>& levels, bool tellsStars = false) {
   Findings found;
   for (const LevelText& level : levels) {
     const std::string name = level.file.native();
     std::vector<treadline::LevelError> problems = treadline::CheckIdea(name, level.Text());
     try {
-      std::ranges::copy(treadline::CheckLevel(name, level.Read()), std::back_inserter(problems));
+      const treadline::LevelPlan plan = level.Read();
+      if (tellsStars) found.text += StarsOf(level, plan);
+      std::ranges::copy(treadline::CheckLevel(name, plan), std::back_inserter(problems));
     } catch (const treadline::LevelError& problem) {
       problems.push_back(problem);
     }
@@ -135,7 +148,7 @@ int Do(std::string_view command, const Wishes& wishes) {
     return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", ""));
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
-  return Tell(command == "twins" ? FindTwins(levels) : Check(levels));
+  return Tell(command == "twins" ? FindTwins(levels) : Check(levels, true));
 }
 
 }  // namespace

@@ -99,7 +99,7 @@ std::filesystem::path PlayerWorld::PersistentDataPath() {
 
 void PlayerWorld::CreateWorld(std::string_view name) {
   OwnWorld = World(name.empty() ? "PlayerWorld  " + World::WorldSuffix() : std::string(name));
-  OwnWorld.SetId(1);
+  OwnWorld.SetId(WorldRole::Player);
   OwnWorld.Set(PlayerWorldCache(OwnWorld));
 }
 

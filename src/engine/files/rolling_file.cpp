@@ -12,8 +12,9 @@ constexpr int FilesKept = 5;
 }  // namespace
 
 std::filesystem::path RollingFile::Path(int number) const {
-  return Engine::Current().Get<Files>().SaveDir() /
-         (number == 0 ? name_ + ".txt" : name_ + "." + std::to_string(number) + ".txt");
+  std::filesystem::path name = name_;
+  if (number > 0) name.replace_extension(std::to_string(number) + name_.extension().string());  // log.1.txt
+  return Engine::Current().Get<Files>().SaveDir() / name;
 }
 
 bool RollingFile::Open() {

@@ -116,12 +116,21 @@ struct LevelPlan {
   float End = 0;                            // where the finish is
   std::vector<Vec2> Heights;                // every half unit
   std::vector<LevelItem> Items;             // from left to right
+  std::vector<float> Open;                  // where nothing tall may hide what stands there
   std::vector<std::string> Sights, Places;  // of the library
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;
   /// Where the player's tank begins.
   Vec3 Start() const;
+
+  /// For roads without a text: waves, so high and so many a unit, with smaller ones on them.
+  struct Waves {
+    float Height, PerUnit;
+  };
+  void Roll(Waves hills, Waves bumps);
+  /// No tree grows before what stands here.
+  void KeepFree(float x) { Open.push_back(x); }
 };
 LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLibrary& library);
 

@@ -1,7 +1,8 @@
 #include "stage/things/thunderstorm.h"
 
-#include <array>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "components/layers.h"
 #include "core/random.h"
@@ -52,10 +53,30 @@ class Flash final : public Drawable {
   }
 };
 
+/// A ragged line down from the clouds.
+class Bolt final : public Drawable {
+ public:
+  std::vector<Vec3> way;
+  Bounds WorldBounds() const override {
+    const Vec3 middle = (way.front() + way.back()) / 2.0f;
+    return {middle, Vec3(glm::abs(way.front() - middle)) + Vec3(Widest, 0, 1)};
+  }
+  void Fill(DrawList& list) const override {
+    constexpr float Width = 0.16f;
+    list.PlaceInWorld();
+    list.Use({.shader = Shader::Solid});
+    list.Band(way, Width, color, color);
+  }
+  bool IsComplete() const override { return way.size() > 1; }
+
+ private:
+  static constexpr float Widest = 8;
+};
+
 /// Once, and a moment later once more.
 class Lightning final : public TankWatch {
  public:
-  Lightning(float from, float to, float every, Flash& flash, LineDrawable& bolt, SoundSource& thunder)
+  Lightning(float from, float to, float every, Flash& flash, Bolt& bolt, SoundSource& thunder)
       : from_(from), to_(to), every_(every), flash_(flash), bolt_(bolt), thunder_(thunder) {}
 
  private:
@@ -100,13 +121,13 @@ class Lightning final : public TankWatch {
     std::vector<Vec3> way;
     for (; point.y > eye.y - Foot; point += Vec3(dice_.Range(-Sideways, Sideways), -dice_.Range(Step / 2, Step), 0))
       way.push_back(point);
-    bolt_->SetPoints(way);
+    bolt_->way = std::move(way);
   }
 
   static constexpr float Strength = 0.3f;
   float from_, to_, every_, wait_ = 1, age_ = 100, thunderAt_ = 0;
   Ref<Flash> flash_;
-  Ref<LineDrawable> bolt_;
+  Ref<Bolt> bolt_;
   Ref<SoundSource> thunder_;
   Random dice_{7};  // of its own: it never changes the course of a battle
 };
@@ -133,9 +154,8 @@ void AddLightning(Scene& scene, float from, float to, float every) {
   Flash& flash = storm.Add<Flash>();
   flash.order = DrawOrder::Night - 1;
   flash.color = {.7f, .78f, 1, 1};
-  LineDrawable& bolt = storm.Add<LineDrawable>();
+  Bolt& bolt = storm.Add<Bolt>();
   bolt.order = BeforeTheSky;
-  bolt.width = .16f;
   bolt.color = {.95f, .97f, 1, 1};
   bolt.SetEnabled(false);
   storm.Add<Lightning>(from, to, every, flash, bolt, AddSound(storm, Thunder));

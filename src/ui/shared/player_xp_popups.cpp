@@ -21,7 +21,7 @@ void PlayerXpInfoGUI::Build(Object& canvas) {
   popup.Bar->InfoButton->Owner().SetActive(false);
   AddText(panel, {Bottom, {-120, 96}, {460, 80}}, TextStyleOf(36, 0, Align::Right), LocalizationKeys::xp_next_reward);
   popup.NextRewardText = AddText(panel, {Bottom, {160, 96}, {90, 80}}, TitleStyle(64, 0, Align::Right));
-  AddPicture(panel, "gold", {Bottom, {254, 94}, {84, 84}}, "icon-eagle");
+  AddPicture(panel, "gold", {Bottom, {254, 94}, {84, 84}}, CurrencyTypeEnum::Premium);
   popup.CloseButton =
       AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
 }
@@ -34,6 +34,22 @@ void PlayerXpInfoGUI::OnUniverseInitializationCompleted(Universe& universe) {
     NextRewardText->text.Set(std::to_string(PlayerXpUtility::LevelUpReward(state.Level + 1)));
     Open();
   });
+}
+
+void PlayerLevelUpGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "level up");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {Middle, {}, {640, 560}});
+  AddTitle(panel, LocalizationKeys::level_up_title);
+  PlayerLevelUpGUI& popup = screen.Add<PlayerLevelUpGUI>();
+  Object& shield = AddPicture(panel, "level", {Middle, {0, 60}, {264, 288}}, "ui-level").Owner();
+  popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
+  popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
+  popup.RewardText->text.style.color = Amber;
+  popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, CurrencyTypeEnum::Premium);
+  PlateButton& claim = AddPlateButton(panel, "claim", {Bottom, {0, -76}, {360, 124}, Middle}, Plate::Action);
+  AddText(*claim.Face, {Middle, {0, 4}, {340, 100}}, TitleStyle(60, 5), LocalizationKeys::claim);
+  popup.CloseButton = claim;
 }
 
 void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {

@@ -22,6 +22,7 @@ class PlayerLevelUpGUI final : public WaitingPopup {
  public:
   Ref<Label> LevelText, RewardText;
   Ref<Image> RewardIcon;
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   /// What it pays rises from the panel; the player has it already.
   void OnCloseButton() override;

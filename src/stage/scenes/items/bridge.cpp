@@ -9,7 +9,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/things/bridges.h"
+#include "stage/things/bridge_models.h"
 
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
