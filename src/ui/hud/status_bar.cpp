@@ -16,7 +16,7 @@ namespace treadline {
 
 namespace {
 
-constexpr Color Marks{.09f, .08f, .06f, .75f};
+constexpr Color Mark{.09f, .08f, .06f, .75f};
 /// The frame is drawn 36 pixels high, and its filling lies 4 inside.
 constexpr float FrameHeight = 36, FrameEdge = 4;
 
@@ -69,7 +69,8 @@ void HPBar::Fill(DrawList& list) const {
   const Rect inside = Inside();
   list.Use({.shader = Shader::Solid});
   for (float at = segmentSize_; at < 0.999f; at += segmentSize_)
-    list.Quad({{inside.min.x + inside.size.x * at - MarkWidth / 2, inside.min.y}, {MarkWidth, inside.size.y}}, {}, Marks);
+    list.Quad({{inside.min.x + inside.size.x * at - MarkWidth / 2, inside.min.y}, {MarkWidth, inside.size.y}}, {},
+              Mark);
 }
 
 void ReloadBar::UpdateUI(float percentage) { share_ = std::clamp(percentage, 0.0f, 1.0f); }
