@@ -41,6 +41,8 @@ struct LevelItemKind {
   void (*Check)(ItemCheck& check) = nullptr;
   /// Everything that the item makes, also later in the fight: assets by key.
   std::vector<std::string> (*Needs)(const LevelPlan& plan, const LevelItem& item) = nullptr;
+  /// Records of all enemies that it brings, one for each of them.
+  std::vector<int64_t> (*Enemies)(const LevelPlan& plan, const LevelItem& item) = nullptr;
   /// Null for what belongs to the landscape.
   void (*Place)(Scene& scene, const LevelPlan& plan, const LevelItem& item) = nullptr;
 };
@@ -54,6 +56,8 @@ std::span<const LevelItemKind* const> LevelItemKinds();
 const LevelItemKind* KindOf(const LevelItem& item);
 /// Whether the player has to fight here, so that no tree may stand in the way.
 bool IsAgainstPlayer(const LevelItem& item);
+/// Records of all enemies that an item brings, one for each of them.
+std::vector<int64_t> EnemiesOf(const LevelPlan& plan, const LevelItem& item);
 
 /// What a kind looks at and speaks to while a level is checked.
 class ItemCheck {
