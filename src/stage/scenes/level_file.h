@@ -58,6 +58,7 @@
 //   rockets wakes=12                          they let the tank pass, and rise behind it
 //   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90" rests
 //   show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle", "dogfight"
+//   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
 //   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
 //   field reeds length=20                     also wheat and sunflowers
 //   goal towers                               and any drawing as its target: target watchtower size=.7
