@@ -17,6 +17,7 @@
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
 #include "engine/assets.h"
+#include "engine/audio.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -113,6 +114,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
         StarDamageThresholdsComponent{plan.Stars->Three, plan.Stars->Two});
 
   AddNight(scene, plan);
+  Engine::Current().Get<Audio>().SetPlace({std::string(FolderOf(campaign)), plan.Mood});
   BuildGround(scene, plan);
   AddWall(scene, -LevelPlan::Before + 8);
   AddWall(scene, plan.End + LevelPlan::After - 8);

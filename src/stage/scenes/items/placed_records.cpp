@@ -190,6 +190,7 @@ constexpr LevelItemKind Enemy(std::string_view name) {
           .Settings = EnemySettings,
           .Check = CheckEnemy,
           .Needs = NeedsOfNamed,
+          .Enemies = [](const LevelPlan& plan, const LevelItem& item) { return std::vector{RecordOf(plan, item)}; },
           .Place = PlaceRecord};
 }
 constexpr LevelItemKind Thing(std::string_view name, std::span<const LevelItemSetting> settings,
