@@ -95,13 +95,16 @@ void SoundReport::Reckon(double seconds) {
   CompareWords(seconds);
 }
 
-/// A line is easy to follow where it lies 6 dB over all else between 1 and 4 kHz.
+/// A line is easy to follow where it lies 6 dB over all else between 1 and 4 kHz. The ear takes in a syllable at a
+/// time.
 void SoundReport::CompareWords(double seconds) {
-  constexpr double Pause = 1e-6, Clear = 3.98;
-  const double spoken = groups_["Voice"].now[Words];
-  if (spoken < Pause) return;
+  constexpr double Syllable = .2, Pause = 6e-4, Clear = 3.98;
+  const double share = std::min(seconds / Syllable, 1.0);
+  spoken_ += (groups_["Voice"].now[Words] - spoken_) * share;
+  beside_ += (groups_["Music"].now[Words] + groups_["SFX"].now[Words] - beside_) * share;
+  if (spoken_ < Pause) return;
   spokenFor_ += seconds;
-  if (spoken > Clear * (groups_["Music"].now[Words] + groups_["SFX"].now[Words])) clearFor_ += seconds;
+  if (spoken_ > Clear * beside_) clearFor_ += seconds;
 }
 
 const SoundReport::Powers& SoundReport::PowersOf(SoundClip& clip, size_t take, float pitch) {

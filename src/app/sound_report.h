@@ -42,6 +42,7 @@ class SoundReport {
   Line all_;
   std::map<std::string, Line> groups_, clips_;
   std::map<std::pair<std::string, int>, Powers> powers_;
+  double spoken_ = 0, beside_ = 0;  // power between 1 and 4 kHz
   double spokenFor_ = 0, clearFor_ = 0;
 };
 

@@ -12,6 +12,7 @@
 #include "engine/engine.h"
 #include "engine/scene.h"
 #include "engine/sound/loudness.h"
+#include "engine/sound/sound_reader.h"
 #include "paths.h"
 
 using namespace engine;
@@ -152,6 +153,23 @@ TEST_F(AudioTest, LongMusicIsDecodedWhileItPlaysAndGoesRound) {
   EXPECT_GT(Peaks(3).x, .05f) << "after its end it begins again";
 }
 
+TEST_F(AudioTest, ADamagedLoopStopsNothingButItself) {
+  audio.Record();
+  SoundClip::Bytes bytes = AssetFile("sounds/usa-engine-idle.flac");
+  for (const size_t at : {bytes.size() / 2, bytes.size() / 50}) {
+    bytes[at] ^= 0x55;
+    SoundSource& idle = Source("flag-idle");
+    const SoundClip::Recording damaged[] = {{"damaged", bytes, [bytes] { return bytes; }}};
+    idle.clip = SoundClip::Open("damaged", damaged);
+    ASSERT_TRUE(idle.clip);
+    idle.loop = true;
+    idle.Play();
+    Peaks(20);  // it returns
+  }
+  const SoundClip::Recording empty[] = {{"empty", {}, {}}};
+  EXPECT_FALSE(SoundClip::Open("empty", empty));
+}
+
 TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
   SoundSource& engineSound = Source("flag-idle");
   engineSound.loop = true;
@@ -198,6 +216,27 @@ TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
   EXPECT_EQ(play(), 1u);
   audio.SetPlace({"desert", "storm"});
   EXPECT_EQ(play(), 0u);
+}
+
+TEST(SoundReader, HoldsAtFullScaleWhatCompressionMadeLouder) {
+  const std::string path = testing::TempDir() + "square.ogg";
+  SF_INFO info{};
+  info.samplerate = 44100;
+  info.channels = 1;
+  info.format = SF_FORMAT_OGG | SF_FORMAT_VORBIS;
+  std::vector<float> square(20000);
+  for (size_t i = 0; i < square.size(); ++i) square[i] = i / 100 % 2 == 0 ? 1 : -1;
+  SNDFILE* const written = sf_open(path.c_str(), SFM_WRITE, &info);
+  ASSERT_TRUE(written);
+  for (size_t i = 0; i < square.size(); i += 2000) sf_writef_float(written, &square[i], 2000);
+  sf_close(written);
+  std::ifstream stream(path, std::ios::binary);
+  const SoundClip::Bytes file(std::istreambuf_iterator<char>(stream), {});
+  SoundReader reader(file);
+  std::vector<int16_t> samples(square.size());
+  ASSERT_EQ(reader.Read(samples.data(), static_cast<sf_count_t>(samples.size())), 20000);
+  EXPECT_EQ(*std::max_element(samples.begin(), samples.end()), 32767);
+  for (size_t i = 50; i < samples.size(); i += 100) EXPECT_GT(samples[i] * square[i], 20000) << i;
 }
 
 TEST(Loudness, IsThatOfTheStandard) {

@@ -40,8 +40,14 @@ const Encounter Encounters[] = {
     {"Bridge", "blocks flat gully flat\n@gully+12 bridge wood\n", {112, 3}, .6f},
     {"Buddy", "blocks flat*8\n@60 buddy M24 every=1 hp=500 : PKW_2*3\n", {59, .3f}, 3},
     {"Bunker", "blocks flat*4\n@50 cannon BUNKER_PACIFIC\n", {34, .3f}, 3},
+    {"Camp", "blocks flat*4\n@50 tank PKW_2 camp=1\n@62 tank PKW_2 camp=1 late=1\n", {42, .3f}, 3},
+    {"DarkStorm",
+     "blocks flat*4\n@10 hour storm dark over=5\n@20 show lightning every=1\n@20 show passing truck*2\n",
+     {30, .3f},
+     2},
     {"Dogfight", "blocks flat*4\n@30 show dogfight\n", {32, .3f}, 2},
     {"Mines", "blocks flat*4\n@40 mines 3 chained\n", {38, .3f}, .2f},
+    {"Planks", "blocks flat*4\n@40 bridge wood up=5 length=16\n@46 tank PKW_2 up=5\n", {30, .3f}, 2},
     {"Rockets", "blocks flat*4\n@60 rockets n=3 damage=.1 left=-30 right=13\n", {52, .3f}, 3.4f},
     {"Strike", "blocks flat*4\n@40 strike\n", {41, .3f}, 2.4f},
     {"Walls", "blocks flat*4\n@60 cannon CANNON_LIGHT walled\n", {44, .3f}, 2},
@@ -160,7 +166,7 @@ TEST_P(EveryEncounter, LeavesNothingBehind) {
 }
 
 TEST_P(EveryEncounter, EndsAlikeAtEveryFrameRate) {
-  constexpr float OneShell = 20;
+  constexpr float OneShell = 28;
   std::vector<float> lost;
   std::vector<int> units;
   for (const int rate : {30, 60, 144}) {

@@ -44,7 +44,7 @@
 //   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
 //   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
 //   tank PKW_2 late=8                         stands in full view, and begins so many seconds later
-//   tank PKW_2 camp=1                         asleep; who is hit wakes all with his number, one after the other
+//   tank PKW_2 camp=1                         asleep; a hit on one wakes all with its number
 //   bridge wood up=6 length=32                planks above the road, from there on and level
 //   tank PKW_2 up=6                           stands on them, and falls with them; guns, drums and boxes as well
 //   prop ROLLING_BARREL rolls=-5              rolls as soon as it is seen
@@ -56,6 +56,12 @@
 //   hour storm over=40 place=village          from there on other light, weather or surroundings, faded in
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   rockets wakes=12                          they let the tank pass, and rise behind it
+//   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90" rests
+//   show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle", "dogfight"
+//   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
+//   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
+//   field reeds length=20                     also wheat and sunflowers
+//   goal towers                               and any drawing as its target: target watchtower size=.7
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and

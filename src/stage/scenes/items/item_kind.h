@@ -33,6 +33,8 @@ struct LevelItemKind {
   /// Plain words that may follow, with spaces between: "korvath elite".
   std::string_view Manners{};
   std::span<const LevelItemSetting> Settings{};
+  /// Whether more names follow the first, which the kind looks at by itself.
+  bool HasMoreNames = false;
   /// Whether a list may follow after a colon.
   bool HasList = false;
   /// Says what is wrong with the words; null when there is nothing more to check.
