@@ -139,7 +139,7 @@ Entity Autoplay::FindEnemy(const World& level, float x) {
 
 Entity Autoplay::FindTarget(const World& level, float x) {
   Entity nearest = FindEnemy(level, x);
-  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
+  float distance = nearest == Entity::Dummy ? FightDistance : GetPosition(nearest).Value.x - x;
   for (const Entity thing : level.GetEntities()
                                 .With<EntityAuthoringBehavior>()
                                 .With<TransformComponent>()
@@ -147,11 +147,12 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    const bool isInTheWay = record && (record->GUID == GUIDConstants::LANDMINE || record->GUID == GUIDConstants::ROCK);
+    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    const bool isRock = record && record->GUID == GUIDConstants::ROCK;
     const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
-    if (!(isInTheWay || isWanted) || !GetTransform(thing).Value) continue;
+    if (!(isMine || isRock || isWanted) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
-    if (away < 0 || away >= distance) continue;
+    if (away < 0 || away >= std::min(distance, isRock ? FightDistance : MineSight)) continue;
     nearest = thing;
     distance = away;
   }
