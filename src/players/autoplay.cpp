@@ -60,6 +60,14 @@ Vec2 Turned(Vec2 way, float degrees) {
   return {way.x * c - way.y * s, way.x * s + way.y * c};
 }
 
+/// Planks on which the target stands: they break, and it falls.
+bool IsFloorOf(const Collider& hit, const Object& target) {
+  constexpr float HalfDeck = 4, Near = 2;
+  const auto* deck = hit.Owner().Find<EntityAuthoringBehavior>();
+  const Vec3 away = target.Position() - hit.Owner().Position();
+  return deck && deck->GUID == GUIDConstants::WOODEN_BRIDGE && std::abs(away.x) < HalfDeck && std::abs(away.y) < Near;
+}
+
 /// Whether a shell would hit the target, and not just its sandbags or walls, if the barrel stood at this angle to the
 /// hull.
 bool WouldHit(Entity tank, const Object& target, float angle) {
@@ -75,6 +83,7 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
                            &hit);
   if (target.Find<LandmineBehaviour>())
     return hit.collider && glm::distance(hit.point, Vec2(target.Position())) < MineReach;
+  if (hit.collider && IsFloorOf(*hit.collider.Get(), target)) return true;
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
   const auto* bunker = target.Find<BunkerBehaviour>();
   return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
