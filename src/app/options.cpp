@@ -1,6 +1,7 @@
 #include "app/options.h"
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <string_view>
 #include <vector>
@@ -33,7 +34,7 @@ const char* const HelpText =
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --film SECONDS:FOLDER   writes a picture there whenever so many seconds of the game have passed
   --sound FILE.wav        writes what would be heard, and says how loud each sound was; without a window only
-  --input FILE            plays a script of timed touches, keys and sticks
+  --input FILE            plays a script of timed touches, keys and sticks; places count in pixels from the lower left
   --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
                           ranges; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
@@ -47,7 +48,7 @@ namespace {
 template <class N>
 bool ReadNumber(std::string_view text, N& number) {
   const std::optional<N> read = core::ParseNumber<N>(text);
-  if (!read || *read < 0) return false;
+  if (!read || !(*read >= 0 && *read <= std::numeric_limits<N>::max())) return false;  // "nan" is a number, too
   number = *read;
   return true;
 }

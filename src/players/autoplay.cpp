@@ -148,7 +148,8 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
     const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
-    if (!(isMine || thing.Has<DestroyableObject>()) || !GetTransform(thing).Value) continue;
+    const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
+    if (!(isMine || isWanted) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
     if (away < 0 || away >= distance) continue;
     nearest = thing;

@@ -83,7 +83,7 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
           ++profile.LevelsCompletedTotal;
           if (campaign.Value == CampaignTypeEnum::None) return;
           int& last = profile.*RulesOf(campaign.Value).LastLevel;
-          last = std::max(last, level.Value);
+          last = std::max(last, level.Value + 1);  // 0 means none
         });
   }
 

@@ -153,6 +153,23 @@ TEST_F(AudioTest, LongMusicIsDecodedWhileItPlaysAndGoesRound) {
   EXPECT_GT(Peaks(3).x, .05f) << "after its end it begins again";
 }
 
+TEST_F(AudioTest, ADamagedLoopStopsNothingButItself) {
+  audio.Record();
+  SoundClip::Bytes bytes = AssetFile("sounds/usa-engine-idle.flac");
+  for (const size_t at : {bytes.size() / 2, bytes.size() / 50}) {
+    bytes[at] ^= 0x55;
+    SoundSource& idle = Source("flag-idle");
+    const SoundClip::Recording damaged[] = {{"damaged", bytes, [bytes] { return bytes; }}};
+    idle.clip = SoundClip::Open("damaged", damaged);
+    ASSERT_TRUE(idle.clip);
+    idle.loop = true;
+    idle.Play();
+    Peaks(20);  // it returns
+  }
+  const SoundClip::Recording empty[] = {{"empty", {}, {}}};
+  EXPECT_FALSE(SoundClip::Open("empty", empty));
+}
+
 TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
   SoundSource& engineSound = Source("flag-idle");
   engineSound.loop = true;

@@ -26,6 +26,28 @@ TEST(Sounds, AnEngineFallsSilentWithItsTank) {
   EXPECT_LE(engines.Count(), 2) << "the player's own, standing and driving";
 }
 
+TEST(Sounds, OneThatEndsBeforeItBeganLeavesNothingBehind) {
+  Game game("blocks flat\n");
+  const Audio& audio = game.engine.Get<Audio>();
+  game.Run(1);
+  const auto heard = [&] {
+    return std::ranges::count_if(audio.HeardNow(), [](const auto& sound) { return sound.clip == "flag-idle"; });
+  };
+  const auto before = heard();
+  for (const bool isFlagged : {true, false}) {
+    std::vector<Entity> sounds;
+    for (int i = 0; i < 5; ++i) {
+      sounds.push_back(EntityUtility::PlayAudio(game.Level(), GUIDConstants::AUDIO__FLAG_IDLE, Vec3(0)));
+      if (isFlagged) SetDestroy(sounds.back(), true);
+    }
+    game.Run(1);
+    EXPECT_EQ(heard(), before + (isFlagged ? 0 : 5));
+    for (const Entity sound : sounds) sound.Dispose();
+    game.Run(1);
+    EXPECT_EQ(heard(), before);
+  }
+}
+
 TEST(Sounds, AVoiceGrowsOutOfSilence) {
   Game game("blocks flat\n");
   Audio& audio = game.engine.Get<Audio>();

@@ -38,6 +38,7 @@ TEST(Stories, EachBelongsToALevelThatExists) {
     for (const LocalizedText& line : story.Localizations) EXPECT_TRUE(told.insert(line.Text()).second) << line.Text();
   }
   EXPECT_TRUE(ReadStories("Ardennek 1 sometimes story_text_3\nNowhere 1 before story_text_3\n").Stories.empty());
+  EXPECT_NE(game.engine.Get<Log>().Last().back().find("levels/stories.txt:2: "), std::string::npos);
 }
 
 TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndHeSpeaksOnlyOnce) {

@@ -47,11 +47,15 @@ bool ReadLesson(std::istringstream words, TutorialSetting& lessons) {
 TutorialSetting ReadLessons(std::string_view text) {
   TutorialSetting lessons;
   std::istringstream lines{std::string(text)};
+  int number = 0;
   for (std::string line; std::getline(lines, line);) {
-    if (line.find_first_not_of(" \r") == std::string::npos || line.starts_with("//")) continue;
+    ++number;
+    if (line.ends_with('\r')) line.pop_back();
+    if (line.find_first_not_of(' ') == std::string::npos || line.starts_with("//")) continue;
     const bool isStep = line.starts_with(' ');
     if (!(isStep ? ReadStep : ReadLesson)(std::istringstream(line), lessons))
-      Engine::Current().Get<Log>().Write(LogLevel::Error, "nothing can be taught from: " + line);
+      Engine::Current().Get<Log>().Write(
+          LogLevel::Error, "levels/lessons.txt:" + std::to_string(number) + ": nothing can be taught from: " + line);
   }
   return lessons;
 }

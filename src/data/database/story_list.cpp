@@ -51,13 +51,17 @@ const StoryCharacter* StoryCharacters::Find(CampaignTypeEnum campaign) const {
 StorySettings ReadStories(std::string_view text) {
   StorySettings settings;
   std::istringstream lines{std::string(text)};
+  int number = 0;
   for (std::string line; std::getline(lines, line);) {
+    ++number;
+    if (line.ends_with('\r')) line.pop_back();
     if (line.empty() || line.starts_with("//")) continue;
     Story story;
     if (ReadStory(std::istringstream(line), story))
       settings.Stories.push_back(std::move(story));
     else
-      Engine::Current().Get<Log>().Write(LogLevel::Error, "no story can be told from: " + line);
+      Engine::Current().Get<Log>().Write(
+          LogLevel::Error, "levels/stories.txt:" + std::to_string(number) + ": no story can be told from: " + line);
   }
   return settings;
 }

@@ -94,7 +94,12 @@ Entity CreateLoadSaveGameEntity(World world, const std::filesystem::path& file) 
 }
 
 std::filesystem::path PlayerWorld::PersistentDataPath() {
-  return Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
+  std::filesystem::path file = Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
+  // A player may have put a link there. Each save takes the place of the one before, and must not take the link's.
+  std::error_code ignored;
+  for (int links = 0; links < 9 && std::filesystem::is_symlink(file, ignored); ++links)
+    file = file.parent_path() / std::filesystem::read_symlink(file, ignored);
+  return file;
 }
 
 void PlayerWorld::CreateWorld(std::string_view name) {

@@ -19,7 +19,7 @@ SoundReader::SoundReader(std::span<const uint8_t> data) : bytes(data) {
       [](void* to, sf_count_t count, void* user) {
         auto& reader = *static_cast<SoundReader*>(user);
         count = std::clamp<sf_count_t>(static_cast<sf_count_t>(reader.bytes.size()) - reader.at, 0, count);
-        std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
+        if (count > 0) std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
         reader.at += count;
         return count;
       },

@@ -22,7 +22,7 @@ constexpr std::array<CampaignLook, KorvathUtility::CampaignCount> CampaignLooks{
      .mood = "noon",
      .seed = 5,
      .air = {.89f, .93f, .95f, 1},
-     .terrain = {{.94f, .96f, 1, .6f}, "fx-snow", {1, 1, 1, .9f}}},
+     .terrain = {{.94f, .96f, 1, .6f}, "fx-snow", {1, 1, 1, .9f}, {.36f, .46f, .58f, .9f}}},
     {.type = CampaignTypeEnum::Desert,
      .card = "menu-desert",
      .board = "map-desert",
@@ -31,7 +31,7 @@ constexpr std::array<CampaignLook, KorvathUtility::CampaignCount> CampaignLooks{
      .mood = "morning",
      .seed = 2,
      .air = {.95f, .84f, .65f, 1},
-     .terrain = {.dust = {.87f, .74f, .52f, .6f}, .clodColor = {1, .9f, .7f, 1}}},
+     .terrain = {.dust = {.87f, .74f, .52f, .6f}, .clodColor = {1, .9f, .7f, 1}, .track = {.42f, .29f, .15f, .75f}}},
     {.type = CampaignTypeEnum::RussianSummer,
      .card = "menu-russian-summer",
      .board = "map-russian-summer",
@@ -49,7 +49,7 @@ constexpr std::array<CampaignLook, KorvathUtility::CampaignCount> CampaignLooks{
      .mood = "noon",
      .seed = 6,
      .air = {.85f, .93f, .88f, 1},
-     .terrain = {.dust = {.74f, .66f, .50f, .45f}, .clodColor = {1, .95f, .8f, 1}}},
+     .terrain = {.dust = {.74f, .66f, .50f, .45f}, .clodColor = {1, .95f, .8f, 1}, .track = {.36f, .26f, .16f, .75f}}},
 }};
 
 const CampaignLook& LookOf(CampaignTypeEnum campaign) {

@@ -69,11 +69,13 @@ constexpr LayerKind LayerKinds[] = {
     {"hills"},
     {"far"},
     {"middle"},
-    {"yard", true, [](Backdrop& to, Layer layer) { to.views = AddYard(to.scene, to.plan, layer, to.air, to.dice); }, true},
+    {"yard", true, [](Backdrop& to, Layer layer) { to.views = AddYard(to.scene, to.plan, layer, to.air, to.dice); },
+     true},
     {"undergrowth", false, [](Backdrop& to, Layer layer) { AddUndergrowth(to.scene, to.plan, layer); }},
     {"mist", true, nullptr},
     {"light", true, AddLight},
-    {"frame", true, [](Backdrop& to, Layer layer) { AddFrame(to.scene, to.plan, layer, to.air, to.views, to.dice); }, true},
+    {"frame", true, [](Backdrop& to, Layer layer) { AddFrame(to.scene, to.plan, layer, to.air, to.views, to.dice); },
+     true},
     {"ground", false, AddRoad},
     {"front", true, [](Backdrop& to, Layer layer) { AddFront(to.scene, to.plan, layer, to.dice); }, true},
     {"weather", true, [](Backdrop& to, Layer layer) { AddWeather(to.scene, layer); }},
@@ -197,6 +199,16 @@ void BuildHorizon(Scene& scene, const LevelPlan& plan, float foot, float eyeHeig
     layer.height = foot + (UsualEyeHeight - eyeHeight) * (1 - layer.scroll);
     AddStrip(scene, layer, {}, LandscapeOrder::FirstStrip, 0, 0);
   }
+}
+
+Color LightBehindRoad(const LevelPlan& plan, float x) {
+  Color light;
+  for (const Hour& hour : HoursOf(plan)) {
+    const std::vector<LandscapeLayer> layers = LayersOf(PlanAt(plan, hour));
+    const auto yard = std::ranges::find(layers, "yard", &LandscapeLayer::name);
+    if (yard != layers.end()) light = Mix(light, yard->color, hour.ShareAt(x));
+  }
+  return light;
 }
 
 void BuildGround(Scene& scene, const LevelPlan& plan) {

@@ -64,6 +64,7 @@ class Check {
   }
 
   void Manners(ItemCheck& check, const LevelItemKind& kind) {
+    if (kind.HasMoreNames) return;
     const std::vector<std::string_view> known = Split(kind.Manners);
     for (const LevelWord& word : check.Item.Words | std::views::drop(kind.IsNamed ? 1 : 0))
       if (std::ranges::find(known, word.Text) == known.end())

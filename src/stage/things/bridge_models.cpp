@@ -114,6 +114,19 @@ void BuildDebris(Object& root, const Debris& row) {
 
 }  // namespace
 
+void AddTrestle(Object& deck, float height) {
+  constexpr float Legs = 2.85f;  // of the bridge itself, and of each piece
+  for (float depth = Legs; depth < height + 1; depth += Legs) {
+    Object& piece = deck.Home()->Create("trestle", &deck);
+    piece.SetLocalPosition({0, -depth, 0});
+    AddSprite(piece, "bridges", "bridge-legs", -13);
+  }
+}
+
+void HangOnRopes(Object& deck) {
+  deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>("bridges", "bridge-hanging").Wait();
+}
+
 void RegisterBridges() {
   RegisterRecord(GUIDConstants::WOODEN_BRIDGE, {"bridges"}, BuildWoodenBridge);
   RegisterRecord(GUIDConstants::STONE_BRIDGE, {"bridges"}, BuildStoneBridge);

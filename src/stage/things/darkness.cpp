@@ -6,24 +6,23 @@
 #include <glm/geometric.hpp>
 
 #include "components/layers.h"
-#include "components/motion.h"
-#include "components/unit.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "stage/things/tank_watch.h"
 
 namespace treadline {
 
 namespace {
 
-constexpr int Columns = 48, Rows = 28;
+constexpr int Columns = 40, Rows = 23;
 constexpr Color Night{.012f, .02f, .05f, 1};
 /// What the tank's own lamp shows: from behind it to some 12 units ahead.
-constexpr float HeadlightRadius = 11.5f, HeadlightAhead = 4.5f;
+constexpr float HeadlightRadius = 12.5f, HeadlightAhead = 4.5f;
 
 /// From 1 where it is light to 0 where its light ends.
 float LightOf(float distance, float radius) {
-  constexpr float Bright = 0.5f;  // of the radius
+  constexpr float Bright = 0.4f;  // of the radius
   const float edge = std::clamp((1 - distance / radius) / (1 - Bright), 0.0f, 1.0f);
   return edge * edge * (3 - 2 * edge);
 }
@@ -54,6 +53,7 @@ void AddLight(Object& owner, float radius, float seconds, Vec2 offset) {
 
 void AddDarkness(Scene& scene, std::span<const NightFall> changes) {
   auto& night = scene.Create("darkness").Add<Darkness>();
+  night.PreWarm();  // the rest of the level is built before it wakes
   night.order = DrawOrder::Night;
   night.SetChanges({changes.begin(), changes.end()});
 }
@@ -84,14 +84,8 @@ void Darkness::OnFrame() {
     glows_.push_back({light->Place(), light->Radius()});
     if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
   }
-  if (!level_) return;
-  for (const Entity tank : level_.GetEntities()
-                               .With<PlayerComponent>()
-                               .With<TransformComponent>()
-                               .Without<DestroyComponent>()
-                               .AsEnumerable())
-    if (const Ref<Object>& hull = GetTransform(tank).Value)
-      glows_.push_back({Vec2(hull->DrawnPosition()) + Vec2(HeadlightAhead, 1), HeadlightRadius});
+  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+    glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
 }
 
 bool Darkness::Shows(Vec2 place) {
@@ -123,12 +117,7 @@ Bounds Darkness::WorldBounds() const {
 /// How dark each corner is.
 void Darkness::Measure(const Rect& view, float darkest) const {
   const Vec2 cell = view.size / Vec2(Columns, Rows);
-  alphas_.clear();
-  for (int row = 0; row <= Rows; ++row) {
-    constexpr float Horizon = 0.5f, Sky = 0.22f;  // above it, towards the top, the moon shines through
-    const float height = static_cast<float>(row) / Rows, share = std::clamp((height - Horizon) / Horizon, 0.0f, 1.0f);
-    alphas_.insert(alphas_.end(), Columns + 1, darkest * (1 - Sky * share));
-  }
+  alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), darkest);
   for (const Glow& glow : glows_) {
     const auto cells = [&](float place, float size, int most) {
       return std::clamp(static_cast<int>(std::floor(place / size)), 0, most);
@@ -143,8 +132,9 @@ void Darkness::Measure(const Rect& view, float darkest) const {
   }
 }
 
-/// Cells of one darkness lie together in long pieces, and what is lit isn't painted at all.
-void Darkness::Paint(const Rect& view) const {
+/// Cells of one darkness lie together in long pieces, what is lit isn't painted at all, and what is quite dark covers
+/// all behind it, which costs next to nothing.
+void Darkness::Paint(DrawList& list, const Rect& view) const {
   constexpr float Nothing = 0.004f;
   const Vec2 cell = view.size / Vec2(Columns, Rows);
   picture_.Clear();
@@ -157,6 +147,10 @@ void Darkness::Paint(const Rect& view) const {
       while (isAlike(end) && end < Columns && isAlike(end + 1)) ++end;
       const int from = std::exchange(column, end);
       if (std::max({foot, head, alpha(end, row), alpha(end, row + 1)}) < Nothing) continue;
+      if (std::min({foot, head, alpha(end, row), alpha(end, row + 1)}) >= 1) {
+        list.Quad({view.min + cell * Vec2(from, row), cell * Vec2(end - from, 1)}, {}, Night);
+        continue;
+      }
       const auto first = static_cast<uint32_t>(picture_.vertices.size());
       for (const auto& [x, y] : {std::pair(from, row), {end, row}, {end, row + 1}, {from, row + 1}})
         picture_.vertices.push_back(
@@ -167,13 +161,14 @@ void Darkness::Paint(const Rect& view) const {
 }
 
 void Darkness::Fill(DrawList& list) const {
-  constexpr float Darkest = 0.95f, Lightning = 0.12f;
+  constexpr float Lightning = 0.12f;
   const Rect view = View();
-  const float darkest = DarknessAt(view.min.x + view.size.x / 2) * Darkest * (flash_ > 0 ? Lightning : 1);
+  const float darkest = DarknessAt(view.min.x + view.size.x / 2) * (flash_ > 0 ? Lightning : 1);
   if (darkest <= 0) return;
   Measure(view, darkest);
-  Paint(view);
   list.PlaceInWorld();
+  list.Use({.shader = Shader::Solid});
+  Paint(list, view);
   list.Picture(picture_);
 }
 

@@ -62,7 +62,7 @@ class Darkness final : public ZarvSingleton<Darkness, Drawable>, public IUnivers
   float DarknessAt(float x) const;
   Rect View() const;
   void Measure(const Rect& view, float darkest) const;
-  void Paint(const Rect& view) const;
+  void Paint(DrawList& list, const Rect& view) const;
 
   std::vector<NightFall> changes_;
   std::vector<Ref<Light>> lights_;

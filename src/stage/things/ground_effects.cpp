@@ -82,6 +82,22 @@ void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look) {
                                               [look](Object& root) { BuildTerrainEffect(root, look); });
 }
 
+void AddDustCloud(Object& place, Color dust, float size) {
+  const Color gone{dust.r, dust.g, dust.b, 0};
+  AddStream(place,
+            {.sprite = "fx-dust",
+             .life = 3.5f,
+             .size = 1.3f * size,
+             .growth = 2.4f,
+             .speed = .8f,
+             .spread = 40,
+             .gravity = -.08f,
+             .colors = {gone, dust, dust, gone},
+             .order = -14,
+             .box = 2.5f * size},
+            9);
+}
+
 void RegisterSnow() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("Snowfall", {"effects"}, BuildSnowfall);

@@ -69,7 +69,8 @@ void HPBar::Fill(DrawList& list) const {
   const Rect inside = Inside();
   list.Use({.shader = Shader::Solid});
   for (float at = segmentSize_; at < 0.999f; at += segmentSize_)
-    list.Quad({{inside.min.x + inside.size.x * at - MarkWidth / 2, inside.min.y}, {MarkWidth, inside.size.y}}, {}, Mark);
+    list.Quad({{inside.min.x + inside.size.x * at - MarkWidth / 2, inside.min.y}, {MarkWidth, inside.size.y}}, {},
+              Mark);
 }
 
 void ReloadBar::UpdateUI(float percentage) { share_ = std::clamp(percentage, 0.0f, 1.0f); }

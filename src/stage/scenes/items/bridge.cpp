@@ -13,7 +13,7 @@
 
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
-// on them, and falls with them.
+// on them, and falls with them. "hanging" ones are held by ropes instead of a trestle.
 
 namespace treadline {
 
@@ -59,6 +59,7 @@ void CheckBridge(ItemCheck& check) {
     if (!IsWooden(check.Item)) check.Say(check.Item.Words[0].Column, "only wood hangs above the road");
     return;
   }
+  if (check.Item.Has("hanging")) check.Say(0, "a bridge over a gap doesn't hang; planks above the road also say up=6");
   if (const auto length = check.Item.Options.find("length"); length != check.Item.Options.end())
     check.Say(length->second.Column, "a bridge is as long as its gap; planks above the road also say up=6");
   const std::optional<Span> span = SpanAt(check.Plan, check.Item.X);
@@ -83,9 +84,13 @@ Planks PlanksOf(const LevelPlan& plan, const LevelItem& item) {
 
 void HangPlanks(const LevelPlan& plan, const LevelItem& item) {
   const Planks planks = PlanksOf(plan, item);
-  for (float i = 0; i < planks.count; ++i)
-    Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::WOODEN_BRIDGE),
-                                            {planks.left + (i + .5f) * WoodenDeck, planks.height, 0});
+  for (float i = 0; i < planks.count; ++i) {
+    const float x = planks.left + (i + .5f) * WoodenDeck;
+    Object& deck =
+        Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::WOODEN_BRIDGE), {x, planks.height, 0});
+    const float lowest = std::min(plan.HeightAt(x - WoodenDeck / 2), plan.HeightAt(x + WoodenDeck / 2));
+    item.Has("hanging") ? HangOnRopes(deck) : AddTrestle(deck, planks.height - lowest);
+  }
 }
 
 /// Both ends lie on the banks, so that no wheel meets an edge.
@@ -122,6 +127,7 @@ bool StandsOnPlanks(const LevelItem& item) { return !IsHanging(item) && item.Num
 
 constexpr LevelItemKind BridgeItem{
     .Name = "bridge",
+    .Manners = "hanging",
     .Settings = Settings,
     .Check = CheckBridge,
     .Needs = [](const LevelPlan&, const LevelItem& item) { return NeedsOfRecord(RecordOfDeck(item)); },

@@ -126,6 +126,13 @@ std::vector<std::string> NeedsOfBuddy(const LevelPlan& plan, const LevelItem& it
   return needs;
 }
 
+std::vector<int64_t> AttackersOf(const LevelPlan& plan, const LevelItem& item) {
+  std::vector<int64_t> enemies;
+  for (const LevelWord& word : item.List)
+    if (const auto spawn = SpawnOf(plan, word)) enemies.insert(enemies.end(), spawn->Count, spawn->EnemyGuid);
+  return enemies;
+}
+
 }  // namespace
 
 constexpr LevelItemKind BuddyItem{.Name = "buddy",
@@ -133,6 +140,7 @@ constexpr LevelItemKind BuddyItem{.Name = "buddy",
                                   .HasList = true,
                                   .Check = CheckBuddy,
                                   .Needs = NeedsOfBuddy,
+                                  .Enemies = AttackersOf,
                                   .Place = PlaceBuddy};
 
 }  // namespace treadline

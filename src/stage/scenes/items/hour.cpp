@@ -5,8 +5,8 @@
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape_table.h"
 
-// "@150 hour storm over=40" lets the light, the sky and the weather change on the way; "place=city" the surroundings, too,
-// and "place=-" leaves them. "hour night dark" is one in which one sees what is lit. The landscape reads it.
+// "@150 hour storm over=40" lets the light, the sky and the weather change on the way; "place=city" the surroundings,
+// too, and "place=-" leaves them. "hour night dark" is one in which one sees what is lit. The landscape reads it.
 
 namespace treadline {
 
@@ -40,10 +40,7 @@ std::vector<Hour> HoursOf(const LevelPlan& plan) {
   return hours;
 }
 
-constexpr LevelItemKind HourItem{.Name = "hour",
-                                 .Stands = LevelItemPlace::Anywhere,
-                                 .Manners = "dark",
-                                 .Settings = Settings,
-                                 .Check = CheckHour};
+constexpr LevelItemKind HourItem{
+    .Name = "hour", .Stands = LevelItemPlace::Anywhere, .Manners = "dark", .Settings = Settings, .Check = CheckHour};
 
 }  // namespace treadline

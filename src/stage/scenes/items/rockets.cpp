@@ -77,6 +77,10 @@ std::vector<std::string> NeedsOfRockets(const LevelPlan&, const LevelItem&) {
           TemplateOf(GUIDConstants::ROCKET_LAUNCHER_BULLET)};
 }
 
+std::vector<int64_t> SoldiersOf(const LevelPlan&, const LevelItem& item) {
+  return std::vector(static_cast<size_t>(item.Number("n", 1)), int64_t{GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION});
+}
+
 }  // namespace
 
 constexpr LevelItemKind RocketsItem{.Name = "rockets",
@@ -84,6 +88,7 @@ constexpr LevelItemKind RocketsItem{.Name = "rockets",
                                     .Settings = Settings,
                                     .Check = CheckRockets,
                                     .Needs = NeedsOfRockets,
+                                    .Enemies = SoldiersOf,
                                     .Place = PlaceRockets};
 
 }  // namespace treadline

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +15,7 @@
 namespace treadline {
 
 SYSTEM_FACTORY(FuelRefillNotificationSystem);
+SYSTEM_FACTORY(FuelRefillSystem);
 
 // A stand-in for the desktop's program writes down that it was called.
 TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
@@ -31,16 +33,22 @@ TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
     Universe universe;
     universe.PlayerWorld = World("PlayerWorld");
     universe.SimulationWorld = World("SimulationWorld");
+    const auto refill = MakeFuelRefillSystem(universe, universe.PlayerWorld);
     const auto system = MakeFuelRefillNotificationSystem(universe, universe.SimulationWorld);
     const Entity holding = universe.PlayerWorld.CreateEntity();
     SetCurrencyType(holding, {CurrencyTypeEnum::Fuel});
     SetAmount(holding, {fuel});
-    system->Update();
     engine.Get<App>().ReportFocus(false);
-    for (int frame = 0; frame < 62 * 4; ++frame) engine.RunFrame(.25);
+    for (int frame = 0; frame < 62 * 4; ++frame) {
+      refill->Update();
+      system->Update();
+      engine.RunFrame(.25);
+    }
+    EXPECT_EQ(GetAmount(holding).Value, 80);
     for (int wait = 0; fuel == 79 && wait < 100 && !std::filesystem::exists(folder / "told"); ++wait)
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    EXPECT_EQ(std::filesystem::exists(folder / "told"), fuel == 79);
+    std::ifstream told(folder / "told");
+    EXPECT_EQ(std::count(std::istreambuf_iterator<char>(told), {}, '\n'), fuel == 79);
   }
   setenv("PATH", path.c_str(), 1);
 }
