@@ -124,11 +124,13 @@ RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
 
   RunRecord record;
   Diary diary(record);
+  PiledTanks piled;
   Autoplay hand(worlds, player);
   constexpr double Frame = 1.0 / 30;  // as on a weak phone, which plays levels in less time
   while (!hand.Result()) {
     engine.RunFrame(Frame);
     diary.Write(worlds.SimulationWorld);
+    piled.Look(worlds.SimulationWorld, static_cast<float>(Frame));
     hand.Play();
   }
   diary.EndRest();
@@ -140,6 +142,7 @@ RunRecord PlayLevel(const LevelText& level, Player player, uint64_t seed) {
   record.hits = result.hits;
   record.seconds = result.seconds;
   record.damage = result.damageTaken;
+  record.pile = piled.Worst();
   record.kits = kits.IsAlive() ? Kits - GetAmount(kits).Value : 0;
   return record;
 }

@@ -5,6 +5,7 @@
 
 #include "names.h"
 #include "players/autoplay.h"
+#include "players/piled_tanks.h"
 
 inline constexpr float Stretch = 25;  // units of road for which damage is summed up
 
@@ -22,6 +23,7 @@ struct RunRecord {
   float damage = 0, maxHP = 0, x = 0;
   std::array<float, 40> damageByStretch{};
   std::array<char, 40> killer{};  // name of its record
+  treadline::PiledTanks::Pile pile{};
 };
 
 /// Plays a level once: the person with what he could have bought and few repair kits, the others with the tank that the
