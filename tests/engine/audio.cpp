@@ -190,10 +190,10 @@ TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
 
 TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
   const SoundClip::Bytes file = AssetFile("sounds/flag-idle.flac");
-  const auto readAgain = [file] { return file; };
+  const auto read = [file] { return file; };
   const auto takesOf = [&](std::initializer_list<const char*> names) {
     std::vector<SoundClip::Recording> takes;
-    for (const char* name : names) takes.push_back({name, file, readAgain});
+    for (const char* name : names) takes.push_back({name, read});
     return SoundClip::Open("takes", takes);
   };
   SoundSource& source = scene.Create("source").Add<SoundSource>();
