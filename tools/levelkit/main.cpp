@@ -15,6 +15,7 @@
 #include "core/parse.h"
 #include "data/database/database_world.h"
 #include "draw.h"
+#include "film.h"
 #include "game/common/levels.h"
 #include "load.h"
 #include "names.h"
@@ -39,9 +40,12 @@ constexpr const char* Help =
           --seeds 8  --hand person  --jobs 8  --curve curve.svg
   row     plays them one after the other as a person with a new save, with purchases and second tries
           --seed 1  --save DIR goes on with the save that lies there, and leaves it behind
-  draw    draws the whole road, its outline and where a person is hurt; a sheet for more than two levels
+  draw    draws the whole road at its true heights, its outline and where a person is hurt; a sheet for more than two levels
           --to levels.png  --jobs 8
-          red: tanks, orange: guns, green: supplies, blue: sights, brown: the rest; pink: hit points lost
+          red: tanks, orange: guns, violet: who sleeps or begins late, yellow: strikes and bombers, green: supplies,
+          blue: sights, brown: the rest; a blue line: another hour; pink: hit points lost
+  film    plays levels and lays pictures of them below each other, one every few seconds
+          --to levels.png  --every 3  --hand gunner  --seed 1  --jobs 8
   twins   names levels whose fights follow each other in the same way
   prove   all of it for ./check, with a report in a file: every level in the full check, otherwise landmarks in short
           --seeds 8  --to levels.txt
@@ -65,7 +69,8 @@ struct Wishes {
 };
 
 Wishes ReadWishes(int count, char** arguments) {
-  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to", "--curve", "--seed", "--save"};
+  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to",
+                                        "--curve", "--seed", "--save", "--every"};
   Wishes wishes;
   for (int i = 2; i < count; ++i) {
     const std::string word = arguments[i];
@@ -89,7 +94,8 @@ std::vector<Player> HandsOf(const Wishes& wishes) {
 }
 
 constexpr std::string_view LoadHeading =
-    "                       load  right       heaviest enemy                         silver   damage for 3 and 2 stars\n";
+    "                       load  right       heaviest enemy                         silver   damage for 3 and 2 "
+    "stars\n";
 
 /// How hard a level is, what it pays, and the damage that still gives three and two stars, by the table of the campaign
 /// or by the level's own text.
@@ -200,6 +206,12 @@ int Do(std::string_view command, const Wishes& wishes) {
   if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
   if (command == "row")
     return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", ""));
+  if (command == "film") {
+    const Player hand = wishes.Text("--hand", "").empty() ? Player::Gunner : HandsOf(wishes).front();
+    return FilmLevels(levels,
+                      {hand, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Number("--every", 3), jobs},
+                      wishes.Text("--to", "levels.png"));
+  }
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
   return Tell(command == "twins" ? FindTwins(levels) : Check(levels, true));
@@ -208,7 +220,7 @@ int Do(std::string_view command, const Wishes& wishes) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  constexpr std::string_view Commands[] = {"check", "play", "row", "draw", "twins", "prove"};
+  constexpr std::string_view Commands[] = {"check", "play", "row", "draw", "film", "twins", "prove"};
   const std::string_view command = count > 1 ? arguments[1] : "";
   if (std::ranges::find(Commands, command) == std::end(Commands)) {
     std::fputs(Help, stderr);
