@@ -1,6 +1,9 @@
 #include "diary.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 #include "components/driving.h"
@@ -46,6 +49,13 @@ bool IsBusy(const World& level, float x) {
 }
 
 }  // namespace
+
+std::string Complain(const Rest& longest, const Rest& next) {
+  constexpr float LongestView = 12, LongestRest = 8;  // seconds: once in a level, and otherwise
+  if (next.seconds > LongestRest)
+    return fmt::format("nothing to do until {:.0f}, nor until {:.0f}", longest.until, next.until);
+  return longest.seconds > LongestView ? fmt::format("nothing to do until {:.0f}", longest.until) : "";
+}
 
 void Diary::Write(const World& level) {
   if (!level || !HasInGame(level)) return;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <vector>
 
 #include "components/prelude.h"
@@ -13,6 +14,9 @@ inline constexpr float Stretch = 25;  // units of road for which damage is summe
 struct Rest {
   float seconds = 0, until = 0;  // and the place where it ended
 };
+
+/// What is wrong with the longest rest of a level and the next one; empty when the road is full enough.
+std::string Complain(const Rest& longest, const Rest& next);
 
 /// What one run through a level was like.
 struct RunRecord {

@@ -190,6 +190,7 @@ void Note(const Attempt& attempt, RowLevel& level) {
   level.maxHP = attempt.run.maxHP;
   level.boxesTaken += attempt.run.boxesTaken;
   level.boxesLost += attempt.run.boxesLost;
+  std::copy_n(attempt.run.rests.begin(), level.rests.size(), level.rests.begin());
   level.isWon = attempt.outcome == Outcome::Won;
   level.stars = attempt.run.stars;
   if (level.isWon) return;

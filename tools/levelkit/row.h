@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 
+#include "diary.h"
 #include "findings.h"
 #include "names.h"
 #include "players/person.h"
@@ -20,6 +21,7 @@ struct RowLevel {
   bool isWon = false, wasEmpty = false;  // without a shell when a run should begin
   int waits = 0;                         // for fuel
   int boxesTaken = 0, boxesLost = 0;
+  std::array<Rest, 2> rests{};  // the longest ones of the last run
   int64_t tank = 0, boughtTank = 0;
   int boughtSteps = 0;
   float maxHP = 0;

@@ -50,6 +50,9 @@ class Played {
             fmt::format("{} takes {} tries, {} is the most", levels_[i].name, Each(tries), who_.mostTries));
       if (std::ranges::any_of(rows_, [&](const auto row) { return row[i].wasEmpty; }))
         faults.push_back(fmt::format("{} has no shell left before {}", who_.name, levels_[i].name));
+      const auto rests = [&](const auto row) { return Complain(row[i].rests[0], row[i].rests[1]); };
+      if (std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
+        faults.push_back(fmt::format("{}: {}", levels_[i].name, rests(rows_.front())));
     }
     const auto isEasy = [](const auto row) {
       return std::ranges::all_of(row, [](const RowLevel& level) { return level.isWon && level.tries == 1; });
