@@ -28,7 +28,7 @@ void WinEverything(PlayerRun& progress) {
       PlayerLevelUtility::CompleteLevel(player, campaign, level, 3);
   }
   const World& world = progress.player.OwnWorld;
-  for (const Entity tank : world.GetEntities().With<TankComponent>().AsSet().Buffered().AsSpan())
+  for (const Entity tank : world.GetEntities().With<TankComponent>().AsSet().Buffered())
     for (const Entity step : ecs::GetChildren(GetDatabaseEntity(tank).Value))
       if (HasUpgradeType(step) && GetLevel(step).Value > 0)
         PlayerRecordUtility::UnlockUpgrade(tank, GetUpgradeType(step).Value, GetGUID(step).Value);

@@ -36,8 +36,8 @@ function(room path)
 endfunction()
 
 # room_generates(components text_keys.inc FROM content/strings/keys.txt content/strings/en.txt)
-# Makes a header of the room out of authored files, with tools/sources. It knows what the program uses of it; what
-# includes it is built anew only when it differs.
+# Makes a header of the room out of authored files, with tools/sources. What includes it is built anew only when it
+# differs.
 function(room_generates path name)
   cmake_parse_arguments(ARG "" "" "FROM" ${ARGN})
   string(REPLACE "/" "-" room ${path})
@@ -45,9 +45,7 @@ function(room_generates path name)
   set(file ${folder}/${path}/${name})
   list(TRANSFORM ARG_FROM PREPEND ${CMAKE_SOURCE_DIR}/)
   file(MAKE_DIRECTORY ${folder}/${path})
-  file(GLOB_RECURSE users CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/*.cpp ${CMAKE_SOURCE_DIR}/src/*.h)
-  add_custom_command(OUTPUT ${file} COMMAND sources ${ARG_FROM} ${CMAKE_SOURCE_DIR}/src ${file}
-    DEPENDS sources ${ARG_FROM} ${users} VERBATIM)
+  add_custom_command(OUTPUT ${file} COMMAND sources ${ARG_FROM} ${file} DEPENDS sources ${ARG_FROM} VERBATIM)
   target_sources(room_${room} PRIVATE ${file})
   target_include_directories(room_${room} PUBLIC ${folder})
 endfunction()

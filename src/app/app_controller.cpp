@@ -43,7 +43,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   playerWorld_.CreateWorld();
   universe_.PlayerWorld = playerWorld_.OwnWorld;
   universe_.AppWorld = World("AppWorld");
-  universe_.AppWorld.SetId(3);
+  universe_.AppWorld.SetId(WorldRole::App);
   loadingGroup_ = universe_.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet();
   sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
     Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");
@@ -99,11 +99,7 @@ Task<> AppController::LoadOverlay(std::string key, Universe universe) {
 Task<> AppController::LoadLoadingGUI() {
   while (isLoadingGUI_) co_await Until([this] { return !isLoadingGUI_; });
   if (loadingGUI_) co_return;
-  isLoadingGUI_ = true;
-  struct Done {
-    bool& flag;
-    ~Done() { flag = false; }
-  } done{isLoadingGUI_};
+  const Busy busy(isLoadingGUI_);
   const Ref<Object> screen = co_await Engine::Current().Get<Templates>().MakeLater("LoadingGUI");
   Engine::Current().Get<Scenes>().Persist(*screen.Get());
   loadingGUI_ = screen->FindBelow<LoadingGUI>();

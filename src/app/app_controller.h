@@ -39,6 +39,16 @@ class AppController final : public Component {
 
  private:
   struct Passage;
+  /// Sets a flag while it lives.
+  class Busy {
+   public:
+    explicit Busy(bool& flag) : flag_(flag) { flag_ = true; }
+    ~Busy() { flag_ = false; }
+    Busy(const Busy&) = delete;
+
+   private:
+    bool& flag_;
+  };
   void OnFrame() override;
   void OnFixedStep() override;
   void Destroyed() override;

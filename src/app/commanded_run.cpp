@@ -2,18 +2,17 @@
 
 #include <cstdio>
 
-#include "app/app_controller.h"
-#include "app/autoplay.h"
-#include "app/level_watch.h"
-#include "app/newcomer.h"
-#include "app/pupil.h"
-#include "app/reference_tank.h"
 #include "app/start.h"
-#include "app/switch_soak.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
+#include "players/autoplay.h"
+#include "players/level_watch.h"
+#include "players/newcomer.h"
+#include "players/pupil.h"
+#include "players/reference_tank.h"
+#include "players/switch_soak.h"
 
 namespace treadline {
 
@@ -44,7 +43,7 @@ void CommandedRun::OpenLevel(const LevelName& level) {
 
 void CommandedRun::OpenScene() {
   if (options_.switchSoak > 0)
-    soak_ = std::make_unique<SwitchSoak>(StartScene(std::string(MainMenuScene)), options_.switchSoak);
+    soak_ = std::make_unique<SwitchSoak>(StartScene(std::string(MainMenuScene)).Worlds(), options_.switchSoak);
   else if (options_.scene.empty())
     StartGame();
   else if (options_.scene == "sandbox")
@@ -64,12 +63,13 @@ void CommandedRun::InviteNewcomer() {
 
 void CommandedRun::GoOn() {
   App& app = Engine::Current().Get<App>();
+  if (!game_) game_ = FindGame();
   if (watch_) watch_->Look();
-  if (soak_) soak_->Watch();
+  if (soak_) soak_->Watch(game_->IsLoadingScene());
   if (soak_ && soak_->IsOver()) app.RequestQuit(soak_->HasFailed() ? 1 : 0);
   if (autoplay_) autoplay_->Play();
   if (pupil_) pupil_->Play();
-  if (newcomer_) newcomer_->Play();
+  if (newcomer_ && game_) newcomer_->Play(game_->Worlds());
   if (newcomer_ && newcomer_->HasGivenUp()) app.RequestQuit(1);
   const bool isOver = (autoplay_ && autoplay_->Result()) || (pupil_ && pupil_->Result());
   if (options_.frames < 0 && isOver) app.RequestQuit();

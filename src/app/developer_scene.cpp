@@ -5,7 +5,6 @@
 #include <numbers>
 #include <vector>
 
-#include "app/random_player.h"
 #include "app/schedule.h"
 #include "authoring/system_log.h"
 #include "components/aiming.h"
@@ -20,7 +19,9 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/input.h"
+#include "players/random_player.h"
 #include "presentation/canvases.h"
+#include "services/reminders.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/system_log_page.h"
 
@@ -173,7 +174,10 @@ void DeveloperPageGUI::Build(Object& canvas, int randomPlay) {
   }
 
   page.Log = LogContentGUI::Build(canvas, AvailableSystemsUtility::SystemNames(RunningSystems()));
-  PlateButton& log = AddPlateButton(panel, "log", {Bottom, {0, 32}, {420, 104}}, Plate::Steel);
+  PlateButton& reminders = AddPlateButton(panel, "reminders", {Bottom, {-215, 32}, {400, 104}}, Plate::Steel);
+  AddText(*reminders.Face, {Middle, {0, 1}, {380, 80}}, TitleStyle(48), "Reminders");
+  reminders.clicked.Keep([&page = page] { TryAllReminders(page.worlds.AppWorld); });
+  PlateButton& log = AddPlateButton(panel, "log", {Bottom, {215, 32}, {400, 104}}, Plate::Steel);
   AddText(*log.Face, {Middle, {0, 1}, {380, 80}}, TitleStyle(48), "System log");
   log.clicked.Keep([log = page.Log] { log->Open(); });
   page.First = log;

@@ -7,7 +7,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/camera.h"
-#include "stage/scenes/garage.h"
+#include "stage/scenes/barn.h"
 
 namespace treadline {
 

@@ -29,7 +29,7 @@ class Logo final : public Component, public IUniverseInitializationCompletedList
     CloudSignInStateEnum result = CloudSignInStateEnum::NotSignedIn;
   };
   static Task<> BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorld);
-  static Task<> WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe, Entity tankMaterialLoader);
+  static Task<> WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe);
   static Task<> StartLogoAnimation(Ref<Logo> logo, Universe universe);
   static Task<> StartTankRoll(Ref<Logo> logo);
   void SetAlpha(float alpha);

@@ -1,7 +1,9 @@
 #include <fmt/format.h>
+#include <malloc.h>
 
 #include <cinttypes>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <optional>
 
@@ -9,14 +11,17 @@
 #include "app/developer_scene.h"
 #include "app/options.h"
 #include "app/schedule.h"
+#include "app/sound_report.h"
 #include "authoring/system_log.h"
 #include "data/database/database_world.h"
+#include "data/player/save_file.h"
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/folder_claim.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/pad_vibrator.h"
+#include "engine/problem_box.h"
 #include "engine/scene.h"
 #include "engine/services.h"
 #include "game/common/levels.h"
@@ -38,6 +43,12 @@ namespace {
 using namespace engine;
 
 void Complain(const std::string& text) { std::fprintf(stderr, "treadline: %s\n", text.c_str()); }
+
+/// A game that was started by its icon has no terminal to say it in.
+void TellWhyNot(const Options& options, const std::string& text) {
+  Complain(text);
+  if (!options.engine.HasOwnClock() && !options.engine.isTrial) ShowProblem(text);
+}
 
 bool PlayScript(const std::filesystem::path& file) {
   std::vector<uint8_t> text;
@@ -74,6 +85,11 @@ bool HasWanted(const Options& options) {
   }
   if (!options.scene.empty() && options.scene != "menu" && !scenes.Knows(options.scene)) {
     Complain("there is no scene " + options.scene);
+    return false;
+  }
+  if (!options.autoplay) return true;
+  if (const std::string problem = ProblemOfLevel(*level); !problem.empty()) {
+    Complain(problem);
     return false;
   }
   return true;
@@ -135,7 +151,7 @@ class Camerawork {
 
 int Play(const Options& options) {
   if (const auto manifest = options.engine.shippedDir / "manifest.txt"; !std::filesystem::exists(manifest)) {
-    Complain("the game's files are gone: there is no " + manifest.string() + "; ./play makes it again");
+    TellWhyNot(options, "the game's files are gone: there is no " + manifest.string() + "; ./play makes it again");
     return 1;
   }
   std::optional<FolderClaim> claim;  // outlives the last save
@@ -143,7 +159,7 @@ int Play(const Options& options) {
   SystemLogger::Connect();
   App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
-    Complain("the game is running already; with a --save-dir of its own it can run twice");
+    TellWhyNot(options, "the game is running already; with a --save-dir of its own it can run twice");
     return 1;
   }
   engine.Get<Log>().KeepCrashes();
@@ -155,16 +171,31 @@ int Play(const Options& options) {
   if (!options.inputScript.empty() && !PlayScript(options.inputScript)) return 1;
   if (!HasWanted(options)) return 1;
 
+  std::optional<SoundReport> sound;
+  if (!options.sound.empty() && !sound.emplace().Open(options.sound)) {
+    Complain("cannot write " + options.sound.string());
+    return 1;
+  }
   CommandedRun run(options);
   Camerawork camerawork(options);
   const double start = WallClock::Steady();
   const int code = engine.Run([&] {
     camerawork.Shoot();
+    if (sound) sound->Listen();
     run.GoOn();
   });
   if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
   run.Report();
-  return camerawork.IsComplete() ? code : 1;
+  if (sound) std::fputs(sound->Finish().c_str(), stdout);
+  return camerawork.IsComplete() && !LocalSaveFile::HasLastWriteFailed() ? code : 1;
+}
+
+/// Lets the process give back the memory of a scene that has ended.
+void SetUpMemory() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
+#endif
 }
 
 }  // namespace
@@ -172,6 +203,7 @@ int Play(const Options& options) {
 
 int main(int count, char** arguments) {
   using namespace treadline;
+  SetUpMemory();
   Options options = ReadOptions({arguments + 1, static_cast<size_t>(count - 1)});
   if (options.help) {
     std::fputs(HelpText, stdout);
@@ -190,6 +222,8 @@ int main(int count, char** arguments) {
     std::fputs(DatabaseWorld::Dump().c_str(), stdout);
     return 0;
   }
+  // The software driver rounds the colours of a tile by chance otherwise: the same frame is to give the same picture.
+  if (!options.screenshots.empty()) setenv("LP_PERF", "no_rast_linear", 0);
   std::error_code ignored;
   options.engine.shippedDir = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "data";
 #ifdef DEVELOP
@@ -199,7 +233,7 @@ int main(int count, char** arguments) {
   try {
     return Play(options);
   } catch (const std::exception& failure) {
-    Complain(failure.what());
+    TellWhyNot(options, failure.what());
     return 1;
   }
 }

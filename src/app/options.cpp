@@ -1,12 +1,13 @@
 #include "app/options.h"
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <string_view>
 #include <vector>
 
-#include "app/hands.h"
 #include "core/parse.h"
+#include "players/hands.h"
 
 namespace treadline {
 
@@ -32,11 +33,12 @@ const char* const HelpText =
   --size WxH              size of the window in pixels
   --screenshot FRAME:FILE writes that frame as a PNG picture (may be repeated)
   --film SECONDS:FOLDER   writes a picture there whenever so many seconds of the game have passed
-  --input FILE            plays a script of timed touches, keys and sticks
+  --sound FILE.wav        writes what would be heard, and says how loud each sound was; without a window only
+  --input FILE            plays a script of timed touches, keys and sticks; places count in pixels from the lower left
   --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
                           ranges; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
-  --dump-schedule         prints what runs in every frame, and what is still missing, and ends
+  --dump-schedule         prints what runs in every frame, and ends
   --check-assets          prints every picture, sound and template that is named and missing, and ends
   --help                  this text
 )";
@@ -46,7 +48,7 @@ namespace {
 template <class N>
 bool ReadNumber(std::string_view text, N& number) {
   const std::optional<N> read = core::ParseNumber<N>(text);
-  if (!read || *read < 0) return false;
+  if (!read || !(*read >= 0 && *read <= std::numeric_limits<N>::max())) return false;  // "nan" is a number, too
   number = *read;
   return true;
 }
@@ -78,6 +80,7 @@ std::string FindContradiction(const Options& options) {
   const bool hasLevel = !options.level.empty();
   if (options.engine.headless && (!options.screenshots.empty() || options.film.every > 0))
     return "--headless draws no pictures; use --offscreen";
+  if (!options.sound.empty() && !options.engine.HasOwnClock()) return "--sound needs --headless or --offscreen";
   if (options.lessons && !hasLevel) return "--lessons needs a --level";
   if (options.garage && (options.autoplay || !hasLevel)) return "--garage needs a --level, and a player";
   if (options.autoplay && !hasLevel) return "--autoplay needs a --level";
@@ -124,6 +127,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
       {"--size", [&](std::string_view text) { return ReadSize(text, engine.width, engine.height); }},
       {"--screenshot", [&](std::string_view text) { return ReadScreenshot(text, options.screenshots); }},
       {"--film", [&](std::string_view text) { return ReadFilm(text, options); }},
+      {"--sound", [&](std::string_view text) { return !(options.sound = text).empty(); }},
       {"--input", [&](std::string_view text) { return !(options.inputScript = text).empty(); }},
   };
   for (size_t i = 0; i < arguments.size(); ++i) {

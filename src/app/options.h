@@ -25,7 +25,7 @@ struct Options {
   int randomPlay = -1;  // milliseconds between two taps; never
   std::string scene, level;
   std::string evening;  // what a new player holds on his way through the whole game
-  std::filesystem::path inputScript, cloudDir;
+  std::filesystem::path inputScript, cloudDir, sound;
   std::vector<Screenshot> screenshots;
   struct {
     float every = 0;  // seconds; 0 takes none

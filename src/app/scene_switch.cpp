@@ -40,11 +40,7 @@ struct AppController::Passage {
 
 Task<> AppController::LoadSceneByReference(std::string scene) {
   if (isLoadingScene_) co_return;
-  isLoadingScene_ = true;
-  struct Done {
-    bool& flag;
-    ~Done() { flag = false; }
-  } done{isLoadingScene_};
+  const Busy busy(isLoadingScene_);
   co_await LoadSceneAsync(std::move(scene));
 }
 

@@ -7,20 +7,17 @@
 
 namespace treadline {
 
-#define PENDING(Name)
 #define RUNS(Name) SYSTEM_FACTORY(Name);
 #include "app/schedules/app.list"
 #include "app/schedules/physics.list"
 #include "app/schedules/player.list"
 #include "app/schedules/simulation.list"
-#undef PENDING
 #undef RUNS
 SYSTEM_FACTORY(EditorInputSystem);
 SYSTEM_FACTORY(InfiniteHPSystem);
 
 namespace {
 
-#define PENDING(Name) {#Name, nullptr},
 #define RUNS(Name) {#Name, &Make##Name},
 constexpr Scheduled Simulation[] = {
 #include "app/schedules/simulation.list"
@@ -34,11 +31,7 @@ constexpr Scheduled Player[] = {
 constexpr Scheduled App[] = {
 #include "app/schedules/app.list"
 };
-#undef PENDING
 #undef RUNS
-
-static_assert(std::size(Simulation) == 215 && std::size(Physics) == 3);
-static_assert(std::size(Player) == 23 && std::size(App) == 23);
 
 }  // namespace
 
@@ -68,28 +61,21 @@ std::shared_ptr<ecs::SequentialSystem> BuildSystems(std::span<const Scheduled> s
       while (!systems.empty()) systems.pop_back();
     }
   } release{systems};
-  for (const Scheduled& entry : schedule) {
-    if (entry.make) systems.push_back(entry.make(universe, world));
-  }
+  for (const Scheduled& entry : schedule) systems.push_back(entry.make(universe, world));
   return std::make_shared<ecs::SequentialSystem>(std::move(systems));
 }
 
 std::string DumpSchedule() {
   std::string text;
-  int pending = 0;
   const auto add = [&](std::string_view title, std::span<const Scheduled> schedule) {
     fmt::format_to(std::back_inserter(text), "{} ({})\n", title, schedule.size());
     int place = 0;
-    for (const Scheduled& entry : schedule) {
-      fmt::format_to(std::back_inserter(text), "{:4} {}{}\n", ++place, entry.name, entry.make ? "" : "  PENDING");
-      pending += entry.make ? 0 : 1;
-    }
+    for (const Scheduled& entry : schedule) fmt::format_to(std::back_inserter(text), "{:4} {}\n", ++place, entry.name);
   };
   add("player", Player);
   add("app", App);
   add("simulation", Simulation);
   add("physics", Physics);
-  fmt::format_to(std::back_inserter(text), "{} pending\n", pending);
   return text;
 }
 

@@ -10,10 +10,10 @@
 
 namespace treadline {
 
-/// A place in a list of systems. `make` is null while the system is pending.
+/// A place in a list of systems.
 struct Scheduled {
   std::string_view name;
-  ecs::SystemFactory* make;
+  ecs::SystemFactory<Universe>* make;
 };
 
 // The lists stand in schedules/*.list, in running order.
@@ -28,7 +28,7 @@ std::span<const Scheduled> AppSchedule();
 std::shared_ptr<ecs::SequentialSystem> BuildSystems(std::span<const Scheduled> schedule, Universe& universe,
                                                     World& world);
 
-/// All lists as text, with what is still pending.
+/// All lists as text.
 std::string DumpSchedule();
 
 }  // namespace treadline

@@ -8,7 +8,7 @@ namespace treadline {
 
 World SimulationWorld::CreateWorld() {
   World world("SimulationWorld");
-  world.SetId(2);
+  world.SetId(WorldRole::Simulation);
   return world;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/problem_box.h"
 #include "game/common/scene_request.h"
 #include "messages/level.h"
 #include "presentation/language.h"
@@ -24,6 +25,8 @@ Task<> OpenFirst(std::string scene) {
     scenes.SetActive(*first.Get());
   } catch (...) {
     Engine::LogFailure(nullptr, "The game can't start");
+    if (const EngineConfig& config = Engine::Current().Config(); !config.HasOwnClock() && !config.isTrial)
+      engine::ShowProblem(Engine::Current().Get<Log>().Last().back());
     Engine::Current().Get<App>().RequestQuit(1);
   }
 }
@@ -64,6 +67,11 @@ void StartGame() {
 }
 
 void StartSandbox() { Detach(OpenSandbox(), "start"); }
+
+Ref<AppController> FindGame() {
+  const std::vector<AppController*> games = Engine::Current().Get<Scenes>().FindActive<AppController>();
+  return games.empty() ? Ref<AppController>() : Ref<AppController>(games.front());
+}
 
 AppController& StartScene(std::string scene, FirstRun run) {
   RegisterLoadingScreen();

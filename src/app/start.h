@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "components/prelude.h"
+
 namespace treadline {
 
 class AppController;
@@ -14,6 +16,8 @@ void StartGame();
 enum class FirstRun : uint8_t { Begins, Waits, IsTaught };
 /// The short way into a scene: no services, no logo.
 AppController& StartScene(std::string scene, FirstRun run = FirstRun::Begins);
+/// What leads the running game; empty until the first picture has given way to it.
+Ref<AppController> FindGame();
 /// The shortest: the sandbox appears at once, and the game's worlds come behind it.
 void StartSandbox();
 

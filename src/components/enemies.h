@@ -24,6 +24,21 @@ struct ActivationTriggerPositionComponent {
 };
 COMPONENT(ActivationTriggerPosition, Value)
 
+/// The enemy lets the player's tank come to a place, or into his view, and then takes his time. A hit wakes him at
+/// once.
+struct SleeperComponent {
+  float WakesAt;  // x of the tank
+  bool WakesWhenSeen;
+  float Late;  // seconds from then on
+};
+COMPONENT(Sleeper, WakesAt, WakesWhenSeen, Late)
+
+/// A hit on one wakes all sleepers of the same camp.
+struct CampComponent {
+  int Value;
+};
+COMPONENT(Camp, Value)
+
 /// What kind of enemy this is.
 struct EnemyTypeComponent {
   EnemyTypeEnum Value;

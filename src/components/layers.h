@@ -35,4 +35,10 @@ struct Layers {
 /// Tells the engine the names of all layers and which of them meet.
 void ArrangeLayers(Physics& physics);
 
+/// Higher ones are drawn over lower ones.
+namespace DrawOrder {
+/// Darkness lies over the world and over the bars of units; what has to be seen in any case lies before it.
+inline constexpr int Night = 700, BeforeNight = 710;
+}  // namespace DrawOrder
+
 }  // namespace treadline

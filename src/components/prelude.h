@@ -1,5 +1,6 @@
 #pragma once
 
+#include "components/universe.h"
 #include "core/shared_text.h"
 #include "ecs/component.h"
 #include "engine/forward.h"
@@ -17,7 +18,6 @@ namespace treadline {
 using namespace core;
 using namespace engine;
 using ecs::Entity;
-using ecs::Universe;
 using ecs::World;
 
 }  // namespace treadline

@@ -19,22 +19,22 @@ void RegisterSceneComponents() {
            HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
            DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,
            RequireDarknessComponent, TutorialRepeatComponent, TutorialStepCompletedComponent>();
-  Register<TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
-           PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
-           ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent,
-           EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent, FollowComponent,
-           CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent, KillRewardComponent,
-           AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
-           SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent,
-           CameraComponent, CameraObjectComponent, CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent,
-           CameraRightEdgeComponent, TraumaComponent, AudioLocationComponent, AudioSettingComponent,
-           AudioDistanceComponent, AudioVolumeComponent, BaseAudioVolumeComponent, AudioMasterVolumeComponent,
-           AudioOverallVolumeComponent, AudioPitchComponent, AudioRandomPitchComponent, AudioSourceIndexComponent,
-           AudioSourceRefComponent, FadeAudioComponent, ParentTransformComponent, TankIdleSoundComponent,
-           TankMoveSoundComponent, SceneComponent, SceneReferenceComponent, LevelIndexComponent,
-           NextLevelIndexComponent, MapStartPositionComponent, MapEndPositionComponent, StarDamageThresholdsComponent,
-           CampaignTypeComponent, GameplayLoopDecoratorComponent, StoryComponent, TutorialComponent,
-           TutorialSequenceComponent, WorldDisposingComponent>();
+  Register<
+      TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
+      PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
+      ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent, SleeperComponent,
+      CampComponent, EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent,
+      FollowComponent, CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent,
+      KillRewardComponent, AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
+      SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent,
+      CameraComponent, CameraObjectComponent, CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent,
+      CameraRightEdgeComponent, TraumaComponent, AudioLocationComponent, AudioSettingComponent, AudioDistanceComponent,
+      AudioVolumeComponent, BaseAudioVolumeComponent, AudioMasterVolumeComponent, AudioOverallVolumeComponent,
+      AudioPitchComponent, AudioRandomPitchComponent, AudioSourceIndexComponent, AudioSourceRefComponent,
+      FadeAudioComponent, ParentTransformComponent, TankIdleSoundComponent, TankMoveSoundComponent, SceneComponent,
+      SceneReferenceComponent, LevelIndexComponent, NextLevelIndexComponent, MapStartPositionComponent,
+      MapEndPositionComponent, StarDamageThresholdsComponent, CampaignTypeComponent, GameplayLoopDecoratorComponent,
+      StoryComponent, TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent>();
   Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent>();
   Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
            PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();

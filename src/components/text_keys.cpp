@@ -11,7 +11,6 @@ struct Row {
   engine::TextKey key;
 };
 constexpr Row rows[] = {
-#define NO_STRIP  // records also name texts that code doesn't
 #define TEXT_KEY(Name, Entry) {#Name, {engine::TextKey::GameTable, Entry}},
 #include "components/text_keys.inc"
 #undef TEXT_KEY

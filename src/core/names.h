@@ -28,6 +28,15 @@ constexpr std::string_view TypeName() {
   return KnownTypeName<T>;
 }
 
+/// Tells types apart while the program runs: the same for a type everywhere, and no other type's.
+using TypeTag = const void*;
+template <class T>
+inline constexpr char TypeMark = 0;
+template <class T>
+constexpr TypeTag TagOf() {
+  return &TypeMark<T>;
+}
+
 /// Signed CRC-32 of a name: how parameters of animators and shaders are addressed.
 constexpr int32_t NameId(std::string_view name) {
   uint32_t crc = ~0u;

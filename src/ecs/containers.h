@@ -222,7 +222,8 @@ class EntityBuffer {
   EntityBuffer& operator=(EntityBuffer&&) = delete;
   ~EntityBuffer();
 
-  std::span<const Entity> AsSpan() const { return entities_; }
+  std::span<const Entity> AsSpan() const& { return entities_; }
+  std::span<const Entity> AsSpan() const&& = delete;  // the span would outlive its memory
   auto begin() const { return entities_.begin(); }
   auto end() const { return entities_.end(); }
   size_t size() const { return entities_.size(); }

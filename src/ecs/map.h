@@ -30,7 +30,7 @@ class EntityMapMembers final : public EntityContainer {
   }
 
   void Add(int32_t id) override {
-    if (keys.contains(id)) return;
+    if (keys.contains(id)) return Rekey(id);  // a handler may have removed the key and set another
     const Key& key = pool_.At(id);
     if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowTaken();
     keys.emplace(id, key);

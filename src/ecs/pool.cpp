@@ -364,6 +364,7 @@ void PoolBase::SetSameAs(int32_t id, int32_t reference) {
 
 void PoolBase::Announce(int32_t id, bool isNew) {
   const PreviousInStep inStep(*this, id);
+  if (isNew) ForgetPrevious(id);  // of a telling that still runs, perhaps of another entity
   if (id == 0) return Tell(isNew ? PoolEvent::WorldAdded : PoolEvent::WorldChanged, id);
   if (isNew) return Tell(PoolEvent::Added, id);
   const uint64_t version = *Row(id) & bits::VersionMask;

@@ -298,10 +298,6 @@ class SequentialSystem final : public ISystem {
   std::vector<std::unique_ptr<ISystem>> systems_;
 };
 
-/// Builds a system that takes a `World&` or a `Universe&`. `world` is the one whose list it will stand in.
-template <class S>
-std::unique_ptr<ISystem> MakeSystem(Universe& universe, World& world);
-
 /// The name that the next system gets.
 class SystemNaming {
  public:
@@ -319,7 +315,9 @@ std::unique_ptr<S> MakeNamed(A&&... arguments) {
   return std::make_unique<S>(std::forward<A>(arguments)...);
 }
 
-template <class S>
+/// Builds a system that takes a `World&` or all worlds of the program, its `Universe&`. `world` is the one whose list it
+/// will stand in.
+template <class S, class Universe>
 std::unique_ptr<ISystem> MakeSystem(Universe& universe, World& world) {
   if constexpr (std::is_constructible_v<S, Universe&>)
     return MakeNamed<S>(universe);
@@ -327,13 +325,13 @@ std::unique_ptr<ISystem> MakeSystem(Universe& universe, World& world) {
     return MakeNamed<S>(world);
 }
 
+template <class Universe>
 using SystemFactory = std::unique_ptr<ISystem>(Universe& universe, World& world);
 
 }  // namespace ecs
 
 /// Below a system: lets the schedule name it. The schedule says `SYSTEM_FACTORY(Name)` and includes no header; a name
 /// without a system does not link.
-#define SYSTEM_FACTORY(Name) \
-  ::std::unique_ptr<::ecs::ISystem> Make##Name(::ecs::Universe& universe, ::ecs::World& world)
+#define SYSTEM_FACTORY(Name) ::std::unique_ptr<::ecs::ISystem> Make##Name(Universe& universe, ::ecs::World& world)
 #define SYSTEM(Name) \
   SYSTEM_FACTORY(Name) { return ::ecs::MakeSystem<Name>(universe, world); }

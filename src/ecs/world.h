@@ -37,7 +37,7 @@ struct Channel {
 struct WorldName {
   std::string Name;
 };
-/// 0 database, 1 player, 2 simulation, 3 app.
+/// What the program has the world for.
 struct WorldIdRecord {
   int Id = 0;
 };
@@ -73,7 +73,7 @@ class World {
   explicit operator bool() const { return !IsDisposed(); }
   friend bool operator==(const World& a, const World& b) { return a.state_ == b.state_; }
 
-  /// Changes with every world that takes its place: internal, and not the game's `Id`.
+  /// Changes with every world that takes its place: internal, and not the program's `Id`.
   int WorldId() const { return state_->index; }
   int LastEntityId() const { return state_->lastId; }
   int MaxCapacity() const { return state_->maxCapacity; }
@@ -365,12 +365,6 @@ class World {
   Subscription HearRemoved(PoolEvent event, F tell) const;
 
   WorldState* state_ = nullptr;
-};
-
-/// The four worlds of the game. The simulation's is another one in each scene, and a copy does not hear of it: what
-/// outlives a scene keeps a reference.
-struct Universe {
-  World PlayerWorld, SimulationWorld, DatabaseWorld, AppWorld;
 };
 
 template <class... T, class F>

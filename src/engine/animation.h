@@ -165,7 +165,7 @@ class SplinePaths : public Component {
 };
 
 /// Moves everything that is animated, on game time.
-class Animation : public Room {
+class Animation : public Subsystem {
  public:
   void Animate() override;
 

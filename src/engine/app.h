@@ -23,7 +23,7 @@ struct Overlay {
 };
 
 /// What happens around the game: focus, pause, quit, the display. Notices come before the first clock of a frame.
-class App : public Room {
+class App : public Subsystem {
  public:
   App();
   ~App() override;

@@ -62,7 +62,7 @@ class AssetHandle {
     std::shared_ptr<AssetLoad> load;
     std::vector<std::function<void()>> whenDone;
   };
-  std::shared_ptr<void> Value(std::string_view type) const;
+  std::shared_ptr<void> Value(TypeTag type) const;
   void WhenDone(std::function<void()>) const;
   Task<> UntilDone() const;
   void FinishNow() const;
@@ -78,7 +78,7 @@ class AssetRef : public AssetHandle {
   using AssetHandle::AssetHandle;
   bool HasFailed() const { return IsDone() && !Get(); }
   /// None while it loads, and when it failed.
-  std::shared_ptr<T> Get() const { return std::static_pointer_cast<T>(Value(TypeName<T>())); }
+  std::shared_ptr<T> Get() const { return std::static_pointer_cast<T>(Value(TagOf<T>())); }
   /// Told inside the call when nothing is left to wait for.
   void OnDone(std::function<void(const AssetRef&)> tell) {
     WhenDone([tell = std::move(tell), key = key_, part = part_] {
@@ -118,7 +118,7 @@ struct AssetSource {
 };
 
 /// Everything that is loaded by name. Files are decoded on other threads and handed over between two frames.
-class Assets : public Room {
+class Assets : public Subsystem {
  public:
   Assets();
   ~Assets() override;
@@ -138,17 +138,17 @@ class Assets : public Room {
   /// An asset that the game makes instead of reading it: materials, templates.
   template <class T>
   void Provide(std::string key, std::function<std::shared_ptr<T>()> make) {
-    ProvideAs(std::move(key), TypeName<T>(), [make = std::move(make)] { return std::shared_ptr<void>(make()); });
+    ProvideAs(std::move(key), TagOf<T>(), [make = std::move(make)] { return std::shared_ptr<void>(make()); });
   }
 
   template <class T>
   void RegisterSettings(std::function<T()> make) {
-    settings_[&SettingsTag<T>].make = [make = std::move(make)] { return std::make_shared<T>(make()); };
+    settings_[TagOf<T>()].make = [make = std::move(make)] { return std::make_shared<T>(make()); };
   }
   /// The one record of this type, made when it is first asked for.
   template <class T>
   T& Settings() {
-    Setting& setting = settings_[&SettingsTag<T>];
+    Setting& setting = settings_[TagOf<T>()];
     if (!setting.value && !setting.make) {
       WarnOfDefaults(TypeName<T>());
       setting.make = [] { return std::make_shared<T>(); };
@@ -170,6 +170,7 @@ class Assets : public Room {
   struct Entry {
     std::string key, kind, file, labels;
     std::function<std::shared_ptr<void>()> make;
+    TypeTag made = nullptr;  // what `make` makes
     bool HasLabel(std::string_view label) const;
   };
   struct Setting {
@@ -177,10 +178,8 @@ class Assets : public Room {
     std::shared_ptr<void> value;
   };
   class Workers;
-  template <class T>
-  static constexpr char SettingsTag = 0;
 
-  void ProvideAs(std::string key, std::string_view type, std::function<std::shared_ptr<void>()> make);
+  void ProvideAs(std::string key, TypeTag type, std::function<std::shared_ptr<void>()> make);
   void WarnOfDefaults(std::string_view type) const;
   std::shared_ptr<AssetLoad> Find(const std::string& key);
   void Finish(const std::shared_ptr<AssetLoad>&);
@@ -196,7 +195,7 @@ class Assets : public Room {
   std::map<std::string, std::shared_ptr<AssetLoad>> loads_;  // by file: two names of one asset share it
   std::vector<std::shared_ptr<AssetLoad>> unfinished_;       // in order of asking
   std::set<std::string> missing_;
-  std::map<const void*, Setting> settings_;
+  std::map<TypeTag, Setting> settings_;
   std::shared_ptr<const AssetSource> source_;
   struct Refitted {
     std::shared_ptr<AssetLoad> load, fresh;

@@ -81,9 +81,8 @@ class DrawList {
   void Place(const Pose& pose);
   void PlaceInWorld() { toPixels_ = view_.toPixels; }
   void Use(const Look& look) { look_ = look; }
-  /// Only what lies in this rectangle of pixels is drawn, until `Unclip`.
+  /// From now on only what lies in this rectangle of pixels is drawn.
   void Clip(Rect pixels);
-  void Unclip() { clipped_ = false; }
 
   /// What these are for, the shader says. The second colour may differ between foot and head of a quad.
   void SetSecond(Color color) { SetSecond(color, color); }

@@ -78,20 +78,6 @@ class ModelDrawable : public Drawable {
   bool IsComplete() const override { return !pieces.empty(); }
 };
 
-/// A line through up to 1024 points of the world.
-class LineDrawable : public Drawable {
- public:
-  static constexpr size_t MostPoints = 1024;
-  float width = .1f;
-  void SetPoints(std::span<const Vec3>);
-  Bounds WorldBounds() const override;
-  void Fill(DrawList&) const override;
-  bool IsComplete() const override { return true; }
-
- private:
-  std::vector<Vec3> points_;
-};
-
 /// What a moving object leaves behind; it fades towards its end.
 class TrailDrawable : public Drawable {
  public:
@@ -107,6 +93,7 @@ class TrailDrawable : public Drawable {
   void Advance(float seconds) override;
 
  private:
+  static constexpr size_t MostPoints = 1024;
   struct Point {
     Vec3 at;
     float age;

@@ -29,10 +29,11 @@ namespace engine {
 
 Engine* Engine::current_ = nullptr;
 
-/// Every room of the engine, in the order in which each frame calls them. They end in the opposite one.
-void Engine::CreateRooms() {
+/// Every part of the engine, in the order in which each frame calls them. They end in the opposite one.
+void Engine::CreateParts() {
   Add<Files>();
   Add<Log>();
+  core::FirstFailure::WriteLater = []() noexcept { LogFailure(nullptr, "another part of the same work"); };
   Add<WallClock>();
   Add<Standstill>();
   const bool rolls = config_.seed == 0 && !config_.HasOwnClock();
@@ -52,36 +53,23 @@ void Engine::CreateRooms() {
   Add<Ui>();
   Add<Audio>();
   Add<Localization>();
-  Add<Assets>();  // last: what it holds ends before the rooms that made it
+  Add<Assets>();  // last: what it holds ends before the parts that made it
 }
 
-template <class R>
-R& Engine::Add() {
-  const auto room = std::make_shared<R>();
-  rooms_.push_back({&TypeTag<R>, room});
-  if constexpr (std::is_base_of_v<Room, R>) {
-    // A room is called only for the steps that it has.
-    const auto join = [&](Step step, bool overrides) {
-      if (overrides) steps_[step].push_back(room.get());
-    };
-    join(Events, !std::is_same_v<decltype(&R::ReadEvents), void (Room::*)()>);
-    join(Fixed, !std::is_same_v<decltype(&R::FixedStep), void (Room::*)()>);
-    join(Completing, !std::is_same_v<decltype(&R::Complete), void (Room::*)()>);
-    join(Animating, !std::is_same_v<decltype(&R::Animate), void (Room::*)()>);
-    join(Arranging, !std::is_same_v<decltype(&R::Arrange), void (Room::*)()>);
-    join(Drawing, !std::is_same_v<decltype(&R::Draw), void (Room::*)()>);
-    join(Sounding, !std::is_same_v<decltype(&R::Sound), void (Room::*)()>);
-    join(Cleaning, !std::is_same_v<decltype(&R::CleanUp), void (Room::*)()>);
-    join(Presenting, !std::is_same_v<decltype(&R::Present), void (Room::*)()>);
-  }
-  return *room;
+template <class T>
+T& Engine::Add() {
+  const auto part = std::make_shared<T>();
+  The<T> = part.get();
+  parts_.push_back({part, [] { The<T> = nullptr; }});
+  if constexpr (std::is_base_of_v<Subsystem, T>) subsystems_.push_back(part.get());
+  return *part;
 }
 
 Engine::Engine(const EngineConfig& config) : config_(config) {
   if (current_) throw std::logic_error("there is an engine already");
   current_ = this;
   try {
-    CreateRooms();
+    CreateParts();
   } catch (...) {
     Shutdown();
     throw;
@@ -94,43 +82,41 @@ void Engine::Shutdown() noexcept {
   if (tasks_) tasks_->End();
   if (life_) life_->End();
   ReleaseAllPauses();
-  while (!rooms_.empty()) rooms_.pop_back();
+  while (!parts_.empty()) {
+    parts_.back().forget();
+    parts_.pop_back();
+  }
   current_ = nullptr;
 }
 
-Engine& Engine::Current() {
-  if (!current_) throw std::logic_error("there is no engine");
-  return *current_;
-}
+void Engine::FailMissing() { throw std::logic_error("there is no engine"); }
 
-void Engine::FailMissing(std::string_view room) {
-  throw std::logic_error("the engine has no room " + std::string(room));
-}
+void Engine::FailMissing(std::string_view part) { throw std::logic_error("the engine has no " + std::string(part)); }
 
 // ---- one frame
 
 void Engine::RunFrame(double realDelta) {
   if (!app_->waiting_.empty() && !app_->IsInterrupted()) app_->BeginInterruption();
   tasks_->BeginRound();
-  Tell(Events);
+  Tell(&Subsystem::ReadEvents);
   if (!app_->IsPlaying()) return;
   if (app_->IsInterrupted()) return RunInterruptedFrame(realDelta);
   AdvanceClocks(realDelta);
   RunFixedSteps();
   life_->CallFrame();
-  Tell(Completing);
+  Tell(&Subsystem::Complete);
   RunPosted();
   tasks_->Resume();
   life_->CallLate();
-  Tell(Animating);
+  Tell(&Subsystem::Animate);
   life_->CallBeforeDraw();
-  Tell(Arranging);
-  Tell(Drawing);
-  Tell(Sounding);
+  Tell(&Subsystem::Arrange);
+  Tell(&Subsystem::Draw);
+  Tell(&Subsystem::Sound);
   life_->Bury();
   Get<Scenes>().RemoveClosed();
-  Tell(Cleaning);
-  Tell(Presenting);
+  Tell(&Subsystem::CleanUp);
+  Tell(&Subsystem::Present);
 }
 
 /// Another program has the screen: only the scene of the overlay lives, and no clock of the game moves.
@@ -140,50 +126,20 @@ void Engine::RunInterruptedFrame(double realDelta) {
   life_->CallFrame();
   life_->CallLate();
   life_->CallBeforeDraw();
-  Tell(Arranging);
-  Tell(Drawing);
-  Tell(Sounding);
+  Tell(&Subsystem::Arrange);
+  Tell(&Subsystem::Draw);
+  Tell(&Subsystem::Sound);
   life_->Bury();
-  Tell(Presenting);
+  Tell(&Subsystem::Present);
   app_->TickInterruption(static_cast<float>(std::clamp(realDelta, 0.0, Time::MaxDelta)));
 }
 
 void Engine::PrepareDrawing() { life_->CallBeforeDraw(); }
 
-void Engine::Tell(Step step) {
-  for (Room* room : steps_[step]) {
+void Engine::Tell(void (Subsystem::*step)()) {
+  for (Subsystem* subsystem : subsystems_) {
     try {
-      switch (step) {
-        case Events:
-          room->ReadEvents();
-          break;
-        case Fixed:
-          room->FixedStep();
-          break;
-        case Completing:
-          room->Complete();
-          break;
-        case Animating:
-          room->Animate();
-          break;
-        case Arranging:
-          room->Arrange();
-          break;
-        case Drawing:
-          room->Draw();
-          break;
-        case Sounding:
-          room->Sound();
-          break;
-        case Cleaning:
-          room->CleanUp();
-          break;
-        case Presenting:
-          room->Present();
-          break;
-        case StepCount:
-          break;
-      }
+      (subsystem->*step)();
     } catch (...) {
       LogFailure(nullptr, "engine");
     }
@@ -213,7 +169,7 @@ void Engine::RunFixedSteps() {
     time_.fixedTime = static_cast<double>(++fixedSteps_) * Time::FixedStep;
     life_->BeginFixedStep();
     life_->CallFixed();
-    Tell(Fixed);
+    Tell(&Subsystem::FixedStep);
     life_->EndFixedStep();
   }
   time_.delta = frameDelta;

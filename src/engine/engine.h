@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
@@ -48,11 +47,11 @@ struct EngineConfig {
   bool HasOwnClock() const { return headless || offscreen; }
 };
 
-/// A part of the engine with a life of its own: physics, sound, input. The engine calls each step of all rooms
+/// A part of the engine with a life of its own: physics, sound, input. Each frame calls these steps, of all subsystems
 /// in their order of creation.
-class Room {
+class Subsystem {
  public:
-  virtual ~Room() = default;
+  virtual ~Subsystem() = default;
   virtual void ReadEvents() {}  // what the system and the player did since the last frame
   virtual void FixedStep() {}   // 0.02 s of the world, after the fixed callbacks of components
   virtual void Complete() {}    // finished loads and answers, before waiting tasks go on
@@ -64,24 +63,25 @@ class Room {
   virtual void Present() {}
 };
 
-/// Owns everything: rooms, objects, tasks and time. One exists at a time.
+/// Owns everything: its parts, objects, tasks and time. One exists at a time.
 class Engine {
  public:
   explicit Engine(const EngineConfig&);
   ~Engine();
   Engine(const Engine&) = delete;
   Engine& operator=(const Engine&) = delete;
-  static Engine& Current();
+  static Engine& Current() {
+    if (!current_) FailMissing();
+    return *current_;
+  }
   static bool Exists() { return current_ != nullptr; }
   const EngineConfig& Config() const { return config_; }
 
-  /// The one room of this type: Get<Physics>().
-  template <class R>
-  R& Get() {
-    for (const Held& held : rooms_) {
-      if (held.type == &TypeTag<R>) return *static_cast<R*>(held.room.get());
-    }
-    FailMissing(TypeName<R>());
+  /// The one part of this type: Get<Physics>().
+  template <class T>
+  T& Get() {
+    if (!The<T>) FailMissing(TypeName<T>());
+    return *The<T>;
   }
 
   /// Runs until quit, on the real clock if it has no other; returns the exit code.
@@ -109,40 +109,29 @@ class Engine {
   friend class TaskPromise;
   friend class FrameWait;
   friend class Life;
-  template <class R>
-  static constexpr char TypeTag = 0;
-  struct Held {
-    const void* type;
-    std::shared_ptr<void> room;
-  };
-  enum Step : uint8_t {
-    Events,
-    Fixed,
-    Completing,
-    Animating,
-    Arranging,
-    Drawing,
-    Sounding,
-    Cleaning,
-    Presenting,
-    StepCount
+  template <class T>
+  static inline T* The = nullptr;
+  struct Part {
+    std::shared_ptr<void> object;
+    void (*forget)();
   };
 
-  template <class R>
-  R& Add();
-  void CreateRooms();
+  template <class T>
+  T& Add();
+  void CreateParts();
   void Shutdown() noexcept;
-  void Tell(Step step);
+  void Tell(void (Subsystem::*step)());
   void RunInterruptedFrame(double realDelta);
   void AdvanceClocks(double realDelta);
   void RunFixedSteps();
   void RunPosted();
-  [[noreturn]] static void FailMissing(std::string_view room);
+  [[noreturn]] static void FailMissing();
+  [[noreturn]] static void FailMissing(std::string_view part);
 
   static Engine* current_;
   EngineConfig config_;
-  std::vector<Held> rooms_;
-  std::array<std::vector<Room*>, StepCount> steps_;
+  std::vector<Part> parts_;
+  std::vector<Subsystem*> subsystems_;
   Tasks* tasks_ = nullptr;
   Life* life_ = nullptr;
   App* app_ = nullptr;

@@ -121,7 +121,7 @@ class Log {
   std::vector<std::string> lines_;
   std::vector<Repeated> failures_;
   int counts_[3] = {};
-  RollingFile file_{"log"};
+  RollingFile file_{"log.txt"};
   bool toFile_ = false, isTroubleTold_ = false;
 };
 

@@ -5,6 +5,9 @@
 
 namespace engine {
 
+/// With those that it lies in. They are the player's alone: no other user of the computer looks into a save or a diary.
+void MakeFolder(const std::filesystem::path& folder);
+
 /// Keeps a folder for this run of the program, until its end: of two that save, each would put its own save in the
 /// place of the other's.
 class FolderClaim {

@@ -24,7 +24,7 @@ enum class CanvasMode : uint8_t;
 
 /// Draws what the cameras see, then the interface above it. Without a graphics driver it still knows what would be
 /// drawn, and in which order.
-class Graphics : public Room {
+class Graphics : public Subsystem {
  public:
   Graphics();
   ~Graphics() override;

@@ -78,7 +78,7 @@ class ActionMap {
 };
 
 /// What the player does, as one state for each frame.
-class Input : public Room {
+class Input : public Subsystem {
  public:
   Input();
   ~Input() override;

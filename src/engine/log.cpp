@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <mutex>
 
 #include "engine/files.h"
 #include "engine/scene.h"
@@ -9,6 +10,8 @@ namespace {
 
 constexpr size_t LinesKept = 200;
 
+std::recursive_mutex writing;  // files are read and written on threads of their own, and tell of it
+
 }  // namespace
 
 // A run that has no place of its own leaves no traces on the disk.
@@ -17,6 +20,7 @@ Log::~Log() = default;
 
 void Log::Write(LogLevel level, std::string_view text, const Object* about) noexcept {
   try {
+    const std::lock_guard lock(writing);
     ++counts_[static_cast<size_t>(level)];
     std::string line = std::to_string(Engine::Current().Now().frame);
     line += level == LogLevel::Info ? " " : level == LogLevel::Warning ? " warning: " : " error: ";
@@ -33,6 +37,7 @@ void Log::Write(LogLevel level, std::string_view text, const Object* about) noex
 
 void Log::WriteFailure(std::string_view text, const Object* about) noexcept {
   try {
+    const std::lock_guard lock(writing);
     const double now = WallClock::Steady();
     std::string whole = about ? about->Path() + ": " : std::string();
     whole += text;

@@ -128,25 +128,23 @@ class Services {
   /// Two services of one kind differ by name.
   template <class S>
   S& Get(std::string_view name = {}) {
-    std::shared_ptr<Service>& held = Find(&TypeTag<S>, name);
+    std::shared_ptr<Service>& held = Find(TagOf<S>(), name);
     if (!held) held = MakeOff<S>();
     return static_cast<S&>(*held);
   }
   /// Puts a service in place, before its first use.
   template <class S>
   void Provide(std::unique_ptr<S> service, std::string_view name = {}) {
-    Find(&TypeTag<S>, name) = std::move(service);
+    Find(TagOf<S>(), name) = std::move(service);
   }
 
  private:
-  template <class S>
-  static constexpr char TypeTag = 0;
   struct Held {
-    const void* type;
+    TypeTag type;
     std::string name;
     std::shared_ptr<Service> service;
   };
-  std::shared_ptr<Service>& Find(const void* type, std::string_view name);
+  std::shared_ptr<Service>& Find(TypeTag type, std::string_view name);
   std::vector<std::unique_ptr<Held>> held_;
 };
 

@@ -166,7 +166,7 @@ std::unique_ptr<Vibrator> MakeOff() {
   return std::make_unique<VibratorOff>();
 }
 
-std::shared_ptr<Service>& Services::Find(const void* type, std::string_view name) {
+std::shared_ptr<Service>& Services::Find(TypeTag type, std::string_view name) {
   const auto known = std::find_if(held_.begin(), held_.end(),
                                   [&](const auto& held) { return held->type == type && held->name == name; });
   if (known != held_.end()) return (*known)->service;

@@ -342,7 +342,7 @@ struct LayoutSize : Component {
 };
 
 /// The interface as a whole: what is touched, what is selected, what lies where.
-class Ui : public Room {
+class Ui : public Subsystem {
  public:
   Ui();
   ~Ui() override;

@@ -53,8 +53,13 @@ EngineSounds EngineOf(int64_t tank) {
               PLAYER_PKW_7_KESTROW, PLAYER_JAGDTIGER, PLAYER_MAUS))
     return {AUDIO__PANZER_V_IDLE, AUDIO__PANZER_V_MOVING};
   if (isOneOf(M24_CHAFFEE, SHERMAN, WOLVERINE, PERSHING)) return {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING};
-  const bool isOfPacific = tank >= JAPAN_TANK_TYPE_3 && tank <= PLAYER_SHERMAN_PACIFIC;
-  if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2) || isOfPacific)
+  if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2, PLAYER_LVT_1_ALLIGATOR,
+              PLAYER_LVT_4_WATER_BUFFALO, PLAYER_M6A1, PLAYER_SHERMAN_PACIFIC, JAPAN_TANK_TYPE_3,
+              JAPAN_TANK_TYPE_3_KORVATH, JAPAN_TANK_TYPE_3_ELITE, JAPAN_TANK_TYPE_4, JAPAN_TANK_TYPE_4_KORVATH,
+              JAPAN_TANK_TYPE_4_ELITE, JAPAN_TANK_TYPE_5, JAPAN_TANK_TYPE_5_KORVATH, JAPAN_TANK_TYPE_5_ELITE,
+              JAPAN_TANK_TYPE_95, JAPAN_TANK_TYPE_95_KORVATH, JAPAN_TANK_TYPE_95_ELITE, JAPAN_TANK_TYPE_97,
+              JAPAN_TANK_TYPE_97_KORVATH, JAPAN_TANK_TYPE_97_ELITE, JAPAN_TANK_TYPE_100, JAPAN_TANK_TYPE_100_KORVATH,
+              JAPAN_TANK_TYPE_100_ELITE))
     return {AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING};
   return {};
 }
@@ -98,7 +103,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   ~AudioSystem() override { *isOver_ = true; }
 
  private:
-  static constexpr float FadeSeconds = 1;
+  static constexpr float FadeSeconds = 1, QuietenSeconds = 0.5f;
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
@@ -112,11 +117,14 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  /// Once the outcome is known, the fight goes on behind the screen that tells it.
+  /// The fight steps back while the game rests, and once the outcome is known and it goes on behind the screen that
+  /// tells it.
   void QuietenFight() {
     constexpr float Behind = 0.25f;  // 12 dB less
-    if (!isDecided_ || fightVolume_ == Behind) return;
-    fightVolume_ = std::max(fightVolume_ - Engine::Current().Now().unscaledDelta / FadeSeconds, Behind);
+    const Time& now = Engine::Current().Now();
+    const float wanted = isDecided_ || now.paused ? Behind : 1, step = now.unscaledDelta / QuietenSeconds;
+    if (fightVolume_ == wanted) return;
+    fightVolume_ = std::clamp(wanted, fightVolume_ - step, fightVolume_ + step);
     Engine::Current().Get<Audio>().SetPlacedVolume(fightVolume_);
   }
 

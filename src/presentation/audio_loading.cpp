@@ -9,6 +9,7 @@
 #include "ecs/system.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
+#include "game/common/loading_hold.h"
 
 // Recordings lie in memory before they are played. While one is awaited the levels stand still, so a load that fails
 // counts as done: a game without a sound is better than none.
@@ -38,19 +39,15 @@ class PreloadAudioSystem final : public ecs::ExecuteSystem {
     Await(std::move(records));
   }
 
-  /// Marks the app world as loading until all are there.
+  /// The app world loads until all are there.
   void Await(std::vector<Entity> records) {
-    const Entity marker = world.CreateEntity();
-    SetLoadingAsset(marker, true);
-    const auto left = std::make_shared<size_t>(records.size());
+    const auto loading = std::make_shared<LoadingHold>(world);
     for (const Entity record : records) {
       const std::string key = GetAudioLocation(record).Value.String();
       AssetRef<SoundClip>& clip = clips_.try_emplace(key, key).first->second;
       if (!clip.IsValid()) clip.Load();
-      clip.OnDone([=](const AssetRef<SoundClip>& loaded) {
-        record.Set(AudioClipComponent{loaded.Get()});
-        if (--*left == 0 && marker.IsAlive()) SetLoadingAsset(marker, false);
-      });
+      clip.OnDone(
+          [record, loading](const AssetRef<SoundClip>& loaded) { record.Set(AudioClipComponent{loaded.Get()}); });
     }
   }
 
@@ -64,12 +61,8 @@ class AudioMixerSystem final : public ecs::ExecuteSystem {
  public:
   explicit AudioMixerSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), mixer_("GameAudioMixer") {
     IsEnabled = false;
-    const Entity marker = world.CreateEntity();
-    SetLoadingAsset(marker, true);
     mixer_.Load();
-    mixer_.OnDone([marker](const AssetRef<SoundMixer>&) {
-      if (marker.IsAlive()) SetLoadingAsset(marker, false);
-    });
+    mixer_.OnDone([loading = std::make_shared<LoadingHold>(world)](const AssetRef<SoundMixer>&) {});
   }
 
  private:

@@ -36,7 +36,10 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
                   .WhenChanged<AudioOverallVolumeComponent>()
                   .With<AudioObjectCache>(),
               &PlayAudioSystem::SetVolume)
-        .Each(world.GetEntities().WhenAdded<DestroyComponent>().With<AudioObjectCache>(), &PlayAudioSystem::Release);
+        .Each(world.GetEntities().WhenAdded<DestroyComponent>().With<AudioComponent>(), &PlayAudioSystem::Release);
+    // One that goes without the flag gives its source back as well.
+    Keep(world.SubscribeEntityComponentRemoved<AudioObjectCache>(
+        [this](Entity, const AudioObjectCache& sound) { GiveBack(sound.SourceScript.Get()); }));
   }
 
  private:
@@ -109,14 +112,14 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
     if (SoundSource* source = SourceOf(sound)) source->volume = GetAudioOverallVolume(sound).Value;
   }
 
-  void Release(Entity sound) {
-    if (SoundSource* source = SourceOf(sound)) {
-      source->Stop();
-      source->Owner().SetParent(nullptr);
-      source->Owner().SetActive(false);
-      free_.push_back(*source);
-    }
-    sound.Remove<AudioObjectCache>();
+  void Release(Entity sound) { sound.Remove<AudioObjectCache>(); }
+
+  void GiveBack(SoundSource* source) {
+    if (!source) return;
+    source->Stop();
+    source->Owner().SetParent(nullptr);
+    source->Owner().SetActive(false);
+    free_.push_back(*source);
   }
 
   /// The source that was given back last, or a new one.

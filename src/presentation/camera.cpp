@@ -14,14 +14,24 @@
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "ecs/system.h"
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "game/common/campaign_rules.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/ground.h"
 
 // The camera stands beside the tank in the garage and glides after it in a level, in fixed steps as the bodies do.
 
 namespace treadline {
+
+Object& AddEar(Object& camera) {
+  constexpr float BeforeRoad = -5;
+  Object& ear = camera.Home()->Create("ear", &camera);
+  ear.SetLocalPosition({0, 0, BeforeRoad - EyeDepth});
+  ear.Add<SoundListener>();
+  return ear;
+}
 
 void CameraSpawnPoint::Place(Object& cameraRoot) {
   cameraRoot_ = cameraRoot;
@@ -98,13 +108,14 @@ class CameraSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr float OffsetX = 6, OffsetY = 3, PacificGarageHeight = 1;
+  static constexpr float OffsetX = 6, OffsetY = 3;
 
   void SetGarageHeight(Entity camera) {
     if (sceneInfo_.IsEmpty() || !HasCampaignType(sceneInfo_.GetFirstEntity())) return;
-    if (GetCampaignType(sceneInfo_.GetFirstEntity()).Value != CampaignTypeEnum::Pacific) return;
+    const float height = RulesOf(GetCampaignType(sceneInfo_.GetFirstEntity()).Value).GarageEyeHeight;
+    if (height == 0) return;
     CameraDistanceComponent distance = GetCameraDistance(camera);
-    distance.GaragePosition.y = PacificGarageHeight;
+    distance.GaragePosition.y = height;
     SetCameraDistance(camera, distance);
   }
 
@@ -185,11 +196,10 @@ class CameraFrustumSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr float Distance = 240;
   void Measure(Entity entity) {
     const Ref<Camera>& camera = GetCameraObject(entity).Value;
     if (!camera) return;
-    const float width = camera->Aspect() * camera->HeightAt(Distance);
+    const float width = camera->Aspect() * camera->HeightAt(-EyeDepth);
     if (!HasCameraFrustum(entity) || GetCameraFrustum(entity).Value != width) SetCameraFrustum(entity, {width});
   }
 };

@@ -8,6 +8,12 @@
 
 namespace treadline {
 
+/// So far before the road stand the cameras: seen from afar nothing leans, and the whole view shows 37 units of the
+/// road.
+inline constexpr float EyeDepth = -240, WholeFieldOfView = 4.444f;
+/// Where a camera's sounds are heard: near the road, since they end at 30 units.
+Object& AddEar(Object& camera);
+
 /// Stands on a camera that follows: from the tank to where the camera wants to be.
 struct FollowOffset {
   Vec3 Value;

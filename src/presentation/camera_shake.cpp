@@ -16,7 +16,6 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
-#include "engine/standstill.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -35,6 +34,7 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
                   .With<EnemyComponent>()
                   .With<MaxHPComponent>()
                   .With<VisibleComponent>()
+                  .Without<SoldierComponent>()
                   .WhenAdded<DeadComponent>(),
               &CameraShakeSystem::OnKill)
         .Drain<DamageEvent>(&CameraShakeSystem::OnDamage);
@@ -62,13 +62,10 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
       Add(hit.Damage / GetMaxHP(hit.ReceiverEntity).Value);
   }
 
-  /// A kill is felt, less than a hit: everything stands still for two frames, and the view gets a small kick.
-  void OnKill(Entity enemy) {
-    if (HasSoldier(enemy)) return;
+  /// A kill is felt, less than a hit.
+  void OnKill(Entity) {
     constexpr float Kick = 0.3f;
-    constexpr double TwoFrames = 2.0 / 60;
     Add(Kick);
-    Engine::Current().Get<Standstill>().Hold(TwoFrames);
   }
 
   void Shake(Entity camera) {

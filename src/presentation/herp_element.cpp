@@ -40,14 +40,15 @@ ShowDirection ShownPose::ClosestEdge() const {
 }
 
 void ShownPose::Apply(float percentage) {
-  if (Direction != ShowDirection::Auto_ClosestEdge)
-    resolved_ = Direction;
+  const bool isClosestEdge = Direction == ShowDirection::Auto_ClosestEdge;
+  if (!isClosestEdge)
+    resolved_ = ShowDirection::Auto_ClosestEdge;  // found anew when it is asked for again
   else if (resolved_ == ShowDirection::Auto_ClosestEdge)
     resolved_ = ClosestEdge();
   const auto slide = [&](Vec2 hidden) {
     rect_->position = VisiblePosition + Herp(1, 0, percentage) * hidden * CanvasSize(*rect_);
   };
-  switch (resolved_) {
+  switch (isClosestEdge ? resolved_ : Direction) {
     case ShowDirection::Up:
       return slide({0, 1});
     case ShowDirection::Down:

@@ -6,6 +6,7 @@
 #include "components/motion.h"
 #include "ecs/system.h"
 #include "engine/drawables.h"
+#include "game/common/wanted_speed.h"
 
 namespace treadline {
 
@@ -49,12 +50,9 @@ class TankNodSystem final : public ecs::ExecuteSystem {
 
   static float Lean(Entity tank) {
     const float input = GetMoveInput(tank).Value.x, speed = GetVelocity(tank).Value.x;
-    const float top = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value
-                      : HasSpeed(tank)          ? GetSpeed(tank).Value
-                                                : 0;
     constexpr float Pedal = 0.1f, Rolls = 0.4f, AlmostThere = 0.9f;
     if (std::abs(input) > Pedal)
-      return std::abs(speed) < AlmostThere * std::abs(top * input) ? std::copysign(Start, input) : 0;
+      return std::abs(speed) < AlmostThere * std::abs(WantedSpeed(tank)) ? std::copysign(Start, input) : 0;
     return std::abs(speed) > Rolls ? -std::copysign(Brake, speed) : 0;
   }
 };

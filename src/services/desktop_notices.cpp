@@ -37,12 +37,14 @@ class DesktopNotices final : public Notifications {
     co_return isInstalled_;
   }
   void Send(int id, std::string title, std::string text, std::string, UtcTime at) override {
-    Cancel(id);
+    std::erase_if(waiting_, [&](const Notice& notice) { return notice.id == id; });
     waiting_.push_back({id, std::move(title), std::move(text), at});
     if (!std::exchange(isDelivering_, true)) Detach(Deliver(alive_.Token()), "reminders");
   }
+  /// What is due already is told: the tank that is full needs no notice later, but the one of now.
   void Cancel(int id) override {
-    std::erase_if(waiting_, [&](const Notice& notice) { return notice.id == id; });
+    const UtcTime now = Engine::Current().Get<WallClock>().Now();
+    std::erase_if(waiting_, [&](const Notice& notice) { return notice.id == id && notice.at > now; });
   }
 
  private:

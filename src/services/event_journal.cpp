@@ -60,7 +60,10 @@ class Journal {
   static bool IsWanted() {
     const EngineConfig& config = Engine::Current().Config();
     if (config.saveDir.empty() && (config.HasOwnClock() || config.isTrial)) return false;
-    return Engine::Current().Get<Preferences>().GetInt(RefusedKey) == 0;
+    // With damaged preferences a refusal may be gone, so it stands until the player answers anew.
+    const int isRefused = Engine::Current().Get<Preferences>().GetInt(RefusedKey, -1);
+    const Files& files = Engine::Current().Get<Files>();
+    return isRefused == 0 || (isRefused < 0 && !files.Exists(files.SaveDir() / "preferences.json.damaged"));
   }
 
   Task<> FlushLater(CancelToken alive) {
@@ -68,7 +71,7 @@ class Journal {
     if (goesOn) Flush();
   }
 
-  RollingFile file_{"events"};
+  RollingFile file_{"events.txt"};
   std::string lines_;
   bool isTroubleTold_ = false;
   CancelSource alive_;

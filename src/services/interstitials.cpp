@@ -16,6 +16,7 @@
 #include "messages/advertising.h"
 #include "messages/level.h"
 #include "services/advertising.h"
+#include "services/remote_file.h"
 
 // Advertisements between two scenes: one when the game starts, if that is asked for, and one after a won level. Never
 // while something is played or told, and never soon after another.
@@ -27,8 +28,8 @@ namespace {
 /// How often, as it is decided from afar.
 class InterstitialRemoteConfig {
  public:
-  static bool FirstLaunchEnabled() { return GetBool("interstitial_first_launch_enabled", false); }
-  static bool LaunchEnabled() { return GetBool("interstitial_launch_enabled", false); }
+  static bool FirstLaunchEnabled() { return IsOnFromAfar("interstitial_first_launch_enabled"); }
+  static bool LaunchEnabled() { return IsOnFromAfar("interstitial_launch_enabled"); }
   static int64_t LevelMinCompleted() { return GetLong("interstitial_level_min_completed", 3); }
   static int64_t LevelIntervalSeconds() {
     constexpr int64_t Year = 365 * 24 * 60 * 60;
@@ -36,16 +37,9 @@ class InterstitialRemoteConfig {
   }
 
  private:
-  static std::string Value(std::string_view key) {
-    return Engine::Current().Get<Services>().Get<RemoteConfig>().Value(key).value_or("");
-  }
-  static bool GetBool(std::string_view key, bool usual) {
-    const std::string text = Value(key);
-    if (text == "true" || text == "1") return true;
-    return text != "false" && text != "0" && usual;
-  }
   static int64_t GetLong(std::string_view key, int64_t usual) {
-    return ParseNumber<int64_t>(Value(key)).value_or(usual);
+    const MaybeText value = Engine::Current().Get<Services>().Get<RemoteConfig>().Value(key);
+    return ParseNumber<int64_t>(value.value_or("")).value_or(usual);
   }
 };
 

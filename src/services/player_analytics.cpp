@@ -12,6 +12,7 @@
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
+#include "game/common/campaign_rules.h"
 #include "game/common/holdings.h"
 #include "messages/advertising.h"
 #include "messages/analytics.h"
@@ -75,30 +76,14 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
   }
 
   void AddLevels(PlayerProfileSnapshotAnalyticsEvent& profile) const {
-    int ignored = 0;
-    const auto lastOf = [&](CampaignTypeEnum campaign) -> int& {
-      switch (campaign) {
-        case CampaignTypeEnum::Ardennek:
-          return profile.LastLevelArdennek;
-        case CampaignTypeEnum::RussianWinter:
-          return profile.LastLevelRussianWinter;
-        case CampaignTypeEnum::Desert:
-          return profile.LastLevelDesert;
-        case CampaignTypeEnum::RussianSummer:
-          return profile.LastLevelRussianSummer;
-        case CampaignTypeEnum::Pacific:
-          return profile.LastLevelPacific;
-        default:
-          return ignored;
-      }
-    };
     world.Each<LevelComponent, CampaignTypeComponent>(
         [&](Entity record, const LevelComponent& level, const CampaignTypeComponent& campaign) {
           if (HasDeathCount(record)) profile.DeathsTotal += GetDeathCount(record).Value;
           if (!PlayerLevelUtility::IsCompleted(record)) return;
           ++profile.LevelsCompletedTotal;
-          int& last = lastOf(campaign.Value);
-          last = std::max(last, level.Value);
+          if (campaign.Value == CampaignTypeEnum::None) return;
+          int& last = profile.*RulesOf(campaign.Value).LastLevel;
+          last = std::max(last, level.Value + 1);  // 0 means none
         });
   }
 

@@ -1,10 +1,12 @@
+#include "services/reminders.h"
+
 #include <algorithm>
 
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/assets.h"
@@ -23,13 +25,15 @@ struct LocalNotificationEntry {
   int NotificationId, NotificationTimeInDays;
   TextKey Text;
 };
-constexpr LocalNotificationEntry Reminders[] = {
-    {0, 1, LocalizationKeys::push_notification_0},    {1, 2, LocalizationKeys::push_notification_1},
-    {2, 3, LocalizationKeys::push_notification_2},    {3, 5, LocalizationKeys::push_notification_3},
-    {4, 7, LocalizationKeys::push_notification_4},    {5, 10, LocalizationKeys::push_notification_5},
-    {6, 14, LocalizationKeys::push_notification_6},   {7, 21, LocalizationKeys::push_notification_7},
-    {8, 30, LocalizationKeys::push_notification_8},   {9, 45, LocalizationKeys::push_notification_9},
-    {10, 60, LocalizationKeys::push_notification_10},
+struct LocalNotificationDatabase {
+  static constexpr LocalNotificationEntry Entries[] = {
+      {0, 1, LocalizationKeys::push_notification_0},    {1, 2, LocalizationKeys::push_notification_1},
+      {2, 3, LocalizationKeys::push_notification_2},    {3, 5, LocalizationKeys::push_notification_3},
+      {4, 7, LocalizationKeys::push_notification_4},    {5, 10, LocalizationKeys::push_notification_5},
+      {6, 14, LocalizationKeys::push_notification_6},   {7, 21, LocalizationKeys::push_notification_7},
+      {8, 30, LocalizationKeys::push_notification_8},   {9, 45, LocalizationKeys::push_notification_9},
+      {10, 60, LocalizationKeys::push_notification_10},
+  };
 };
 
 /// Stands on the app world, so that it knows over all scenes what it has sent.
@@ -55,7 +59,7 @@ class LocalPushNotificationScheduler {
     isDebugScheduleActive_ = debugSecondsPerDay > 0;
     lastScheduleTime_ = Now().ticks;
     const double day = isDebugScheduleActive_ ? debugSecondsPerDay : Day;
-    for (const LocalNotificationEntry& entry : Reminders) {
+    for (const LocalNotificationEntry& entry : LocalNotificationDatabase::Entries) {
       const double delay = entry.NotificationTimeInDays * day * WallClock::TicksPerSecond;
       Send(entry.NotificationId, entry.Text, {Now().ticks + static_cast<int64_t>(delay)});
     }
@@ -78,6 +82,11 @@ class LocalPushNotificationScheduler {
 };
 
 }  // namespace
+
+void TryAllReminders(const World& appWorld) {
+  constexpr float SecondsPerDay = 1;  // the last one comes after a minute
+  LocalPushNotificationScheduler::Of(appWorld).ScheduleAll(SecondsPerDay);
+}
 
 /// Asks players for their permission once they have come some way.
 class LocalPushNotificationSystem final : public ecs::ExecuteSystem {

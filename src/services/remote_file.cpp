@@ -47,6 +47,11 @@ class RemoteFile final : public RemoteConfig {
 
 }  // namespace
 
+bool IsOnFromAfar(std::string_view setting) {
+  const MaybeText value = Engine::Current().Get<Services>().Get<RemoteConfig>().Value(setting);
+  return value == "true" || value == "1";
+}
+
 void ProvideRemoteFile() { Engine::Current().Get<Services>().Provide<RemoteConfig>(std::make_unique<RemoteFile>()); }
 
 }  // namespace treadline

@@ -8,6 +8,7 @@
 #include "components/ui.h"
 #include "components/unit.h"
 #include "ecs/system.h"
+#include "game/common/presence.h"
 #include "messages/advertising.h"
 #include "services/advertising.h"
 
@@ -54,8 +55,7 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     constexpr float Patience = 10, MostPerFrame = 0.25f;
     if (requests_.IsEmpty()) return;
-    if (HasApplicationFocus(world) && GetApplicationFocus(world).Value)
-      liveSeconds_ += std::min(GetDeltaTime(world).Unscaled, MostPerFrame);
+    if (!IsPlayerAway()) liveSeconds_ += std::min(GetDeltaTime(world).Unscaled, MostPerFrame);
     if (liveSeconds_ >= Patience) Resolve(world, requests_.GetFirstEntity(), Failed);
   }
 

@@ -8,6 +8,7 @@
 #include "engine/files.h"
 #include "engine/scene.h"
 #include "engine/services.h"
+#include "services/remote_file.h"
 
 namespace treadline {
 
@@ -91,7 +92,7 @@ Task<> Evaluate() {
   if (*fetched) throw std::runtime_error(**fetched);
   co_await config.Activate();
   const int64_t required = ReadNumber(config.Value("min_version_number_android").value_or(""));
-  if (config.Value("version_filter_enabled_android") != "true" || required < 1) co_return;
+  if (!IsOnFromAfar("version_filter_enabled_android") || required < 1) co_return;
   const int64_t installed = InstalledVersionCode();
   if (installed < 0 || installed >= required) co_return;
   Note(LogLevel::Info, fmt::format("[VersionGate] Installed versionCode {} is below required {} — forcing update.",

@@ -9,6 +9,7 @@
 
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/folder_claim.h"
 
 namespace toolbox {
 
@@ -127,7 +128,7 @@ Path PathHelper::ShippedRawFilesFolder() { return Disk().ShippedDir(); }
 
 Path PathHelper::Documents() {
   const Path documents = Disk().SaveDir() / "Documents";
-  DirectoryHelper::CreateIfNotExists(documents);
+  engine::MakeFolder(documents);  // where that can't be done, whatever is written there finds out
   return documents;
 }
 

@@ -79,11 +79,6 @@ struct SceneObjectExtension {
   }
 };
 
-/// Idle objects by name, the last one first.
-struct RuntimePool final : Component {
-  std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
-};
-
 /// Masks of several layers.
 struct LayerHelper {
   static LayerMask GetMask(int layer) { return LayerBit(layer); }

@@ -133,6 +133,7 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
 }
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
+  const std::string stranger = SaveWith(9, 9);
   const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
   std::shared_ptr<ecs::SequentialSystem> upload;
   const auto begin = [&] {
@@ -157,8 +158,9 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const auto save = [&](int silver) {
     progress->Save(silver);
     upload->Update();
-    for (int frame = 0; frame < 5; ++frame) progress->engine.RunFrame();
+    for (int frame = 0; frame < 9; ++frame) progress->engine.RunFrame();
   };
+  save(4321);
   save(4321);
 
   begin();  // another device
@@ -167,8 +169,29 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   EXPECT_EQ(Resolve(ask()).Source, Cloud);
   EXPECT_EQ(progress->Silver(), 4321);
 
-  // On a third one the file has come only half: it stays as it is, and so does the player's old progress.
+  // Meanwhile the first one goes on: its copy is not overwritten, and this device keeps one as well.
   const fs::path file = folder / "cloudData.save";
+  const std::string mine = Read(file);
+  const auto put = [&](const std::string& game) {
+    const SaveSeal seal = SaveSeal::Of({reinterpret_cast<const uint8_t*>(game.data()), game.size()});
+    std::ofstream(file) << game.size() << ' ' << seal.Hash << " 0 0 0\n" << game;
+  };
+  put(stranger);
+  EXPECT_EQ(blocked, 0);
+  for (int silver = 0; silver < 3; ++silver) save(silver);
+  EXPECT_EQ(blocked, 1);
+  EXPECT_TRUE(Read(file).ends_with(stranger));
+  int kept = 0;
+  for (const auto& each : fs::directory_iterator(PlayerWorld::PersistentDataPath().parent_path()))
+    kept += Read(each.path()) == stranger;
+  EXPECT_EQ(kept, 1);
+  begin();
+  UseCloudFolder(folder);
+  ProvideLocalGameService();
+  EXPECT_EQ(Resolve(ask()).CloudMapCompletion, 9);
+  std::ofstream(file) << mine;
+
+  // On a third one the file has come only half: it stays as it is, and so does the player's old progress.
   fs::resize_file(file, fs::file_size(file) / 2);
   const std::string half = Read(file);
   begin();

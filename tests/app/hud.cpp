@@ -1,5 +1,10 @@
-#include <SDL_scancode.h>
 #include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include <SDL_gamecontroller.h>
+#include <SDL_scancode.h>
 
 #include "allocations.h"
 #include "app/app_controller.h"
@@ -100,6 +105,78 @@ TEST_F(Hud, OneThumbAimsAndFiresWhereThePlayerLikesThat) {
   worlds.SimulationWorld.Publish(ChangePlayerAimModeCommand{PlayerAimModeEnum::Instant});
   engine.RunFrame();
   EXPECT_EQ(GetAttackAimInput(player).Value, 0);
+}
+
+TEST_F(Hud, EveryPressIsOneShotAndTheGunGoesOnFromWhereItPoints) {
+  constexpr Vec2 Ring{200, 192}, Fire{1772, 180}, Sky{1300, 700};
+  constexpr int Frames = 4;
+  constexpr float Raised = 0.9f * Frames / 60;
+  Input& input = engine.Get<Input>();
+  const Entity player = Player();
+  SetInfiniteAmmo(player, true);
+  int shots = 0;
+  const auto fired = worlds.SimulationWorld.Subscribe<AttackObjectCreated>(
+      [&](const AttackObjectCreated& shot) { shots += shot.ParentEntity == player; });
+  const struct {
+    const char* name;
+    std::function<void(bool)> hold;
+  } triggers[] = {
+      {"key", [&](bool down) { input.FeedKey(SDL_SCANCODE_SPACE, down); }},
+      {"gamepad", [&](bool down) { input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, down); }},
+      {"mouse", [&](bool down) { input.FeedMouse(Sky, down); }},
+      {"finger",
+       [&](bool down) {
+         input.FeedTouch({1, Fire, down ? Phase::Began : Phase::Ended});
+       }},
+  };
+  using enum PlayerAimModeEnum;
+  for (const PlayerAimModeEnum mode : {AimAndRelease, Instant, ButtonAim}) {
+    SCOPED_TRACE(static_cast<int>(mode));
+    worlds.SimulationWorld.Publish(ChangePlayerAimModeCommand{mode});
+    Run(2);
+    float aim = 0;
+    const auto raise = [&](const char* after) {
+      EXPECT_NEAR(GetAttackAimInput(player).Value, aim, 1e-3) << after;
+      input.FeedKey(SDL_SCANCODE_W, true);
+      Run(Frames);
+      input.FeedKey(SDL_SCANCODE_W, false);
+      Run(1);
+      EXPECT_NEAR(GetAttackAimInput(player).Value, aim + Raised, 1e-3) << after;
+      aim = GetAttackAimInput(player).Value;
+    };
+    raise("another way to fire lays the gun down");
+    for (const auto& [name, hold] : triggers) {
+      engine.RunUntil([&] { return !HasReloading(player); }, 600);
+      shots = 0;
+      hold(true);
+      Run(3);
+      EXPECT_EQ(shots, mode == Instant) << name;
+      hold(false);
+      Run(3);
+      EXPECT_EQ(shots, 1) << name;
+      if (name == std::string_view("mouse")) {
+        EXPECT_GT(std::abs(GetAttackAimInput(player).Value - aim), 0.01f);
+        aim = GetAttackAimInput(player).Value;
+      }
+      raise(name);
+    }
+    Touch(1, Phase::Began, Fire);
+    Touch(1, Phase::Held, Fire - Vec2(0, 55));
+    Touch(1, Phase::Ended, Fire - Vec2(0, 55));
+    if (mode == ButtonAim) aim -= 0.5f;
+    raise("a finger slid over the fire button");
+    Touch(1, Phase::Began, Ring);
+    Touch(1, Phase::Held, Ring - Vec2(0, 50));
+    Touch(1, Phase::Ended, Ring - Vec2(0, 50));
+    if (mode != ButtonAim) aim = 0;  // a stick springs back
+    raise("a thumb on the stick");
+    input.FeedStick({0, -1});
+    Run(Frames);
+    input.FeedStick({});
+    Run(1);
+    aim = mode == ButtonAim ? aim - Raised : 0;
+    raise("the gamepad's stick");
+  }
 }
 
 TEST_F(Hud, GoesWithTheTankAndTakesTheThumbsAlong) {

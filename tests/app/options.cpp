@@ -39,6 +39,7 @@ TEST(Options, NonsenseIsNamed) {
                                             {"--screenshot", "5:"},
                                             {"--headless", "--screenshot", "5:a.png"},
                                             {"--film", "0:film"},
+                                            {"--level", "ardennek/1", "--from", "nan"},
                                             {"--headless", "--film", "2:film"},
                                             {"--headless", "--autoplay"}};
   for (const auto& arguments : cases) EXPECT_NE(ReadOptions(arguments).problem, "") << arguments.front();

@@ -7,9 +7,12 @@
 #include "components/saving.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"
+#include "ecs/system.h"
+#include "messages/analytics.h"
 #include "player_run.h"
 
 using namespace treadline;
@@ -54,6 +57,11 @@ TEST_F(Player, ANewPlayerHasAllCampaignsBeforeHim) {
     EXPECT_EQ(GetDatabaseEntity(tank).Value, DatabaseWorld::GetEntityByGUID(guid));
     EXPECT_FALSE(Cache().IsCampaignStarted(campaign));
   }
+  Entity other;
+  ASSERT_TRUE(Cache().TryGetEntityByDatabaseGUID(GUIDConstants::SHERMAN, other));
+  SetSelected(Cache().SelectedTank[CampaignTypeEnum::Ardennek], false);
+  SetSelected(other, true);
+  EXPECT_EQ(Cache().SelectedTank[CampaignTypeEnum::Ardennek], other);
   EXPECT_TRUE(PlayerRecordUtility::CanPurchaseItem(record, CurrencyTypeEnum::Repair, 200));
   EXPECT_FALSE(PlayerRecordUtility::CanPurchaseItem(record, CurrencyTypeEnum::Repair, 201));
 }
@@ -84,4 +92,25 @@ TEST_F(Player, EnemiesAreCountedByKind) {
   PlayerRecordUtility::RecordHitBy(record, EnemyTypeEnum::Tank);
   EXPECT_EQ(GetHitBy(FindRecord(player.OwnWorld, HitByComponent{EnemyTypeEnum::Bunker, 3})).Count, 3);
   EXPECT_EQ(Count(player.OwnWorld.GetEntities().With<HitByComponent>()), 2);
+}
+
+namespace treadline {
+SYSTEM_FACTORY(PlayerProfileSnapshotSystem);
+}
+
+TEST(Profile, TellsTheLastWonLevelAsPlayersCountThem) {
+  for (const int won : {0, 1, 7}) {
+    PlayerRun run;
+    run.player.InitializeLogic();
+    for (int level = 0; level < won; ++level)
+      PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, level, 3);
+    const auto system = MakePlayerProfileSnapshotSystem(run.universe, run.universe.PlayerWorld);
+    SetPlayer(run.Cache().PlayerEntity, false);
+    SetPlayer(run.Cache().PlayerEntity, true);
+    int last = -1;
+    const ecs::Subscription heard = run.universe.AppWorld.Subscribe<PlayerProfileSnapshotAnalyticsEvent>(
+        [&](const PlayerProfileSnapshotAnalyticsEvent& profile) { last = profile.LastLevelArdennek; });
+    system->Update();
+    EXPECT_EQ(last, won);
+  }
 }

@@ -2,8 +2,8 @@
 
 #include "components/level.h"
 #include "player_run.h"
-#include "ui/kit/notification_gui.h"
 #include "ui/menus/notices.h"
+#include "ui/menus/notification_gui.h"
 
 using namespace treadline;
 

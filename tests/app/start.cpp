@@ -18,8 +18,8 @@
 #include "messages/screens.h"
 #include "paths.h"
 #include "stage/stage.h"
-#include "ui/kit/back_gui.h"
 #include "ui/kit/plate_button.h"
+#include "ui/menus/back_gui.h"
 
 using namespace treadline;
 

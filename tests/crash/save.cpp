@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cctype>
 #include <cstdlib>
 #include <fstream>
 #include <functional>
@@ -94,6 +95,15 @@ class AsNobody {
 };
 
 void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pipe, &silver, sizeof silver); }
+
+/// As in a home where the save is kept in another folder.
+void LinkAway(const fs::path& file) {
+  const fs::path away = file.parent_path() / "away";
+  fs::create_directory(away);
+  fs::permissions(away, fs::perms::all);
+  fs::rename(file, away / "save.txt");
+  fs::create_symlink("away/save.txt", file);
+}
 
 /// Says what it has found, then earns one silver after the other and says what was saved.
 [[noreturn]] void PlayUntilKilled(const fs::path& dir, int pipe, bool atOnce) {
@@ -289,6 +299,23 @@ TEST(Crash, OneOtherLetterAnywhereIsNoticed) {
   std::printf("bent in %d places: %d times the save before was found\n", bent, survived);
 }
 
+TEST(Crash, OneWrongDigitInTheSealsCondemnsNoSave) {
+  const Saved saved;
+  const SaveDir dir;
+  const PlayerRun progress(dir.Path);
+  int wrong = 0;
+  for (size_t at = 0; at < saved.seals.size(); ++at) {
+    if (!std::isdigit(static_cast<unsigned char>(saved.seals[at]))) continue;
+    saved.PutInto(dir);
+    std::string seals = saved.seals;
+    seals[at] = seals[at] == '9' ? '0' : static_cast<char>(seals[at] + 1);
+    WriteAll(dir.Seals, seals);
+    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    wrong += state != LocalSaveStateEnum::Main || data->size() != saved.main.size() || !dir.Holds(saved.backup);
+  }
+  EXPECT_EQ(wrong, 0);
+}
+
 TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   const Saved saved;
   std::string noise(saved.main.size(), ' '), bent = saved.main;
@@ -299,7 +326,10 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   inexperienced[inexperienced.find("\"PlayerXp\"") + 8] = 'q';
   const std::string half = saved.main.substr(0, saved.main.find("}{", saved.main.size() / 2) + 1);
 
-  constexpr int Last = Saved::Last, BeforeLast = Saved::BeforeLast;
+  constexpr int Last = Saved::Last, BeforeLast = Saved::BeforeLast, Older = 555;
+  std::string older = half;  // of another hour
+  older.replace(older.find("\"Value\":777"), 11, "\"Value\":555");
+  older.insert(older.find("\"PlayTime\":{\"Value\":") + 20, "1");
   const auto put = [](const std::string& text) { return [text](const SaveDir& dir) { WriteAll(dir.Main, text); }; };
   const struct {
     const char* name;
@@ -333,6 +363,14 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
          fs::remove(dir.Seals);
        },
        BeforeLast},
+      {"a few records less, and no seals",
+       [&](auto& dir) {
+         WriteAll(dir.Main, saved.main.substr(0, saved.main.rfind("}{") + 1));
+         fs::remove(dir.Seals);
+       },
+       BeforeLast},
+      {"an older save that the player has put back", put(older), Older},
+      {"a link", [](auto& dir) { LinkAway(dir.Main); }, Last},
       {"a file closed to everybody", [](auto& dir) { fs::permissions(dir.Main, fs::perms::none); }, BeforeLast},
       {"a folder in its place",
        [](auto& dir) {
@@ -347,7 +385,7 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
     saved.PutInto(dir);
     harm(dir);
     const bool isText = fs::is_regular_file(dir.Main) && fs::file_size(dir.Main) < 1 << 30;
-    const std::string harmed = isText && finds != Last ? ReadAll(dir.Main) : "";
+    const std::string harmed = isText && finds == BeforeLast ? ReadAll(dir.Main) : "";
     {
       const AsNobody nobody;
       PlayerRun progress(dir.Path);
@@ -356,6 +394,8 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
       for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);
     }
     EXPECT_TRUE(harmed.empty() || dir.Holds(harmed));
+    EXPECT_TRUE(finds != Older || dir.Holds(saved.backup)) << "it holds more than the save that took its place";
+    EXPECT_EQ(fs::is_symlink(dir.Main), std::string_view(name) == "a link");
     const AsNobody nobody;
     PlayerRun again(dir.Path);
     again.player.InitializeLogic();

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "ecs/component.h"
+#include "ecs/map.h"
 #include "ecs/system.h"
 
 namespace {
@@ -139,6 +140,10 @@ struct Hit {
   float Damage;
 };
 
+struct Universe {
+  World SimulationWorld;
+};
+
 class HurtSystem final : public ExecuteSystem {
  public:
   explicit HurtSystem(World& owner) : ExecuteSystem(owner) {
@@ -217,6 +222,46 @@ TEST(Sets, HoldWhoMatchesWhateverHandlersDo) {
   EXPECT_EQ(owned.GetFirstEntity().EntityId, tank.EntityId);
 }
 
+TEST(Maps, FileAnEntityUnderTheKeyThatItHasNow) {
+  World world("Test");
+  const Entity tank = world.CreateEntity();
+  SetHP(tank, {5});
+  const Subscription again =
+      world.SubscribeEntityComponentRemoved<HPComponent>([](Entity entity, HPComponent) { SetHP(entity, {6}); });
+  const EntityMap<HPComponent> byHP = world.GetEntities().AsMap<HPComponent>();
+  RemoveHP(tank);
+  EXPECT_FALSE(byHP.ContainsKey({5}));
+  EXPECT_EQ(byHP.Find({6}), tank);
+}
+
+TEST(Entities, HearNothingOfTheOneThatHadTheirId) {
+  World world("Test");
+  const Entity tank = world.CreateEntity();
+  SetHP(tank, {5});
+  std::vector<float> lost;
+  const Subscription replace = world.SubscribeEntityComponentRemoved<HPComponent>([&](Entity entity, HPComponent) {
+    if (entity != tank) return;
+    entity.Dispose();
+    SetHP(world.CreateEntity(), {8});
+  });
+  const Subscription takeBack =
+      world.SubscribeEntityComponentAdded<HPComponent>([](Entity entity, HPComponent) { RemoveHP(entity); });
+  const Subscription note = world.SubscribeEntityComponentRemoved<HPComponent>(
+      [&](Entity, HPComponent value) { lost.push_back(value.Value); });
+  RemoveHP(tank);
+  EXPECT_EQ(lost, (std::vector<float>{8, 5}));
+
+  const Subscription renew = world.SubscribeEntityComponentRemoved<DeadComponent>([&](Entity entity, DeadComponent) {
+    entity.Dispose();
+    world.CreateEntity();
+  });
+  const EntitySet revived = world.GetEntities().WhenRemoved<DeadComponent>().AsSet();
+  const Entity dead = world.CreateEntity();
+  SetDead(dead, true);
+  SetDead(dead, false);
+  EXPECT_EQ(revived.Count(), 0);
+}
+
 TEST(Losses, AreToldOnceUnderTheNameOfTheOneThatLost) {
   World world("Test");
   const Entity tank = world.CreateEntity();
@@ -250,6 +295,29 @@ TEST(Listeners, AreAllToldWhenOneFails) {
   EXPECT_TRUE(trigger.IsTriggered());
   EXPECT_THROW(world.CreateEntity(), std::runtime_error);
   EXPECT_EQ(created, 1);
+}
+
+TEST(Listeners, TellOfEachFailure) {
+  static std::string later;
+  later.clear();
+  core::FirstFailure::WriteLater = []() noexcept {
+    try {
+      throw;
+    } catch (const std::exception& failure) {
+      later += failure.what();
+    }
+  };
+  World world("Test");
+  std::vector<Subscription> subscriptions;
+  for (const char* name : {"a", "b", "c"}) {
+    subscriptions.push_back(world.Subscribe<int>([=](int) { throw std::runtime_error(name); }));
+    subscriptions.push_back(world.SubscribeEntityCreated([=](Entity) { throw std::runtime_error(name); }));
+  }
+  EXPECT_THROW(world.Publish(5), std::runtime_error);
+  EXPECT_EQ(later, "bc");
+  EXPECT_THROW(world.CreateEntity(), std::runtime_error);
+  EXPECT_EQ(later, "bcbc");
+  core::FirstFailure::WriteLater = nullptr;
 }
 
 TEST(Worlds, EndWithTheirLastHandleThoughSetsLookAtThem) {

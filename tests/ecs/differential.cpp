@@ -381,6 +381,29 @@ void Act(Machine& machine, uint64_t seed, const Subject* told = nullptr) {
   }
 }
 
+/// What a handler answers to what it was told: it undoes that, does it again, or puts a new entity in the place of the
+/// old one, which mostly gets the same id.
+void Answer(Machine& machine, int how, int event, const Subject& told, int value) {
+  const auto [entity, type] = told;
+  if (how == 0) {
+    if (event == EntityCreated) return machine.Dispose(entity);
+    if (event == EntityEnabled || event == EntityDisabled) return machine.Enable(entity, event == EntityDisabled);
+    if (event == Enabled || event == Disabled) return machine.Enable(entity, type, event == Disabled);
+    if (event == Added) return machine.Remove(entity, type);
+    machine.Set(entity, type, value);
+  } else if (how == 1) {
+    if (event != Added) machine.Set(entity, type, value + 1);
+    if (event != Changed) machine.Remove(entity, type);
+    if (event != Removed) machine.Set(entity, type, value);
+  } else {
+    machine.Dispose(entity);
+    machine.Create(machine.NumberOf(entity));
+    if (how == 2) return;
+    machine.Set(machine.known.back(), type, value);
+    if (how == 3) machine.Remove(machine.known.back(), type);
+  }
+}
+
 int64_t Code(const std::string& text) {
   uint32_t code = 7;
   for (const char letter : text) code = code * 31 + static_cast<unsigned char>(letter);
@@ -395,13 +418,16 @@ void Machine::Tell(int handler, int event, Entity entity, int oldValue, int newV
   std::mt19937_64 dice(seed + ++told);
   const uint64_t roll = dice() % 100;
   if (roll < 2) throw std::runtime_error("a handler failed");
-  if (roll >= 14 || depth >= 3) return;
+  const bool isBusy = seed % 2 == 0;  // in half of the histories every other listener answers
+  if (roll >= (isBusy ? 50 : 14) || depth >= 3) return;
   struct Deeper {
     int& depth;
     explicit Deeper(int& level) : depth(level) { ++depth; }
     ~Deeper() { --depth; }
   } deeper(depth);
   const Subject subject{entity, subscribedTypes[static_cast<size_t>(handler)]};
+  if (const int how = static_cast<int>(dice() % (isBusy ? 6 : 12)); how < 5 && entity.EntityId > 0)
+    return Answer(*this, how, event, subject, oldValue + newValue);
   Act(*this, dice(), entity.EntityId > 0 && dice() % 2 ? &subject : nullptr);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <deque>
 #include <functional>
@@ -49,11 +51,14 @@ class Model final : public Machine {
     std::map<int, Pool> pools;
     std::vector<int> used;
     std::map<std::pair<int, int>, std::vector<std::shared_ptr<Handler>>> handlers;
+    std::map<std::tuple<int, int, int, int>, int64_t> happened;  // event, type, id and version: when it was told last
   };
   struct Container {
     std::shared_ptr<World> world;
     Query query;
     bool reactive;
+    int64_t since = 0;  // when a reactive one was emptied last
+    bool torn = false;  // two entities wanted the same key: one is filed wrong
     std::vector<Entity> members;
     std::vector<std::pair<int, Entity>> keys;
     std::vector<std::shared_ptr<Handler>> handlers;
@@ -63,6 +68,7 @@ class Model final : public Machine {
   [[noreturn]] static void Fail(const std::string& text) { throw std::logic_error(text); }
 
   std::deque<Where> all_;
+  int64_t clock_ = 0;
   std::vector<std::vector<std::shared_ptr<Handler>>> listeners_;
   std::vector<std::shared_ptr<Container>> found_;
 
@@ -83,6 +89,8 @@ class Model final : public Machine {
   void Tell(const Where& world, int event, int type, int id, int removed = 0) {
     const auto told_now = world->handlers[{event, type}];
     const Notice notice{id, event == Message ? Entity{} : Name(*world, id), removed};
+    int64_t* const happened =
+        id > 0 && event != Message ? &world->happened[{event, type, id, notice.entity.Version}] : nullptr;
     std::exception_ptr failure;
     for (const auto& handler : told_now) {
       if (world->gone && event != Message) break;
@@ -93,6 +101,7 @@ class Model final : public Machine {
         if (!failure) failure = std::current_exception();
       }
     }
+    if (happened) *happened = ++clock_;
     if (failure) std::rethrow_exception(failure);
   }
   std::shared_ptr<Handler> Follow(World& world, int event, int type, std::function<void(const Notice&)> act) {
@@ -172,6 +181,7 @@ class Model final : public Machine {
   }
   void Announce(const Where& world, int type, int id, bool isNew) {
     Pool& pool = PoolOf(*world, type);
+    if (isNew) pool.previous.erase(id);
     Finally([&] { Sync(pool, id); },
             [&] {
               if (id == 0) return Tell(world, isNew ? WorldAdded : WorldChanged, type, id);
@@ -224,14 +234,17 @@ class Model final : public Machine {
   bool PassesValue(Container& set, int id) {
     return set.query.smallestValue < 0 || Find(PoolOf(*set.world, 0), id)->value >= set.query.smallestValue;
   }
+  [[noreturn]] static void Tear(Container& map) {
+    map.torn = true;
+    Fail("An item with the same key has already been added.");
+  }
   void Add(Container& set, int id) {
     const Entity entity = Name(*set.world, id);
     const auto same = [&](Entity other) { return other.EntityId == id; };
-    if (std::ranges::any_of(set.members, same)) return;
+    if (std::ranges::any_of(set.members, same)) return Rekey(set, id);
     if (set.query.key >= 0) {
       const int key = Find(PoolOf(*set.world, set.query.key), id)->value;
-      if (std::ranges::find(set.keys, key, &std::pair<int, Entity>::first) != set.keys.end())
-        Fail("An item with the same key has already been added.");
+      if (std::ranges::find(set.keys, key, &std::pair<int, Entity>::first) != set.keys.end()) Tear(set);
       set.keys.push_back({key, entity});
     }
     set.members.push_back(entity);
@@ -248,8 +261,7 @@ class Model final : public Machine {
     if (filed == map.keys.end()) return;
     const int key = Find(PoolOf(*map.world, map.query.key), id)->value;
     if (key == filed->first) return;
-    if (std::ranges::find(map.keys, key, &std::pair<int, Entity>::first) != map.keys.end())
-      Fail("An item with the same key has already been added.");
+    if (std::ranges::find(map.keys, key, &std::pair<int, Entity>::first) != map.keys.end()) Tear(map);
     filed->first = key;
   }
 
@@ -481,18 +493,21 @@ class Model final : public Machine {
     if (world->gone) return;
     set->world = world;
     set->query = query;
+    set->since = ++clock_;
     const bool eitherMissing = query.eitherKind == 1 || query.eitherKind == 4;
     set->reactive =
         !query.whenAdded.empty() || !query.whenChanged.empty() || !query.whenRemoved.empty() || query.eitherKind >= 2;
 
     Container* of = set.get();
-    const auto checkedAdd = [this, of](int id) {
-      if (Passes(*of, id) && PassesValue(*of, id)) Add(*of, id);
+    const auto matches = [this, of](int id) { return Passes(*of, id) && PassesValue(*of, id); };
+    // News of an entity that is gone say nothing of the one that has its id now.
+    const auto checkedAdd = [=, this](const Notice& notice) {
+      if (Lives(*of->world, notice.entity) && matches(notice.id)) Add(*of, notice.id);
     };
-    const auto drop = [this, of](int id) {
-      if (!Passes(*of, id) || !PassesValue(*of, id)) Drop(*of, id);
+    const auto drop = [=](const Notice& notice) {
+      if (!matches(notice.id)) Drop(*of, notice.id);
     };
-    std::vector<std::tuple<int, int, std::function<void(int)>>> always, plain;
+    std::vector<std::tuple<int, int, std::function<void(const Notice&)>>> always, plain;
     const int on = query.disabled ? EntityDisabled : EntityEnabled,
               off = query.disabled ? EntityEnabled : EntityDisabled;
     always = {{EntityDisposed, 0, drop}, {off, 0, drop}};
@@ -511,12 +526,12 @@ class Model final : public Machine {
       for (const int event : {Added, Enabled}) always.push_back({event, type, drop});
     };
     if (query.smallestValue >= 0) {
-      always.push_back({Changed, 0, [this, of](int id) {
-                          if (!Passes(*of, id)) return;
-                          if (PassesValue(*of, id))
-                            Add(*of, id);
+      always.push_back({Changed, 0, [this, of](const Notice& notice) {
+                          if (!Lives(*of->world, notice.entity) || !Passes(*of, notice.id)) return;
+                          if (PassesValue(*of, notice.id))
+                            Add(*of, notice.id);
                           else
-                            Drop(*of, id);
+                            Drop(*of, notice.id);
                         }});
       require(0);
     }
@@ -565,10 +580,11 @@ class Model final : public Machine {
       if (addCreated) always.push_back({EntityCreated, 0, checkedAdd});
     }
     for (const auto& [event, type, act] : always)
-      set->handlers.push_back(Follow(*world, event, type, [act = act](const Notice& notice) { act(notice.id); }));
+      set->handlers.push_back(Follow(*world, event, type, [act = act](const Notice& notice) { act(notice); }));
     if (set->reactive) return;
     try {
-      for (int id = 1; id <= world->last; ++id) checkedAdd(id);
+      for (int id = 1; id <= world->last; ++id)
+        if (matches(id)) Add(*set, id);
     } catch (...) {
       EndFind(found - 1);
       throw;
@@ -586,6 +602,7 @@ class Model final : public Machine {
     if (!set.world || !set.reactive) return;
     set.members.clear();
     set.keys.clear();
+    set.since = ++clock_;
   }
 
   void Look() override {
@@ -611,6 +628,7 @@ class Model final : public Machine {
     }
     for (const auto& set : found_) {
       if (!set->world) continue;
+      if (!set->world->gone) Prove(*set);
       trace.push_back(-1);
       if (set->query.key < 0) {
         for (const Entity member : set->members) trace.insert(trace.end(), {member.EntityId, member.Version});
@@ -622,6 +640,39 @@ class Model final : public Machine {
   }
 
  private:
+  /// A plain search through the world, whatever the handlers did.
+  void Prove(Container& set) {
+    const Query& query = set.query;
+    if (set.reactive) {
+      const auto happened = [&](Entity entity, const std::vector<int>& types, std::initializer_list<int> events) {
+        return std::ranges::any_of(types, [&](int type) {
+          return std::ranges::any_of(events, [&](int event) {
+            const auto when = set.world->happened.find({event, type, entity.EntityId, entity.Version});
+            return when != set.world->happened.end() && when->second > set.since;
+          });
+        });
+      };
+      const auto either = [&](int kind) { return query.eitherKind == kind ? query.either : std::vector<int>(); };
+      for (const Entity member : set.members)
+        EXPECT_TRUE(happened(member, query.whenAdded, {Added, Enabled}) ||
+                    happened(member, either(2), {Added, Enabled}) || happened(member, query.whenChanged, {Changed}) ||
+                    happened(member, either(3), {Changed}) ||
+                    happened(member, query.whenRemoved, {Removed, Disabled}) ||
+                    happened(member, either(4), {Removed, Disabled}) ||
+                    (query.smallestValue >= 0 && happened(member, {0}, {Changed})))
+            << "Nothing happened to entity " << member.EntityId << ", which a set has collected.";
+      return;
+    }
+    if (set.torn) return;
+    std::map<int, int> members, matches;  // ids with the keys of a map
+    for (const Entity member : set.members) members[member.EntityId] = 0;
+    for (const auto& [key, entity] : set.keys) members[entity.EntityId] = key;
+    for (int id = 1; id <= set.world->last; ++id)
+      if (Passes(set, id) && PassesValue(set, id))
+        matches[id] = query.key < 0 ? 0 : Find(PoolOf(*set.world, query.key), id)->value;
+    EXPECT_EQ(members, matches) << "A set or a map differs from a search through its world.";
+  }
+
   void Sweep() {
     for (const Where& world : all_)
       for (auto& [of, list] : world->handlers) std::erase_if(list, [](const auto& handler) { return handler->ended; });

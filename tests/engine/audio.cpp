@@ -4,10 +4,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
+#include <iterator>
+#include <set>
 
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/scene.h"
+#include "engine/sound/loudness.h"
+#include "engine/sound/sound_reader.h"
 #include "paths.h"
 
 using namespace engine;
@@ -22,6 +27,10 @@ struct AudioTest : testing::Test {
   std::shared_ptr<SoundClip> Clip(const char* name) {
     const auto keys = engine.Get<Assets>().KeysWithLabel(name);
     return keys.empty() ? nullptr : AssetRef<SoundClip>(keys[0]).Wait();
+  }
+  static SoundClip::Bytes AssetFile(const char* name) {
+    std::ifstream stream(DataDir() / name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
   }
   SoundSource& Source(const char* clip, Vec3 at = {}) {
     Object& object = scene.Create(clip);
@@ -142,6 +151,104 @@ TEST_F(AudioTest, LongMusicIsDecodedWhileItPlaysAndGoesRound) {
   for (int i = 0; i < 80; ++i) engine.RunFrame(.33);
   EXPECT_TRUE(music.IsPlaying());
   EXPECT_GT(Peaks(3).x, .05f) << "after its end it begins again";
+}
+
+TEST_F(AudioTest, ADamagedLoopStopsNothingButItself) {
+  audio.Record();
+  SoundClip::Bytes bytes = AssetFile("sounds/usa-engine-idle.flac");
+  for (const size_t at : {bytes.size() / 2, bytes.size() / 50}) {
+    bytes[at] ^= 0x55;
+    SoundSource& idle = Source("flag-idle");
+    const SoundClip::Recording damaged[] = {{"damaged", bytes, [bytes] { return bytes; }}};
+    idle.clip = SoundClip::Open("damaged", damaged);
+    ASSERT_TRUE(idle.clip);
+    idle.loop = true;
+    idle.Play();
+    Peaks(20);  // it returns
+  }
+  const SoundClip::Recording empty[] = {{"empty", {}, {}}};
+  EXPECT_FALSE(SoundClip::Open("empty", empty));
+}
+
+TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
+  SoundSource& engineSound = Source("flag-idle");
+  engineSound.loop = true;
+  engineSound.Play();
+  const auto loudnessAfter = [&](double seconds) {
+    for (double t = 0; t < seconds; t += .02) engine.RunFrame(.02);
+    return audio.HeardNow()[0].gain;
+  };
+  EXPECT_FLOAT_EQ(loudnessAfter(.1), 1);
+  SoundSource& line = Source("tutorial-0-nice-shot");
+  line.group = SoundGroup::Voice;
+  line.Play();
+  EXPECT_NEAR(loudnessAfter(.14), .4f, .01f);
+  EXPECT_FLOAT_EQ(audio.HeardNow()[1].gain, 1);
+  EXPECT_NEAR(loudnessAfter(3.8), .4f, .01f) << "also in the pauses between two words";
+  EXPECT_FLOAT_EQ(loudnessAfter(1.5), 1);
+}
+
+TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
+  const SoundClip::Bytes file = AssetFile("sounds/flag-idle.flac");
+  const auto readAgain = [file] { return file; };
+  const auto takesOf = [&](std::initializer_list<const char*> names) {
+    std::vector<SoundClip::Recording> takes;
+    for (const char* name : names) takes.push_back({name, file, readAgain});
+    return SoundClip::Open("takes", takes);
+  };
+  SoundSource& source = scene.Create("source").Add<SoundSource>();
+  const auto play = [&] {
+    source.Play();
+    return audio.HeardNow()[0].take;
+  };
+  source.clip = takesOf({"1", "2", "3"});
+  std::set<size_t> heard;
+  for (size_t i = 0, last = 9; i < 40; ++i) {
+    const size_t take = play();
+    EXPECT_NE(take, last);
+    heard.insert(last = take);
+  }
+  EXPECT_EQ(heard.size(), 3u);
+
+  source.clip = takesOf({"desert", "storm", "woods"});
+  EXPECT_EQ(play(), 2u) << "the last one is heard where none fits";
+  audio.SetPlace({"pacific", "storm"});
+  EXPECT_EQ(play(), 1u);
+  audio.SetPlace({"desert", "storm"});
+  EXPECT_EQ(play(), 0u);
+}
+
+TEST(SoundReader, HoldsAtFullScaleWhatCompressionMadeLouder) {
+  const std::string path = testing::TempDir() + "square.ogg";
+  SF_INFO info{};
+  info.samplerate = 44100;
+  info.channels = 1;
+  info.format = SF_FORMAT_OGG | SF_FORMAT_VORBIS;
+  std::vector<float> square(20000);
+  for (size_t i = 0; i < square.size(); ++i) square[i] = i / 100 % 2 == 0 ? 1 : -1;
+  SNDFILE* const written = sf_open(path.c_str(), SFM_WRITE, &info);
+  ASSERT_TRUE(written);
+  for (size_t i = 0; i < square.size(); i += 2000) sf_writef_float(written, &square[i], 2000);
+  sf_close(written);
+  std::ifstream stream(path, std::ios::binary);
+  const SoundClip::Bytes file(std::istreambuf_iterator<char>(stream), {});
+  SoundReader reader(file);
+  std::vector<int16_t> samples(square.size());
+  ASSERT_EQ(reader.Read(samples.data(), static_cast<sf_count_t>(samples.size())), 20000);
+  EXPECT_EQ(*std::max_element(samples.begin(), samples.end()), 32767);
+  for (size_t i = 50; i < samples.size(); i += 100) EXPECT_GT(samples[i] * square[i], 20000) << i;
+}
+
+TEST(Loudness, IsThatOfTheStandard) {
+  // A tone of 1000 Hz at both ears, 23 dB below full scale, has -23 LUFS.
+  WeighingFilter filter = WeighingFilter::AsHeard(48000);
+  Loudness loudness;
+  const double top = std::pow(10, -23 / 20.0);
+  for (int i = 0; i < 48000 * 5; ++i)
+    loudness.Add(2 * std::pow(filter(i < 48000 * 3 ? top * std::sin(i * 2 * M_PI / 48) : 0), 2), 1 / 48000.0);
+  EXPECT_NEAR(loudness.Loudest(), -23, .1);
+  EXPECT_NEAR(loudness.WhileHeard(), -23, .3) << "silence doesn't count";
+  EXPECT_NEAR(loudness.SecondsHeard(), 3, .11);
 }
 
 TEST_F(AudioTest, TheQuietestBeyondSixtyFourRunOnUnheard) {

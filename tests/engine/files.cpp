@@ -1,6 +1,7 @@
 #include "engine/files.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -76,6 +77,30 @@ TEST_F(FilesTest, ProblemsAreToldApart) {
   EXPECT_EQ(Text(folder / "below/b"), "a");
   if (geteuid() != 0) return;  // the device is full for all users, but only root may name it here
   EXPECT_EQ(files->WriteFlushed("/dev/full", Bytes("x")).problem, FileProblem::DiskFull);
+}
+
+TEST_F(FilesTest, WhatIsNoFileOfTheGameHoldsNothingUp) {
+  std::vector<uint8_t> data;
+  for (const char* name : {"preferences.json", "log.txt", "huge"}) std::filesystem::remove(folder / name);
+  ASSERT_EQ(mkfifo((folder / "preferences.json").c_str(), 0600), 0);
+  ASSERT_EQ(mkfifo((folder / "log.txt").c_str(), 0600), 0);
+  EXPECT_EQ(files->Read(folder / "preferences.json", data).problem, FileProblem::Io);
+  EXPECT_EQ(files->WriteFlushed(folder / "log.txt", Bytes("a")).problem, FileProblem::Io);
+  testing::internal::CaptureStderr();
+  Restart();
+  engine->Get<Log>().Write(LogLevel::Info, "nobody reads it");
+  EXPECT_EQ(engine->Get<Preferences>().GetInt("volume", 7), 7);
+  testing::internal::GetCapturedStderr();
+
+  ASSERT_TRUE(files->Write(folder / "huge", Bytes("a")));
+  std::filesystem::resize_file(folder / "huge", uintmax_t{1} << 40);
+  EXPECT_EQ(files->Read(folder / "huge", data).code, EFBIG);
+}
+
+TEST_F(FilesTest, NewFoldersAreTheirOwnersAlone) {
+  ASSERT_TRUE(files->Write(folder / "a/b/c", Bytes("c")));
+  for (const char* made : {"a", "a/b"})
+    EXPECT_EQ(std::filesystem::status(folder / made).permissions(), std::filesystem::perms::owner_all);
 }
 
 TEST_F(FilesTest, PreferencesOutliveTheProgramAndDamage) {

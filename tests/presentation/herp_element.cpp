@@ -93,3 +93,15 @@ TEST_F(HerpElementTest, GoesWithWhatItStandsOn) {
   Run(6);
   EXPECT_EQ(log, "") << "what is gone finishes nothing";
 }
+
+TEST_F(HerpElementTest, HidesToTheNearestEdgeWhateverItsWayWasBefore) {
+  rect->anchorMin = rect->anchorMax = {.5f, 0};
+  engine.RunFrame(0.1);
+  plate->Show();
+  Run(6);
+  plate->Direction = ShowDirection::Auto_ClosestEdge;
+  plate->Hide();
+  Run(2);
+  EXPECT_EQ(rect->position.x, 40);
+  EXPECT_LT(rect->position.y, 0);
+}

@@ -47,4 +47,15 @@ TEST(EventJournal, KeepsALineForEachEventUntilThePlayerWantsNone) {
             "");
   EXPECT_EQ(TextAfter(tell), "");
   EXPECT_FALSE(std::filesystem::exists(Folder / "events.txt"));
+
+  // Damage takes the answer away, not the refusal.
+  std::ofstream(Folder / "preferences.json") << "{\"statistics_ref";
+  EXPECT_EQ(TextAfter(tell), "");
+  EXPECT_EQ(TextAfter(tell), "");
+  EXPECT_EQ(TextAfter([&](Analytics& journal) {
+              journal.OptOut(false);
+              tell(journal);
+            }),
+            line);
+  EXPECT_EQ(TextAfter(tell), line + line);
 }

@@ -5,7 +5,7 @@
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "paths.h"

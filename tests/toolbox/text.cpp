@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "toolbox/android.h"
 #include "toolbox/fast_string.h"
 
 using namespace toolbox;
@@ -20,6 +21,11 @@ TEST(Texts, AreSearched) {
   EXPECT_EQ(Texts::Matches("a[b]c[d]", "[", "]", true), (Words{"[b]", "[d]"}));
   EXPECT_EQ(Texts::Between("a'b'c", "'", "'"), "b");
   EXPECT_THROW(Texts::Between("a]b[c", "[", "]"), std::out_of_range);
+}
+
+TEST(Texts, TellTheVersionOfABuild) {
+  EXPECT_EQ(AndroidExtensions::GetVersionNumberFromBuildID("1.4.2.318"), "1.4.2");
+  EXPECT_EQ(AndroidExtensions::GetVersionNumberFromBuildID("318"), "");
 }
 
 TEST(Texts, AreChanged) {

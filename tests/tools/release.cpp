@@ -52,6 +52,9 @@ TEST(Settings, SayWhatIsIncomplete) {
                {R"({"StoreIdSetting": {}})", "StoreIdSetting"},
                {R"({"AddPackageSetting": {}})", "AddPackageSetting"},
                {R"({"AddPackageSetting": {"Packages": [{}]}})", ""},
+               {R"({"AndroidKeystoreSetting": {"KeyPath": "release.keystore"}})", "AndroidKeystoreSetting"},
+               {R"({"AndroidKeystoreSetting": {"KeyPath": "a", "KeyAlias": "b"}, "AndroidBuildSetting": {}})", ""},
+               {R"({"AndroidDependencySetting": {"IsValid": false}})", "AndroidDependencySetting"},
                {R"({"EnableDirectorySetting": {"Directories": ["a", ""]}})", "EnableDirectorySetting"},
                {R"({"EnableFileSetting": {"Files": [{"FileGuid": "a"}]}})", ""},
                {R"({"FileCopySetting": {"Files": [{"SourcePath": "a"}, {}]}})", "FileCopySetting"},
@@ -66,6 +69,17 @@ TEST(Settings, SayWhatIsIncomplete) {
     EXPECT_THROW(Configuration::Read(file), std::runtime_error) << wrong;
   }
   std::filesystem::remove(file);
+}
+
+TEST(Settings, MakeAPackageForComputersWithAllThatItNeeds) {
+  AndroidBuildSetting package;
+  EXPECT_FALSE(package.EffectiveCreateAAB() || package.EffectiveARM64() || package.EffectiveX86_64());
+  package.CreateAAB = true;
+  EXPECT_TRUE(package.EffectiveARM64() && !package.EffectiveX86_64());
+  package = {};
+  package.GooglePlayGamesOnPC = true;
+  EXPECT_TRUE(package.EffectiveCreateAAB() && package.EffectiveARM64() && package.EffectiveX86_64());
+  EXPECT_FALSE(package.EffectiveARMv7());
 }
 
 TEST(Settings, CountVersionsInBothSchemes) {

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <sstream>
 #include <stdexcept>
+#include <utility>
 
 #include "synth.h"
 
@@ -15,13 +16,25 @@ namespace bake {
 
 namespace {
 
-constexpr int Version = 6;  // raise it when the same recipe sounds different
+constexpr int Version = 7;  // raise it when the same recipe sounds different
 
 struct Clip {
   std::string key, name, speaker;
   double seconds = 0;
   std::string RecipeName() const { return speaker.empty() ? name : "voices/" + speaker; }
 };
+
+/// A line "take crack=11000" of a recipe: it is followed once for each of them, and $crack stands for 11000 then.
+std::vector<Step> TakesOf(const Path& recipe) {
+  std::istringstream lines(ReadFile(recipe));
+  std::vector<Step> takes;
+  for (std::string line; std::getline(lines, line);)
+    if (Step step(line); step.verb == "take") {
+      step.values["take"] = step.Word(0, std::to_string(takes.size() + 1));
+      takes.push_back(std::move(step));
+    }
+  return takes;
+}
 
 /// The lines of a recipe without comments. "like tank-fire cylinders=8" takes over another recipe, in which
 /// $cylinders stands for 8.
@@ -42,7 +55,7 @@ std::string Recipe(const Path& folder, const std::string& name, const Step& valu
     const Step step(line);
     if (step.verb == "like") {
       recipe += Recipe(folder, step.Word(0), step, depth + 1);
-    } else if (!step.verb.empty()) {
+    } else if (!step.verb.empty() && step.verb != "take") {
       recipe += line + '\n';
     }
   }
@@ -96,19 +109,28 @@ std::vector<float> Decode(std::string bytes) {
   return samples;
 }
 
-std::string Encode(const std::vector<float>& samples, int channels, bool small, int rate = SampleRate) {
+/// What a file is like beside its samples.
+struct Format {
+  int channels = 1, rate = SampleRate;
+  bool isSmall = false;
+  double quality = .5;
+  double lastSound = 0;  // in seconds; a file of speech says when the line is over
+};
+
+std::string Encode(const std::vector<float>& samples, const Format& format) {
   MemoryFile file;
   SF_INFO info{};
-  info.samplerate = rate;
-  info.channels = channels;
-  info.format = small ? SF_FORMAT_OGG | SF_FORMAT_VORBIS : SF_FORMAT_FLAC | SF_FORMAT_PCM_16;
+  info.samplerate = format.rate;
+  info.channels = format.channels;
+  info.format = format.isSmall ? SF_FORMAT_OGG | SF_FORMAT_VORBIS : SF_FORMAT_FLAC | SF_FORMAT_PCM_16;
   SNDFILE* const sound = Open(file, SFM_WRITE, info);
-  double quality = rate < SampleRate ? .1 : .5;
-  if (small) sf_command(sound, SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
+  double quality = format.quality;
+  if (format.lastSound > 0) sf_set_string(sound, SF_STR_COMMENT, fmt::format("{:.2f}", format.lastSound).c_str());
+  if (format.isSmall) sf_command(sound, SFC_SET_VBR_ENCODING_QUALITY, &quality, sizeof quality);
   // The Vorbis encoder keeps its window on the stack: long pieces in one go would overflow it.
-  const auto frames = static_cast<sf_count_t>(samples.size()) / channels;
+  const auto frames = static_cast<sf_count_t>(samples.size()) / format.channels;
   for (sf_count_t at = 0; at < frames; at += 4096)
-    sf_writef_float(sound, samples.data() + at * channels, std::min<sf_count_t>(4096, frames - at));
+    sf_writef_float(sound, samples.data() + at * format.channels, std::min<sf_count_t>(4096, frames - at));
   sf_close(sound);
   return file.bytes;
 }
@@ -137,8 +159,33 @@ std::string Recorded(const Path& folder, const std::string& recipe) {
   return recorded;
 }
 
-std::string Render(const Path& folder, const std::string& recipe, const Clip& clip) {
-  Synth synth(clip.seconds, Hash(clip.name), [&](const std::string& name) { return Decode(ReadFile(folder / name)); });
+double Decibels(double part, double whole) { return 20 * std::log10(std::max(part, 1e-9) / std::max(whole, 1e-9)); }
+
+/// A sound that ends while it is still loud breaks off.
+void WarnOfBrokenEnd(const std::vector<float>& samples, int channels, const std::string& name) {
+  const size_t block = static_cast<size_t>(SampleRate / 20 * channels);
+  double loudest = 0, last = 0;
+  for (size_t at = samples.size() % block; at + block <= samples.size(); at += block) {
+    double sum = 0;
+    for (size_t i = at; i < at + block; ++i) sum += samples[i] * samples[i];
+    last = std::sqrt(sum);
+    loudest = std::max(loudest, last);
+  }
+  if (const double end = Decibels(last, loudest); end > -30)
+    fmt::print(stderr, "sound {}: it breaks off {:.0f} dB below its loudest moment\n", name, -end);
+}
+
+double LastSoundIn(const std::vector<float>& samples) {
+  constexpr float Faintest = .003f;
+  const auto last = std::find_if(samples.rbegin(), samples.rend(), [](float x) { return std::abs(x) > Faintest; });
+  return static_cast<double>(samples.rend() - last) / SampleRate;
+}
+
+/// Takes of a loop share their dice: what they have in common goes on from one into the next.
+std::string Render(const Path& folder, const std::string& recipe, const Clip& clip, const std::string& take) {
+  const bool repeats = recipe.find("loop\n") != recipe.npos;
+  Synth synth(clip.seconds, Hash(repeats ? clip.name : clip.name + take),
+              [&](const std::string& name) { return Decode(ReadFile(folder / name)); });
   std::istringstream lines(recipe);
   for (std::string line; std::getline(lines, line);) {
     try {
@@ -148,9 +195,20 @@ std::string Render(const Path& folder, const std::string& recipe, const Clip& cl
     }
   }
   const std::vector<float> samples = synth.Finish();
-  const bool small = IsSmall(clip, recipe);
-  return synth.IsDull() ? Encode(Halve(samples), 1, small, SampleRate / 2) : Encode(samples, synth.Channels(), small);
+  if (!repeats && clip.speaker.empty()) WarnOfBrokenEnd(samples, synth.Channels(), clip.name);
+  Format format{.channels = synth.Channels(), .isSmall = IsSmall(clip, recipe)};
+  if (!clip.speaker.empty()) format.lastSound = LastSoundIn(samples);
+  if (synth.IsCoarse() || synth.IsDull()) format.quality = .1;
+  if (!synth.IsDull()) return Encode(samples, format);
+  format.rate = SampleRate / 2;
+  return Encode(Halve(samples), format);
 }
+
+struct Job {
+  const Clip* clip;
+  Step take;
+  std::string file;
+};
 
 }  // namespace
 
@@ -165,24 +223,41 @@ void BakeSounds(const Path& sounds, const Cache& cache, Output& output) {
       clips.push_back(std::move(clip));
     }
   }
-  InParallel(clips.size(), [&](size_t i) {
-    const Clip& clip = clips[i];
-    if (!std::filesystem::exists(sounds / (clip.RecipeName() + ".txt"))) {
+  std::vector<Job> jobs;
+  for (const Clip& clip : clips) {
+    const Path recipe = sounds / (clip.RecipeName() + ".txt");
+    if (!std::filesystem::exists(recipe)) {
       output.Add(clip.key, "silence", fmt::format("{}", clip.seconds), clip.name);
-      return;
+      continue;
     }
+    std::vector<Step> takes = TakesOf(recipe);
+    if (takes.empty()) takes.emplace_back("take");
+    for (Step& take : takes) {
+      take.values["line"] = clip.name;
+      jobs.push_back({&clip, std::move(take), {}});
+    }
+  }
+  InParallel(jobs.size(), [&](size_t i) {
+    Job& job = jobs[i];
+    const Clip& clip = *job.clip;
     try {
-      const std::string recipe = Recipe(sounds, clip.RecipeName(), Step("recipe line=" + clip.name));
-      const std::string source =
-          fmt::format("sound {} {} {}\n{}{}", Version, clip.seconds, clip.name, recipe, Recorded(sounds, recipe));
-      const std::string file = "sounds/" + clip.name + (IsSmall(clip, recipe) ? ".ogg" : ".flac");
-      if (output.IsStale(file, Hash(source)))
-        WriteFile(output.In(file), cache.Get(source, [&] { return Render(sounds, recipe, clip); }));
-      output.Add(clip.key, "sound", file, clip.name);
+      const std::string take = job.take.values.contains("take") ? "/" + job.take.values.at("take") : "";
+      const std::string recipe = Recipe(sounds, clip.RecipeName(), job.take);
+      const std::string source = fmt::format("sound {} {} {}{}\n{}{}", Version, clip.seconds, clip.name, take, recipe,
+                                             Recorded(sounds, recipe));
+      job.file = "sounds/" + clip.name + take + (IsSmall(clip, recipe) ? ".ogg" : ".flac");
+      if (output.IsStale(job.file, Hash(source)))
+        WriteFile(output.In(job.file), cache.Get(source, [&] { return Render(sounds, recipe, clip, take); }));
     } catch (const std::exception& error) {
       throw std::runtime_error("sound " + clip.name + ": " + error.what());
     }
   });
+  for (size_t i = 0; i < jobs.size();) {
+    const Clip& clip = *jobs[i].clip;
+    std::string files = jobs[i].file;
+    while (++i < jobs.size() && jobs[i].clip == &clip) files += " " + jobs[i].file;
+    output.Add(clip.key, "sound", files, clip.name);
+  }
 }
 
 }  // namespace bake

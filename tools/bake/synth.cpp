@@ -161,17 +161,17 @@ Synth::Synth(double seconds, uint64_t seed, Recordings recordings)
 void Synth::Follow(const Step& step) {
   using Kind = void (Synth::*)(const Step&);
   static const std::map<std::string_view, Kind> OfTheClip{
-      {"loop", &Synth::Loop}, {"dull", &Synth::Dull},   {"stereo", &Synth::Stereo},
-      {"mix", &Synth::Mix},   {"layer", &Synth::Layer},
+      {"loop", &Synth::Loop},     {"dull", &Synth::Dull}, {"coarse", &Synth::Coarse},
+      {"stereo", &Synth::Stereo}, {"mix", &Synth::Mix},   {"layer", &Synth::Layer},
   };
   static const std::map<std::string_view, Kind> OfALayer{
       {"recording", &Synth::Recording}, {"press", &Synth::Press},    {"noise", &Synth::Noise},
       {"tone", &Synth::Tone},           {"engine", &Synth::Engine},  {"strike", &Synth::Strike},
       {"grains", &Synth::Grains},       {"lowpass", &Synth::Filter}, {"highpass", &Synth::Filter},
       {"bandpass", &Synth::Filter},     {"peak", &Synth::Filter},    {"shape", &Synth::Shape},
-      {"fade", &Synth::Fade},           {"wobble", &Synth::Wobble},  {"drive", &Synth::Drive},
-      {"reverb", &Synth::Reverb},       {"echo", &Synth::Echo},      {"play", &Synth::Play},
-      {"beat", &Synth::Beat},           {"top", &Synth::Top},
+      {"fade", &Synth::Fade},           {"out", &Synth::Out},        {"wobble", &Synth::Wobble},
+      {"drive", &Synth::Drive},         {"reverb", &Synth::Reverb},  {"echo", &Synth::Echo},
+      {"play", &Synth::Play},           {"beat", &Synth::Beat},      {"top", &Synth::Top},
   };
   if (const auto found = OfTheClip.find(step.verb); found != OfTheClip.end()) return (this->*found->second)(step);
   if (layer_.empty()) throw std::runtime_error(step.verb + ": a layer must begin first");
@@ -182,6 +182,7 @@ void Synth::Follow(const Step& step) {
 
 void Synth::Loop(const Step&) { loop_ = true; }
 void Synth::Dull(const Step&) { dull_ = true; }
+void Synth::Coarse(const Step&) { coarse_ = true; }
 void Synth::Stereo(const Step&) {
   stereo_ = true;
   mix_.assign(2, Buffer(length_));
@@ -216,6 +217,12 @@ void Synth::Shape(const Step& step) {
 void Synth::Fade(const Step& step) {
   const double life = NumberFrom(step.Word(0, "1"));
   Scale([&](double second) { return std::exp(-4.6 * second / life); });
+}
+
+/// "out .3": the last 0.3 seconds of the clip go down to nothing.
+void Synth::Out(const Step& step) {
+  const double life = NumberFrom(step.Word(0, ".2")), end = seconds_ - (onMix_ ? 0 : start_);
+  Scale([&](double second) { return std::pow(std::clamp((end - second) / life, 0.0, 1.0), 2); });
 }
 
 void Synth::Wobble(const Step& step) {

@@ -63,6 +63,8 @@ class Synth {
   int Channels() const { return stereo_ ? 2 : 1; }
   /// It has one channel and nothing above 5000 Hz.
   bool IsDull() const { return dull_; }
+  /// It is noise, which may be packed more tightly than music.
+  bool IsCoarse() const { return coarse_; }
 
  private:
   using Buffer = std::vector<float>;
@@ -74,6 +76,7 @@ class Synth {
   // Steps that tell of the whole clip, or begin a layer.
   void Loop(const Step&);
   void Dull(const Step&);
+  void Coarse(const Step&);
   void Stereo(const Step&);
   void Layer(const Step&);
   void Mix(const Step&);
@@ -89,6 +92,7 @@ class Synth {
   void Filter(const Step&);
   void Shape(const Step&);
   void Fade(const Step&);
+  void Out(const Step&);
   void Wobble(const Step&);
   void Drive(const Step&);
   void Top(const Step&);
@@ -108,7 +112,7 @@ class Synth {
   Dice dice_;
   Recordings recordings_;
   double recordingEnd_ = 0;
-  bool loop_ = false, stereo_ = false, dull_ = false, onMix_ = false;
+  bool loop_ = false, stereo_ = false, dull_ = false, coarse_ = false, onMix_ = false;
   std::vector<Buffer> mix_, layer_;
   double gain_ = 1, pan_ = 0, width_ = 0, start_ = 0;
 };

@@ -15,6 +15,8 @@
 #include "core/parse.h"
 #include "data/database/database_world.h"
 #include "draw.h"
+#include "game/common/levels.h"
+#include "load.h"
 #include "names.h"
 #include "report.h"
 #include "row.h"
@@ -31,7 +33,8 @@ using treadline::Player;
 constexpr const char* Help =
     R"(tools/levels COMMAND [ardennek | ardennek/3 | ardennek/6-9 ...]
 
-  check   says what is wrong with levels
+  check   says what is wrong with levels, how hard each is and what it pays, and the damage that still gives three and
+          two stars; limits that a level isn't built to yet (see reworked.txt) are advice
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
           --seeds 8  --hand person  --jobs 8  --curve curve.svg
   row     plays them one after the other as a person with a new save, with purchases and second tries
@@ -85,21 +88,85 @@ std::vector<Player> HandsOf(const Wishes& wishes) {
   throw std::invalid_argument("hands are gunner, person and masher");
 }
 
-/// What is wrong with the texts of levels.
-Findings Check(const std::vector<LevelText>& levels) {
+constexpr std::string_view LoadHeading =
+    "                       load  right       heaviest enemy                         silver   damage for 3 and 2 stars\n";
+
+/// How hard a level is, what it pays, and the damage that still gives three and two stars, by the table of the campaign
+/// or by the level's own text.
+std::string LoadLine(const LevelText& level, const treadline::LevelPlan& plan) {
+  const LevelLoad load = LoadOf(level, plan);
+  const LoadLimits limits = LimitsOf(level, plan);
+  std::string text = fmt::format(
+      "{:20} {:6.2f}  {:10}  {:32} {:4.2f}  {:6}", level.name + (plan.IsLandmark ? " !" : ""), load.load,
+      fmt::format("{} to {}", limits.lowest, limits.highest), load.heaviestName, load.heaviest, load.silver);
+  const auto table = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
+  if (!table) return text + "\n";
+  return text + fmt::format("   {}, {} of {} hit points{}\n",
+                            plan.Stars ? plan.Stars->Three : static_cast<float>(table->ThreeStarMaxDamage),
+                            plan.Stars ? plan.Stars->Two : static_cast<float>(table->TwoStarMaxDamage),
+                            table->ReferenceMaxHP, plan.Stars ? " (by its own text)" : "");
+}
+
+/// The silver of ten levels that follow each other.
+class ChapterSum {
+ public:
+  /// What the chapter that ends here comes to, when all of it was added; empty otherwise. Counts a fault.
+  std::string Add(const LevelText& level, const treadline::LevelPlan& plan, size_t& faults) {
+    if (level.index % ChapterLength == 0) *this = {};
+    ++levels_;
+    silver_ += LoadOf(level, plan).silver;
+    isReworked_ &= IsReworked(level);
+    if (level.index % ChapterLength != ChapterLength - 1 || levels_ != ChapterLength) return {};
+    const LoadLimits limits = LimitsOf(level, plan);
+    const float mean = static_cast<float>(silver_) / ChapterLength;
+    const bool isRight =
+        mean >= static_cast<float>(limits.fewestSilver) && mean <= static_cast<float>(limits.mostSilver);
+    faults += isRight || !isReworked_ ? 0 : 1;
+    return fmt::format("{:20} {:.1f} silver a level, {} to {} is right{}\n", "", mean, limits.fewestSilver,
+                       limits.mostSilver,
+                       isRight       ? ""
+                       : isReworked_ ? ": a fault"
+                                     : ": advice");
+  }
+
+ private:
+  int levels_ = 0, silver_ = 0;
+  bool isReworked_ = true;
+};
+
+/// What is wrong with the texts of levels. Limits of load are advice in levels that aren't built to them yet; advice is
+/// left out unless it is asked for.
+Findings Check(const std::vector<LevelText>& levels, bool isWordy = false) {
   Findings found;
+  std::string complaints;
+  size_t advice = 0;
+  ChapterSum chapter;
+  if (isWordy) found.text += LoadHeading;
   for (const LevelText& level : levels) {
     const std::string name = level.file.native();
     std::vector<treadline::LevelError> problems = treadline::CheckIdea(name, level.Text());
     try {
-      std::ranges::copy(treadline::CheckLevel(name, level.Read()), std::back_inserter(problems));
+      const treadline::LevelPlan plan = level.Read();
+      std::ranges::copy(treadline::CheckLevel(name, plan), std::back_inserter(problems));
+      const std::vector<treadline::LevelError> limits = CheckLoad(level, plan);
+      if (IsReworked(level)) {
+        std::ranges::copy(limits, std::back_inserter(problems));
+      } else if (isWordy) {
+        for (const auto& problem : limits) complaints += fmt::format("{} (advice)\n", problem.what());
+        advice += limits.size();
+      }
+      if (isWordy) found.text += LoadLine(level, plan);
+      const std::string sum = chapter.Add(level, plan, found.faults);
+      if (isWordy || sum.ends_with("fault\n")) found.text += sum;
     } catch (const treadline::LevelError& problem) {
       problems.push_back(problem);
     }
-    for (const auto& problem : problems) found.text += std::string(problem.what()) + "\n";
+    for (const auto& problem : problems) complaints += std::string(problem.what()) + "\n";
     found.faults += problems.size();
   }
-  found.text += fmt::format("{} levels, {} problems\n", levels.size(), found.faults);
+  found.text += complaints;
+  found.text += fmt::format("{} levels, {} problems", levels.size(), found.faults);
+  found.text += isWordy ? fmt::format(", {} pieces of advice\n", advice) : "\n";
   return found;
 }
 
@@ -135,7 +202,7 @@ int Do(std::string_view command, const Wishes& wishes) {
     return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", ""));
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);
   treadline::DatabaseWorld::Initialize();
-  return Tell(command == "twins" ? FindTwins(levels) : Check(levels));
+  return Tell(command == "twins" ? FindTwins(levels) : Check(levels, true));
 }
 
 }  // namespace

@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "app/autoplay.h"
 #include "findings.h"
 #include "names.h"
+#include "players/autoplay.h"
 
 struct PlayWishes {
   std::vector<treadline::Player> hands;

@@ -11,7 +11,6 @@
 #include <string>
 
 #include "app/app_controller.h"
-#include "app/autoplay.h"
 #include "app/start.h"
 #include "components/economy.h"
 #include "components/health.h"
@@ -22,7 +21,7 @@
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
@@ -37,6 +36,7 @@
 #include "messages/level.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
+#include "players/autoplay.h"
 #include "stage/stage.h"
 
 using namespace treadline;

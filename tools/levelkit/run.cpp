@@ -4,7 +4,6 @@
 #include <string_view>
 
 #include "app/app_controller.h"
-#include "app/reference_tank.h"
 #include "app/start.h"
 #include "components/driving.h"
 #include "components/economy.h"
@@ -15,7 +14,7 @@
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/engine.h"
@@ -24,6 +23,7 @@
 #include "game/common/levels.h"
 #include "game/world/bombers.h"
 #include "messages/combat.h"
+#include "players/reference_tank.h"
 #include "stage/stage.h"
 
 using namespace treadline;

@@ -3,8 +3,8 @@
 #include <array>
 #include <cstdint>
 
-#include "app/autoplay.h"
 #include "names.h"
+#include "players/autoplay.h"
 
 inline constexpr float Stretch = 25;  // units of road for which damage is summed up
 

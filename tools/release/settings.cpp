@@ -14,14 +14,19 @@
 namespace release {
 
 using Package = AddPackageSetting::Package;
+using DependencyFile = AndroidDependencySetting::DependencyFile;
 using FileEntry = EnableFileSetting::FileEntry;
 using FileMapping = FileCopySetting::FileMapping;
 
 #define FIELDS NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT
 FIELDS(Package, Type, Key, URL)
+FIELDS(DependencyFile, Name, GUID, Enabled)
 FIELDS(FileEntry, FileGuid, Enabled)
 FIELDS(FileMapping, SourcePath, DestinationPath)
 FIELDS(AddPackageSetting, Packages)
+FIELDS(AndroidBuildSetting, Compression, TextureTypes, ConnectProfiler, DeepProfile, CreateAAB, CreateSymbolsFile,
+       GooglePlayGamesOnPC, ARMv7, ARM64, X86_64, MinSdkVersion, TargetSdkVersion)
+FIELDS(AndroidKeystoreSetting, KeyPath, KeyAlias)
 FIELDS(BuildPathSettings, BuildPath)
 FIELDS(DefineSetting, Value)
 FIELDS(EnableDirectorySetting, Directories)
@@ -39,6 +44,11 @@ FIELDS(ComponentSettings, AndroidStoreID, iOSStoreID, iOSBundleID, AppBuild, IsG
        AppName)
 #undef FIELDS
 
+void from_json(const nlohmann::json& json, AndroidDependencySetting& setting) {
+  setting.Dependencies = json.value("Dependencies", setting.Dependencies);
+  setting.isValid = json.value("IsValid", setting.isValid);
+}
+
 namespace {
 
 using Reader = std::shared_ptr<const IBuildConfig> (*)(const nlohmann::json&);
@@ -51,6 +61,9 @@ const std::map<std::string, Reader, std::less<>>& Readers() {
 #define RECORD(Name) \
   { #Name, &ReadAs < Name> }
   static const std::map<std::string, Reader, std::less<>> readers{RECORD(AddPackageSetting),
+                                                                  RECORD(AndroidBuildSetting),
+                                                                  RECORD(AndroidDependencySetting),
+                                                                  RECORD(AndroidKeystoreSetting),
                                                                   RECORD(BuildPathSettings),
                                                                   RECORD(DefineSetting),
                                                                   RECORD(EnableDirectorySetting),

@@ -35,6 +35,37 @@ struct AddPackageSetting : IBuildConfig, IBuildConfigGroup {
   int Group() const override { return GROUP_ID; }
 };
 
+struct AndroidBuildSetting : IBuildConfig {
+  std::string Compression;
+  std::vector<std::string> TextureTypes;
+  bool ConnectProfiler = false, DeepProfile = false;
+  bool CreateAAB = false, CreateSymbolsFile = false, GooglePlayGamesOnPC = false;
+  bool ARMv7 = false, ARM64 = false, X86_64 = false;
+  int MinSdkVersion = 23, TargetSdkVersion = 0;  // 0: the newest one
+  // What the package is made with, since some of its kinds ask for more than was chosen.
+  bool EffectiveCreateAAB() const { return CreateAAB || GooglePlayGamesOnPC; }
+  bool EffectiveARMv7() const { return ARMv7; }
+  bool EffectiveARM64() const { return ARM64 || CreateAAB || GooglePlayGamesOnPC; }
+  bool EffectiveX86_64() const { return X86_64 || GooglePlayGamesOnPC; }
+};
+
+struct AndroidDependencySetting : IBuildConfig {
+  static constexpr std::string_view TAG_DISABLE = ".DISABLED";
+  struct DependencyFile {
+    std::string Name, GUID;
+    bool Enabled = false;
+  };
+  std::vector<DependencyFile> Dependencies;
+  bool isValid = true;
+  bool IsValid() const override { return isValid; }
+};
+
+/// Where the signing key lies. Its passwords are asked for when a package is signed, and are kept nowhere.
+struct AndroidKeystoreSetting : IBuildConfig {
+  std::string KeyPath, KeyAlias;
+  bool IsValid() const override { return !KeyPath.empty() && !KeyAlias.empty(); }
+};
+
 struct BuildPathSettings : IBuildConfig {
   std::string BuildPath;  // may begin with {ProjectPath}
   std::string ResolvedBuildPath(const std::filesystem::path& project) const;

@@ -7,8 +7,8 @@
 #include "sources/unused_code_stripper.h"
 
 // Writes a TEXT_KEY line for every text that code can name:
-//   build/tools/sources KEYS ENGLISH SOURCES OUTPUT
-// Those that no source mentions are there only with NO_STRIP defined.
+//   build/tools/sources KEYS ENGLISH OUTPUT
+// All of them, used or not: an unused constant costs nothing, and naming one builds nothing anew.
 
 namespace {
 
@@ -18,7 +18,7 @@ std::vector<UnusedCodeHelper> TextKeys(const char* keys, const char* english) {
   std::vector<UnusedCodeHelper> codes;
   std::set<std::string> known;
   const auto add = [&](const std::string& name, const std::string& entry) {
-    if (known.insert(name).second) codes.push_back({"TEXT_KEY(" + name + ", " + entry + ")", name, name});
+    if (known.insert(name).second) codes.push_back({"TEXT_KEY(" + name + ", " + entry + ")", name, name, true});
   };
   std::ifstream numbered(keys), texts(english);
   if (!numbered || !texts) throw std::runtime_error("can't read the texts");
@@ -37,15 +37,16 @@ std::vector<UnusedCodeHelper> TextKeys(const char* keys, const char* english) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  if (count != 5) {
-    std::fprintf(stderr, "usage: sources KEYS ENGLISH SOURCES OUTPUT\n");
+  if (count != 4) {
+    std::fprintf(stderr, "usage: sources KEYS ENGLISH OUTPUT\n");
     return 2;
   }
   try {
     UnusedCodeStripperContext context;
-    context.AbsolutePath = arguments[4];
+    context.AbsolutePath = arguments[3];
+    context.EmitEditorOnlyFields = false;
     context.Codes = TextKeys(arguments[1], arguments[2]);
-    UnusedCodeStripper::Generate(std::move(context), SourceFileAnalyzer(arguments[3]));
+    UnusedCodeStripper::Generate(std::move(context), {});
     return 0;
   } catch (const std::exception& failure) {
     std::fprintf(stderr, "%s\n", failure.what());

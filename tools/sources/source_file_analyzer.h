@@ -13,6 +13,7 @@ class SourceFileAnalyzer {
   struct FileDescriptor {
     std::string FilePath, FileContent;
   };
+  SourceFileAnalyzer() = default;
   /// All source files below a folder.
   explicit SourceFileAnalyzer(const std::filesystem::path& folder);
   const std::vector<FileDescriptor>& SourceFiles() const { return files_; }

@@ -1,9 +1,8 @@
-#include "data/database/medals.h"
+#include "components/universe.h"
+#include "data/database/medal_list.h"
 #include "ecs/system.h"
 
 namespace treadline {
-
-using ecs::Universe;
 
 /// Loads what the whole application needs, once, and shows it on an entity of the application's world.
 class LoadCommonAssetsSystem final : public ecs::ExecuteSystem {

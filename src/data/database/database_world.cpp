@@ -8,7 +8,7 @@
 #include "components/registration.h"
 #include "data/database/build_systems.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/serialization/entity_json.h"
 
 namespace treadline {
@@ -42,7 +42,7 @@ void Timed(const std::string& name, Work work) {
 
 World CreateDatabaseWorld() {
   World world("DatabaseWorld");
-  world.SetId(0);
+  world.SetId(WorldRole::Database);
   world.SetMaxCapacity<TankTowerExplosionSettingsComponent>(1);
   const std::shared_ptr<ecs::SequentialSystem> systems = GetDatabaseSystems(world);
   CreateRecords(world);

@@ -1,7 +1,7 @@
 #include "components/records.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "data/serialization/entity_json.h"
 #include "data/serialization/saved_types.h"
 

@@ -1,7 +1,12 @@
+#include "data/database/economy.h"
+
+#include <algorithm>
+
 #include "components/economy.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
+#include "data/database/record_names.h"
 #include "data/database/tables.h"
 
 namespace treadline {
@@ -12,6 +17,9 @@ using enum CurrencyTypeEnum;
 
 constexpr const char* IconSheet = "4b3aa9bfadb621145a4200535b79144c";
 constexpr const char* ShopSheet = "7fffb596c2c549248589049440c6c33f";
+
+constexpr Price startingCurrencies[] = {
+    {Repair, 200}, {Soft, 100}, {Premium, 2}, {Science, 25}, {Fuel, FuelConstants::START_FUEL}};
 
 /// A currency, and how much of it one unit of the paying one buys; 0 when it cannot be bought.
 struct Currency {
@@ -140,6 +148,12 @@ Entity AddReward(World& world, const Reward& row) {
 }
 
 }  // namespace
+
+const std::span<const Price> StartingStock::Currencies = startingCurrencies;
+const int StartingStock::Shells = 100;
+const std::span<const int32_t> StartingStock::Tanks = ARDENNEK_PLAYER_TANK_GUIDS;
+
+int64_t GuidOfShell(BulletTypeEnum kind) { return std::ranges::find(shells, kind, &Shell::Type)->Record; }
 
 void AddCurrencies(World& world) {
   for (const Currency& row : currencies) {

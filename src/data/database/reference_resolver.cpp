@@ -48,9 +48,9 @@ std::string TankPaintKey(CampaignTypeEnum campaign) { return "paint-" + std::str
 
 void RegisterTankPaints() {
   ReferenceResolver resolver;
-  for (const CampaignTypeEnum campaign :
-       {CampaignTypeEnum::Ardennek, CampaignTypeEnum::RussianWinter, CampaignTypeEnum::Desert,
-        CampaignTypeEnum::RussianSummer, CampaignTypeEnum::Pacific}) {
+  NamesOf(CampaignTypeEnum()).Any([&](std::string_view, int32_t number) {
+    const auto campaign = static_cast<CampaignTypeEnum>(number);
+    if (campaign == CampaignTypeEnum::None) return false;
     const std::string key = TankPaintKey(campaign);
     Engine::Current().Get<Assets>().Provide<Material>(key, [key] {
       const auto paint = std::make_shared<Material>();
@@ -59,7 +59,8 @@ void RegisterTankPaints() {
       return paint;
     });
     resolver.CampaignTankMaterials.push_back({campaign, {AssetRef<Material>(key)}});
-  }
+    return false;
+  });
   Engine::Current().Get<Assets>().RegisterSettings<ReferenceResolver>([resolver] { return resolver; });
 }
 

@@ -8,6 +8,7 @@
 #include "components/player.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
+#include "data/player/save_file.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "messages/saving.h"
@@ -21,6 +22,11 @@ namespace {
 /// Stands on the app world from the first question on.
 struct CloudSignIn {
   Completion<bool> isSignedIn;
+};
+
+/// Stands on the app world: the copy in the cloud that this run has read or written last.
+struct KnownCloudCopy {
+  SaveSeal seal;
 };
 
 void Note(std::string_view text) { ecs::Log("ICloud", text, ecs::LogKind::Always); }
@@ -49,6 +55,7 @@ Task<CloudLoadResult> Load(World appWorld, std::string name) {
     std::optional<std::vector<uint8_t>> data = co_await Provider().Load(name);
     if (data && !data->empty()) {
       Note(fmt::format("Cloud data loaded successfully: {}", data->size()));
+      appWorld.Set(KnownCloudCopy{SaveSeal::Of(*data)});
       co_return CloudLoadResult{Loaded, std::move(*data), {}};
     }
     if (attempt == Attempts) break;
@@ -92,12 +99,14 @@ Task<CloudLoadResult> ICloud::LoadProgressFromCloud(World appWorld, std::string 
 }
 
 Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::vector<uint8_t> bytes) {
-  const bool isSignedIn = co_await Init(std::move(appWorld));
+  const bool isSignedIn = co_await Init(appWorld);
   if (!isSignedIn) co_return "not signed in";
   if (!Provider().IsEnabled()) co_return "not enabled";
   MaybeText problem;
   try {
+    const SaveSeal seal = SaveSeal::Of(bytes);
     problem = co_await Provider().Store(std::move(info), std::move(bytes));
+    if (!problem) appWorld.Set(KnownCloudCopy{seal});
   } catch (const std::exception& failure) {
     problem = failure.what();
   }
@@ -105,7 +114,32 @@ Task<MaybeText> ICloud::SaveProgressToCloud(World appWorld, SaveInfo info, std::
   co_return problem;
 }
 
-/// Sends every save to the cloud, one after the other; of those that wait only the newest.
+namespace {
+
+enum class CloudCopy : uint8_t { Ours, Unread, Strange };
+
+/// Looks at what the next upload would replace.
+Task<CloudCopy> LookAtCloudCopy(World appWorld) {
+  std::optional<std::vector<uint8_t>> there;
+  try {
+    const bool isSignedIn = co_await ICloud::Init(appWorld);
+    if (!isSignedIn || !Provider().IsEnabled()) co_return CloudCopy::Ours;
+    there = co_await Provider().Load(std::string(ICloud::CloudSaveGameName));
+  } catch (const std::exception& failure) {
+    Complain(fmt::format("Cloud load failed: {}", failure.what()));
+    co_return CloudCopy::Unread;
+  }
+  if (!there) co_return CloudCopy::Ours;
+  if (there->empty()) co_return CloudCopy::Unread;
+  const bool isKnown = appWorld.Has<KnownCloudCopy>() && appWorld.Get<KnownCloudCopy>().seal == SaveSeal::Of(*there);
+  if (isKnown || !LocalSaveFile::KeepStranger(PlayerWorld::PersistentDataPath(), *there)) co_return CloudCopy::Ours;
+  co_return CloudCopy::Strange;
+}
+
+}  // namespace
+
+/// Sends every save to the cloud, one after the other; of those that wait only the newest. A copy that another device
+/// has put there since this run has looked is not replaced: the next start compares the two.
 class SavePlayerDataToCloudSystem final : public ecs::ProcessCommandSystem<SaveContentMessage> {
  public:
   explicit SavePlayerDataToCloudSystem(Universe& universe)
@@ -127,7 +161,7 @@ class SavePlayerDataToCloudSystem final : public ecs::ProcessCommandSystem<SaveC
     if (isBlocked_ || save.Value.View().empty()) return;
     Log(fmt::format("Try saving to cloud content size: {}", save.Value.View().size()));
     queue_->next = Upload{InfoOfSave(), save.Value};
-    if (!queue_->isRunning) Detach(Run(queue_, world), "cloud save");
+    if (!queue_->isRunning) Detach(Run(queue_, world, playerWorld_), "cloud save");
   }
 
   SaveInfo InfoOfSave() const {
@@ -143,10 +177,21 @@ class SavePlayerDataToCloudSystem final : public ecs::ProcessCommandSystem<SaveC
     return info;
   }
 
-  static Task<> Run(std::shared_ptr<Queue> queue, World appWorld) {
+  static Task<> Run(std::shared_ptr<Queue> queue, World appWorld, World playerWorld) {
     queue->isRunning = true;
     while (const std::optional<Upload> upload = std::exchange(queue->next, {})) {
       const std::string_view text = upload->text.View();
+      const CloudCopy there = co_await LookAtCloudCopy(appWorld);
+      if (there != CloudCopy::Ours) {
+        Note(there == CloudCopy::Unread
+                 ? "The cloud's copy can't be read now, so it is left alone"
+                 : "Another device has saved to the cloud meanwhile. Its copy is left alone there, "
+                   "and this run uploads nothing more");
+        if (there == CloudCopy::Unread) continue;
+        queue->next.reset();
+        playerWorld.Publish(BlockCloudUploadCommand{});
+        continue;
+      }
       co_await ICloud::SaveProgressToCloud(appWorld, upload->info, {text.begin(), text.end()});
     }
     queue->isRunning = false;

@@ -15,6 +15,7 @@
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/database/economy.h"
 #include "data/database/guids.h"
 #include "data/player/lesson_gifts.h"
 #include "data/player/player_levels.h"
@@ -213,12 +214,11 @@ Entity CreateNewPlayer(World world) {
   SetGraphicsQuality(player, {GraphicsQualityEnum::Medium});
   world.Get<PlayerWorldCache>().PlayerEntity = player;
 
-  using enum CurrencyTypeEnum;
-  for (const auto& [currency, amount] : {std::pair(Repair, 200), {Soft, 100}, {Premium, 2}, {Science, 25}, {Fuel, 110}})
+  for (const auto& [currency, amount] : StartingStock::Currencies)
     PlayerRecordUtility::CreateCurrency(player, currency, amount);
-  PlayerRecordUtility::CreateBullet(player, BulletTypeEnum::Normal, 100, BULLET___NORMAL);
-  PlayerRecordUtility::UnlockTank(player, M24_CHAFFEE);
-  for (const int32_t tank : {SHERMAN, WOLVERINE, PERSHING}) PlayerRecordUtility::CreateTank(player, tank);
+  PlayerRecordUtility::CreateBullet(player, BulletTypeEnum::Normal, StartingStock::Shells, BULLET___NORMAL);
+  PlayerRecordUtility::UnlockTank(player, StartingStock::Tanks.front());
+  for (const int32_t tank : StartingStock::Tanks.subspan(1)) PlayerRecordUtility::CreateTank(player, tank);
   SetSelected(PlayerRecordUtility::UnlockCamouflage(player, 0, CampaignTypeEnum::RussianWinter), true);
   PlayerLevelUtility::UnlockMap(player, CampaignTypeEnum::Ardennek, 0);
   CreateVolume(player, false);

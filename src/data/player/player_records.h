@@ -17,7 +17,8 @@ struct DeveloperToggle {
   void Set(bool isOn) const;
 };
 
-/// Makes and counts what the player owns and has done. After a change here the caller asks for a save.
+/// Makes and counts what the player owns and has done. What is written down here waits for the next save; the payment
+/// for it asks for one.
 ///
 /// Most records belong to the player's own one, `player`. The "Try" forms give the record that is there, or make it:
 /// then they answer true.

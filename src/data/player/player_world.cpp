@@ -94,12 +94,17 @@ Entity CreateLoadSaveGameEntity(World world, const std::filesystem::path& file) 
 }
 
 std::filesystem::path PlayerWorld::PersistentDataPath() {
-  return Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
+  std::filesystem::path file = Engine::Current().Get<Files>().SaveDir() / "playerdata.txt";
+  // A player may have put a link there. Each save takes the place of the one before, and must not take the link's.
+  std::error_code ignored;
+  for (int links = 0; links < 9 && std::filesystem::is_symlink(file, ignored); ++links)
+    file = file.parent_path() / std::filesystem::read_symlink(file, ignored);
+  return file;
 }
 
 void PlayerWorld::CreateWorld(std::string_view name) {
   OwnWorld = World(name.empty() ? "PlayerWorld  " + World::WorldSuffix() : std::string(name));
-  OwnWorld.SetId(1);
+  OwnWorld.SetId(WorldRole::Player);
   OwnWorld.Set(PlayerWorldCache(OwnWorld));
 }
 

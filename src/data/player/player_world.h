@@ -31,7 +31,7 @@ class PlayerWorldCache {
 
   /// The player's own record, and those of the volumes; dead until the progress was loaded.
   Entity PlayerEntity = Entity::Dummy, SoundEntity = Entity::Dummy, MusicEntity = Entity::Dummy;
-  /// The tanks chosen when the progress was loaded, and since then by the garage.
+  /// The chosen tank of each campaign. It follows SelectedComponent: nothing else writes it.
   std::map<CampaignTypeEnum, Entity> SelectedTank;
 
   /// One more than the largest number in use.

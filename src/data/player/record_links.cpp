@@ -72,18 +72,25 @@ class AssignDatabaseEntitySystem final : public ecs::EntityReactiveSystem {
 };
 SYSTEM(AssignDatabaseEntitySystem)
 
-/// Notes the chosen tanks as soon as there is a player.
+/// Notes the chosen tanks as soon as there is a player, and each later choice at once.
 class BuildPlayerWorldCacheSystem final : public ecs::EntityReactiveSystem {
  public:
   explicit BuildPlayerWorldCacheSystem(World& owner)
       : EntityReactiveSystem(owner.GetEntities().WhenAdded<PlayerComponent>().AsSet()),
-        chosen_(owner.GetEntities().With<SelectedComponent>().With<TankComponent>().AsSet()) {}
+        chosen_(owner.GetEntities().With<SelectedComponent>().With<TankComponent>().AsSet()) {
+    Keep(world.SubscribeEntityComponentAdded<SelectedComponent>(
+        [this](Entity record, const SelectedComponent&) { Note(record); }));
+    Keep(world.SubscribeEntityComponentAdded<CampaignTypeComponent>(
+        [this](Entity record, const CampaignTypeComponent&) { Note(record); }));
+  }
 
  private:
   void OnEntity(Entity) override {
-    for (const Entity tank : chosen_) {
-      if (HasCampaignType(tank)) world.Get<PlayerWorldCache>().SelectedTank[GetCampaignType(tank).Value] = tank;
-    }
+    for (const Entity tank : chosen_) Note(tank);
+  }
+  void Note(Entity record) {
+    if (HasSelected(record) && HasTank(record) && HasCampaignType(record))
+      world.Get<PlayerWorldCache>().SelectedTank[GetCampaignType(record).Value] = record;
   }
   ecs::EntitySet chosen_;
 };

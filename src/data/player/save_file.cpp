@@ -50,28 +50,42 @@ size_t RecordCount(std::span<const uint8_t> bytes) {
 
 constexpr size_t SealsKept = 8;
 
-std::vector<SaveSeal> ReadSeals(const Path& path) {
+struct Seals {
+  std::vector<SaveSeal> known;
+  bool areSound = false;  // there are some, and all are whole: only then a save counts as broken because of them
+};
+
+/// A line for each: its numbers and their sum.
+Seals ReadSeals(const Path& path) {
   std::vector<uint8_t> text;
   Disk().Read(With(path, ".seals"), text);
   std::istringstream lines{std::string(TextOf(text))};
-  std::vector<SaveSeal> seals;
-  for (std::string line; seals.size() < SealsKept && std::getline(lines, line);) {
+  Seals seals;
+  bool areWhole = true;
+  for (std::string line; seals.known.size() < SealsKept && std::getline(lines, line);) {
     std::istringstream numbers(line);
     SaveSeal seal;
-    if (numbers >> seal.Hash >> seal.PlayTimeAt >> seal.PlayTimeLength >> seal.PlayTime >> seal.Rest)
-      seals.push_back(seal);
+    uint64_t sum = 0;
+    const bool isRead(numbers >> seal.Hash >> seal.PlayTimeAt >> seal.PlayTimeLength >> seal.PlayTime >> seal.Rest);
+    const bool hasSum(numbers >> sum);  // older versions wrote none
+    const bool isWhole = isRead && hasSum && sum == HashOf(std::string_view(line).substr(0, line.rfind(' ')));
+    if (isWhole || (isRead && !hasSum)) seals.known.push_back(seal);
+    areWhole &= isWhole;
   }
+  seals.areSound = areWhole && !seals.known.empty();
   return seals;
 }
 
 FileResult AddSeal(const Path& path, const SaveSeal& seal) {
-  std::vector<SaveSeal> seals = ReadSeals(path);
+  std::vector<SaveSeal> seals = ReadSeals(path).known;
   std::erase(seals, seal);
   seals.insert(seals.begin(), seal);
   seals.resize(std::min(seals.size(), SealsKept));
   std::string text;
-  for (const auto& [hash, playTimeAt, playTimeLength, playTime, rest] : seals)
-    text += fmt::format("{} {} {} {} {}\n", hash, playTimeAt, playTimeLength, playTime, rest);
+  for (const auto& [hash, playTimeAt, playTimeLength, playTime, rest] : seals) {
+    const std::string numbers = fmt::format("{} {} {} {} {}", hash, playTimeAt, playTimeLength, playTime, rest);
+    text += fmt::format("{} {}\n", numbers, HashOf(numbers));
+  }
   const Path file = With(path, ".seals");
   std::error_code ignored;
   if (std::filesystem::is_directory(file, ignored)) LocalSaveFile::MoveAside(file);
@@ -86,21 +100,18 @@ struct Examined {
   bool IsWhole() const { return condition >= Condition::Unknown; }
 };
 
-Condition Judge(std::span<const uint8_t> bytes, const std::vector<SaveSeal>& seals) {
-  const bool isSealed = std::ranges::find(seals, SaveSeal::Of(bytes)) != seals.end();
-  const bool isBroken =
-      !isSealed && std::ranges::any_of(seals, [&](const SaveSeal& seal) { return seal.IsBrokenBy(bytes); });
+Condition Judge(std::span<const uint8_t> bytes, const Seals& seals) {
+  const bool isSealed = std::ranges::find(seals.known, SaveSeal::Of(bytes)) != seals.known.end();
+  const bool isBroken = !isSealed && seals.areSound &&
+                        std::ranges::any_of(seals.known, [&](const SaveSeal& seal) { return seal.IsBrokenBy(bytes); });
   if (isBroken || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
   return isSealed ? Condition::Sealed : Condition::Unknown;
 }
 
-Examined Examine(const Path& path, const std::vector<SaveSeal>& seals) {
-  constexpr uintmax_t MostBytes = 64 << 20;
-  std::error_code problem;
-  if (const uintmax_t size = std::filesystem::file_size(path, problem); !problem && size > MostBytes)
-    return {Condition::Damaged, {}};
+Examined Examine(const Path& path, const Seals& seals) {
   std::vector<uint8_t> bytes;
   FileResult read = Disk().Read(path, bytes);
+  if (read.code == EFBIG) return {Condition::Damaged, {}};
   for (int again = 0; again < 3 && !read && read.problem != FileProblem::Missing; ++again) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));  // it may be a moment's trouble
     read = Disk().Read(path, bytes);
@@ -110,10 +121,14 @@ Examined Examine(const Path& path, const std::vector<SaveSeal>& seals) {
   return {condition, std::make_shared<const std::vector<uint8_t>>(std::move(bytes))};
 }
 
-/// Most of what the backup holds is gone, though nothing ever goes.
-bool HasLostRecords(const Examined& main, const Examined& backup) {
-  return backup.IsWhole() && RecordCount(*main.bytes) < RecordCount(*backup.bytes) * 3 / 4;
+/// A backup that holds more than the save which takes its place is the better one: records never go.
+void KeepRicherBackup(const Path& backup, std::span<const uint8_t> next) {
+  std::vector<uint8_t> bytes;
+  if (Disk().Read(backup, bytes) && RecordCount(bytes) > RecordCount(next))
+    LocalSaveFile::MoveAside(backup, ".replaced_");
 }
+
+void Note(std::string_view text) { ecs::Log("LocalSaveFile", text, ecs::LogKind::Always); }
 
 }  // namespace
 
@@ -140,7 +155,7 @@ bool SaveSeal::IsBrokenBy(std::span<const uint8_t> bytes) const {
 LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
   using enum LocalSaveStateEnum;
   const Path backupPath = With(path, ".bak");
-  const std::vector<SaveSeal> seals = ReadSeals(path);
+  const Seals seals = ReadSeals(path);
   Examined main = Examine(path, seals);
   if (main.condition == Condition::Missing) {
     // The last run may have ended when the old save was put away and the new one not yet in its place.
@@ -149,7 +164,11 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
   }
   if (main.condition == Condition::Sealed) return {Main, main.bytes};
   const Examined backup = Examine(backupPath, seals);
-  if (main.condition == Condition::Unknown && !HasLostRecords(main, backup)) return {Main, main.bytes};
+  // A whole save that sound seals don't know was put there by the player. Without them the one with more records
+  // counts.
+  if (main.condition == Condition::Unknown &&
+      (seals.areSound || !backup.IsWhole() || RecordCount(*main.bytes) >= RecordCount(*backup.bytes)))
+    return {Main, main.bytes};
   if (main.condition == Condition::Missing && backup.condition == Condition::Missing) return {Missing, {}};
 
   if (main.condition != Condition::OutOfReach) MoveAside(path);
@@ -168,6 +187,7 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
     std::vector<uint8_t> present;
     const bool isMine = Disk().Read(path, present) && SaveSeal::Of(present) == mine;
     if (isMine) {
+      KeepRicherBackup(backup, present);
       result = Disk().Replace(path, backup);
     } else {
       MoveAside(path, ".replaced_");
@@ -178,18 +198,24 @@ FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const S
     if (!result && isMine && !Disk().Exists(path)) Disk().Replace(backup, path);
   }
   if (!result) Disk().Delete(temporary);
+  hasFailed_ = !result;
   return result;
 }
 
-void LocalSaveFile::KeepStranger(const Path& path, std::span<const uint8_t> bytes) {
+bool LocalSaveFile::KeepStranger(const Path& path, std::span<const uint8_t> bytes) {
   const SaveSeal seal = SaveSeal::Of(bytes);
-  const std::vector<SaveSeal> mine = ReadSeals(path);
-  if (std::ranges::find(mine, seal) == mine.end()) KeepCopy(path, fmt::format(".cloud_{:016x}", seal.Hash), bytes);
+  const std::vector<SaveSeal> mine = ReadSeals(path).known;
+  if (std::ranges::find(mine, seal) != mine.end()) return false;
+  KeepCopy(path, fmt::format(".cloud_{:016x}", seal.Hash), bytes);
+  return true;
 }
 
 void LocalSaveFile::KeepCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes) {
   const Path copy = With(path, why);
-  if (!Disk().Exists(copy) && !Disk().Write(copy, bytes))
+  if (Disk().Exists(copy)) return;
+  if (Disk().Write(copy, bytes))
+    Note("A copy is kept: " + copy.string());
+  else
     ecs::Log("LocalSaveFile", "Could not keep " + copy.string(), ecs::LogKind::AlwaysError);
 }
 
@@ -209,7 +235,9 @@ void LocalSaveFile::MoveAside(const Path& path, std::string_view why) {
   const Path name = With(path, fmt::format("{}{:%Y%m%d_%H%M%S}", why, now));
   Path free = name;
   for (int next = 1; Disk().Exists(free); ++next) free = With(name, "_" + std::to_string(next));
-  if (!Disk().Move(path, free) && Disk().Copy(path, free, false)) Disk().Delete(path);
+  const bool isMoved(Disk().Move(path, free));
+  if (!isMoved && Disk().Copy(path, free, false)) Disk().Delete(path);
+  if (Disk().Exists(free)) Note(fmt::format("{} is kept as {}", path.string(), free.filename().string()));
 }
 
 }  // namespace treadline

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
@@ -29,6 +30,11 @@ struct SaveSeal {
   friend bool operator==(const SaveSeal&, const SaveSeal&) = default;
 };
 
+/// Stands on the player's world while the last save could not be written.
+struct SaveFailure {
+  engine::FileProblem Problem;
+};
+
 /// The save on this device and its companions: the save before it (.bak), the one being written (.tmp), the seals of
 /// what was written lately (.seals), and whatever was moved aside.
 ///
@@ -44,8 +50,11 @@ class LocalSaveFile {
   /// place is moved aside first. After a failure the files are as they were.
   static engine::FileResult Write(const Path& path, std::string_view text, const SaveSeal& mine);
 
-  /// Keeps a save from elsewhere that is not played here, unless this device has written it.
-  static void KeepStranger(const Path& path, std::span<const uint8_t> bytes);
+  /// What was played since the last save that succeeded is on no device.
+  static bool HasLastWriteFailed() { return hasFailed_; }
+
+  /// Keeps a save from elsewhere that is not played here. False when this device has written it.
+  static bool KeepStranger(const Path& path, std::span<const uint8_t> bytes);
 
   /// Keeps these bytes beside the save, under its name and the reason. The first copy of a name stays; `KeepEachCopy`
   /// numbers those that differ from it.
@@ -54,6 +63,9 @@ class LocalSaveFile {
 
   /// Gives a file another name that says why, when, and if need be how often.
   static void MoveAside(const Path& path, std::string_view why = ".unreadable_");
+
+ private:
+  static inline std::atomic<bool> hasFailed_ = false;
 };
 
 }  // namespace treadline

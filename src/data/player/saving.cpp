@@ -119,8 +119,10 @@ class SavePlayerDataToFileSystemSystem final : public ecs::ExecuteSystem {
     const auto [text, seal, result] = writing_.get();
     if (result) {
       last_ = seal;
+      world.Remove<SaveFailure>();
       world.Publish(SaveWrittenMessage{});
     } else {
+      world.Set(SaveFailure{result.problem});
       const bool isFull = result.problem == FileProblem::DiskFull;
       const bool isDevice = result.problem == FileProblem::Io || result.problem == FileProblem::Missing;
       using enum SaveWriteFailureReasonEnum;

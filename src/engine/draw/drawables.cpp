@@ -156,26 +156,7 @@ void ModelDrawable::Fill(DrawList& list) const {
   }
 }
 
-// ---- lines and trails
-
-void LineDrawable::SetPoints(std::span<const Vec3> points) {
-  const auto kept = points.first(std::min(points.size(), MostPoints));
-  points_.assign(kept.begin(), kept.end());
-}
-
-Bounds LineDrawable::WorldBounds() const {
-  Hull hull;
-  for (const Vec3& point : points_) hull.Add(point);
-  return hull.Whole(width);
-}
-
-void LineDrawable::Fill(DrawList& list) const {
-  if (points_.size() < 2) return;
-  const Color shown = Dress(list, MaterialAt(0), nullptr);
-  if (materials.empty()) list.Use({.shader = Shader::Solid});
-  list.PlaceInWorld();
-  list.Band(points_, width, shown, shown);
-}
+// ---- trails
 
 void TrailDrawable::JoinRoom() {
   Drawable::JoinRoom();
@@ -186,7 +167,7 @@ void TrailDrawable::Advance(float passed) {
   for (Point& point : points_) point.age += passed;
   std::erase_if(points_, [this](const Point& point) { return point.age > seconds; });
   const Vec3 now = Owner().DrawnPosition();
-  if (points_.size() >= LineDrawable::MostPoints) points_.erase(points_.begin());
+  if (points_.size() >= MostPoints) points_.erase(points_.begin());
   if (points_.empty() || points_.back().at != now) points_.push_back({now, 0});
 }
 

@@ -1,7 +1,5 @@
 #include "engine/assets.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -76,17 +74,20 @@ class AssetLoad {
 
   void Decode(const std::shared_ptr<const AssetSource>& source, bool withColors);
   void MakeValue();
+  void DecodeSound(const std::shared_ptr<const AssetSource>& source);
+  bool IsReady(const AssetSource&) const;
   bool IsPicture() const { return entry.kind == "sheet" || entry.kind == "texture"; }
   void Upload(const SpriteAtlas&) const;
   void MakeRoom() const;
-  std::shared_ptr<void> ValueAs(std::string_view type, const std::string& part) const;
+  std::shared_ptr<void> ValueAs(TypeTag type, const std::string& part) const;
 };
 
 void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool withColors) {
   if (entry.make || entry.kind == "silence") return;
-  // Sounds and late pictures keep no copy of their file.
+  // Late pictures keep no copy of their file.
   const auto readAgain = [source, file = entry.file] { return source->Read(file).value_or(std::vector<uint8_t>()); };
   try {
+    if (entry.kind == "sound") return DecodeSound(source);
     std::optional<std::vector<uint8_t>> bytes = source->Read(entry.file);
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
@@ -96,9 +97,6 @@ void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool wi
                                                            : Unpacking::Now;
       decoded.pictures = ReadPictures({*bytes, readAgain}, unpacking, detail);
       if (!decoded.pictures) decoded.problem = entry.file + " is damaged";
-    } else if (entry.kind == "sound") {
-      decoded.clip = SoundClip::Open(entry.labels, *bytes, readAgain);
-      if (!decoded.clip) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "font" || entry.kind == "text") {
       decoded.bytes = std::move(*bytes);
     } else {
@@ -107,6 +105,28 @@ void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool wi
   } catch (const std::exception& error) {
     decoded.problem = error.what();
   }
+}
+
+/// A sound may have several files, each a take that is named like it. None is kept in memory.
+void AssetLoad::DecodeSound(const std::shared_ptr<const AssetSource>& source) {
+  std::vector<SoundClip::Recording> takes;
+  for (const std::string_view name : Split(entry.file, ' ')) {
+    const std::string file(name);
+    std::optional<std::vector<uint8_t>> bytes = source->Read(file);
+    if (!bytes) {
+      decoded.problem = "cannot read " + file;
+      return;
+    }
+    takes.push_back({std::filesystem::path(file).stem(), std::move(*bytes),
+                     [source, file] { return source->Read(file).value_or(std::vector<uint8_t>()); }});
+  }
+  decoded.clip = SoundClip::Open(entry.labels, takes);
+  if (!decoded.clip) decoded.problem = entry.file + " is damaged";
+}
+
+bool AssetLoad::IsReady(const AssetSource& source) const {
+  const std::vector<std::string_view> files = Split(entry.file, ' ');
+  return std::all_of(files.begin(), files.end(), [&](auto file) { return source.IsReady(std::string(file)); });
 }
 
 void AssetLoad::Upload(const SpriteAtlas& pictures) const {
@@ -140,24 +160,24 @@ void AssetLoad::MakeValue() {
   if (!value) throw std::runtime_error("nothing came of it");
 }
 
-std::shared_ptr<void> AssetLoad::ValueAs(std::string_view type, const std::string& part) const {
-  if (!value || type == "void") return value;
-  if (entry.make) return type == entry.kind ? value : nullptr;
+std::shared_ptr<void> AssetLoad::ValueAs(TypeTag type, const std::string& part) const {
+  if (!value || type == TagOf<void>()) return value;
+  if (entry.make) return type == entry.made ? value : nullptr;
   const bool isTexture = entry.kind == "texture";
   if (isTexture || entry.kind == "sheet") {
-    if (type == "SpriteAtlas") return value;
+    if (type == TagOf<SpriteAtlas>()) return value;
     // A reference to a part keeps the whole.
     auto& atlas = *static_cast<SpriteAtlas*>(value.get());
-    if (type == "Texture" && !atlas.textures.empty()) return {value, atlas.textures[0].get()};
-    if (type != "Sprite") return {};
+    if (type == TagOf<Texture>() && !atlas.textures.empty()) return {value, atlas.textures[0].get()};
+    if (type != TagOf<Sprite>()) return {};
     if (isTexture && !atlas.sprites.empty()) return {value, &atlas.sprites.begin()->second};
     const Sprite* sprite = atlas.Find(part);
     if (!sprite && !part.empty()) Engine::Current().Get<Assets>().Miss(entry.key + ": " + part);
     return sprite ? std::shared_ptr<void>(value, const_cast<Sprite*>(sprite)) : nullptr;
   }
-  const bool fits = entry.kind == "font"   ? type == "Font"
-                    : entry.kind == "text" ? type == "TextFile"
-                                           : type == "SoundClip";
+  const bool fits = entry.kind == "font"   ? type == TagOf<Font>()
+                    : entry.kind == "text" ? type == TagOf<TextFile>()
+                                           : type == TagOf<SoundClip>();
   return fits ? value : nullptr;
 }
 
@@ -184,7 +204,7 @@ void AssetHandle::Load() {
 
 bool AssetHandle::IsDone() const { return claim_ && claim_->load->state == AssetLoad::State::Done; }
 
-std::shared_ptr<void> AssetHandle::Value(std::string_view type) const {
+std::shared_ptr<void> AssetHandle::Value(TypeTag type) const {
   return IsDone() ? claim_->load->ValueAs(type, part_) : nullptr;
 }
 
@@ -287,13 +307,9 @@ class Assets::Workers {
   bool ended_ = false;
 };
 
-// ---- the room
+// ---- the subsystem
 
 Assets::Assets() {
-#ifdef __GLIBC__
-  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
-  mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
-#endif
   const std::filesystem::path folder = Engine::Current().Config().shippedDir;
   source_ = std::make_shared<ShippedFiles>(folder, Engine::Current().Config().writtenDir);
   detail_ = DetailFor(Engine::Current().Get<App>().ScreenSize());
@@ -349,10 +365,10 @@ std::vector<std::string> Assets::KeysWithLabel(std::string_view label) const {
   return keys;
 }
 
-void Assets::ProvideAs(std::string key, std::string_view type, std::function<std::shared_ptr<void>()> make) {
+void Assets::ProvideAs(std::string key, TypeTag type, std::function<std::shared_ptr<void>()> make) {
   const auto [place, isNew] = byKey_.try_emplace(key, entries_.size());
   if (isNew) entries_.emplace_back();
-  entries_[place->second] = {key, std::string(type), "made " + key, {}, std::move(make)};
+  entries_[place->second] = {key, "made", "made " + key, {}, std::move(make), type};
 }
 
 void Assets::SetSource(std::shared_ptr<const AssetSource> source) {
@@ -430,7 +446,7 @@ void Assets::Complete() {
   const std::vector<std::shared_ptr<AssetLoad>> asked = unfinished_;
   for (const std::shared_ptr<AssetLoad>& load : asked) {
     if (load->state == AssetLoad::State::Done) continue;  // `Wait` has decoded it
-    if (!workers_ && load->state == AssetLoad::State::Waiting && source_->IsReady(load->entry.file)) DecodeHere(*load);
+    if (!workers_ && load->state == AssetLoad::State::Waiting && load->IsReady(*source_)) DecodeHere(*load);
     if (load->state != AssetLoad::State::Decoded) continue;
     HandOver(load);
     if (workers_ && std::chrono::steady_clock::now() - begin > UploadTime) break;

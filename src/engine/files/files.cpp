@@ -8,9 +8,14 @@
 #include <cerrno>
 #include <cstdlib>
 
+#include "engine/folder_claim.h"
+
 namespace engine {
 
 namespace {
+
+/// No file of the game is longer; one that is was put there by mistake.
+constexpr off_t MostBytes = 64 << 20;
 
 FileResult Problem(int code) {
   switch (code) {
@@ -35,7 +40,8 @@ FileResult Problem(int code) {
 /// An open file that closes itself.
 class Descriptor {
  public:
-  Descriptor(const Files::Path& path, int flags) : file_(open(path.c_str(), flags | O_CLOEXEC, 0644)) {}
+  /// A pipe in the place of a file would let the game wait for ever otherwise.
+  Descriptor(const Files::Path& path, int flags) : file_(open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, 0644)) {}
   Descriptor(const Descriptor&) = delete;
   Descriptor& operator=(const Descriptor&) = delete;
   ~Descriptor() { Close(); }
@@ -94,6 +100,7 @@ FileResult Files::Read(const Path& path, std::vector<uint8_t>& out) const {
   struct stat facts {};
   if (!file || fstat(file.Get(), &facts) != 0) return Problem(errno);
   if (!S_ISREG(facts.st_mode)) return Problem(EISDIR);
+  if (facts.st_size > MostBytes) return Problem(EFBIG);
   out.resize(static_cast<size_t>(facts.st_size));
   size_t done = 0;
   while (done < out.size()) {
@@ -134,8 +141,7 @@ FileResult Files::Write(const Path& path, std::span<const uint8_t> data) {
 }
 
 FileResult Files::WriteFlushed(const Path& path, std::span<const uint8_t> data) {
-  std::error_code ignored;  // if the folder cannot be made, opening the file says why
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  MakeFolder(path.parent_path());  // if it cannot be made, opening the file says why
   const bool existed = Exists(path);
   Descriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file) return Problem(errno);

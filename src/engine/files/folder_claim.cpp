@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -9,10 +10,14 @@
 
 namespace engine {
 
+void MakeFolder(const std::filesystem::path& folder) {
+  std::filesystem::path made;
+  for (const auto& part : folder) mkdir((made /= part).c_str(), 0700);
+}
+
 FolderClaim::FolderClaim(const std::filesystem::path& folder, std::chrono::milliseconds patience) {
   constexpr std::chrono::milliseconds Pause{50};
-  std::error_code ignored;  // where nothing can be written, nothing has to be claimed
-  std::filesystem::create_directories(folder, ignored);
+  MakeFolder(folder);  // where nothing can be written, nothing has to be claimed
   file_ = open((folder / "in_use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
   const auto isTaken = [this] { return flock(file_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
   for (; file_ >= 0 && (isRefused_ = isTaken()) && patience > Pause; patience -= Pause)

@@ -1,3 +1,4 @@
+#include <cerrno>
 #include <cstring>
 #include <nlohmann/json.hpp>
 
@@ -9,6 +10,7 @@ namespace engine {
 namespace {
 
 Files::Path PreferencesFile() { return Engine::Current().Get<Files>().SaveDir() / "preferences.json"; }
+Files::Path DamagedFile() { return PreferencesFile() += ".damaged"; }
 
 }  // namespace
 
@@ -26,12 +28,12 @@ Preferences::Values& Preferences::Stored() const {
 void Preferences::Read() const {
   Files& files = Engine::Current().Get<Files>();
   std::vector<uint8_t> text;
-  if (!files.Read(PreferencesFile(), text)) return;
+  const FileResult read = files.Read(PreferencesFile(), text);
+  if (!read && read.code != EFBIG) return;
   const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
   if (!parsed.is_object()) {
     Engine::Current().Get<Log>().Write(LogLevel::Warning, "damaged preferences are set aside");
-    Files::Path aside = PreferencesFile();
-    files.Replace(PreferencesFile(), aside += ".damaged");
+    files.Replace(PreferencesFile(), DamagedFile());
     return;
   }
   for (const auto& [key, value] : parsed.items()) {

@@ -1,6 +1,9 @@
 #include "engine/files/rolling_file.h"
 
+#include <fcntl.h>
+
 #include "engine/files.h"
+#include "engine/folder_claim.h"
 
 namespace engine {
 
@@ -12,15 +15,16 @@ constexpr int FilesKept = 5;
 }  // namespace
 
 std::filesystem::path RollingFile::Path(int number) const {
-  return Engine::Current().Get<Files>().SaveDir() /
-         (number == 0 ? name_ + ".txt" : name_ + "." + std::to_string(number) + ".txt");
+  std::filesystem::path name = name_;
+  if (number > 0) name.replace_extension(std::to_string(number) + name_.extension().string());  // log.1.txt
+  return Engine::Current().Get<Files>().SaveDir() / name;
 }
 
 bool RollingFile::Open() {
-  std::error_code ignored;
-  std::filesystem::create_directories(Path().parent_path(), ignored);
-  file_.reset(std::fopen(Path().c_str(), "a"));
-  if (!file_) return false;
+  MakeFolder(Path().parent_path());
+  const int opened = open(Path().c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0644);
+  if (opened < 0) return false;
+  file_.reset(fdopen(opened, "a"));
   std::fseek(file_.get(), 0, SEEK_END);
   size_ = std::ftell(file_.get());
   return true;

@@ -11,8 +11,7 @@ namespace engine {
 /// A text beside the save that only grows. A full one is put aside, and the oldest of those put aside goes.
 class RollingFile {
  public:
-  /// Without its ending: "log".
-  explicit RollingFile(std::string name) : name_(std::move(name)) {}
+  explicit RollingFile(std::string_view name) : name_(name) {}
   /// Whole lines; on the disk when it returns. False when that cannot be done.
   bool Append(std::string_view lines);
   /// With all that were put aside.
@@ -21,7 +20,7 @@ class RollingFile {
 
  private:
   bool Open();
-  std::string name_;
+  std::filesystem::path name_;
   std::unique_ptr<std::FILE, int (*)(std::FILE*)> file_{nullptr, std::fclose};
   long size_ = 0;
 };

@@ -236,18 +236,6 @@ void Tasks::End() {
   while (newest_) newest_->self_.destroy();
 }
 
-Task<> WhenAll(std::vector<Task<>> tasks) {
-  std::exception_ptr first;
-  for (Task<>& task : tasks) {
-    try {
-      co_await task;
-    } catch (...) {
-      if (!first) first = std::current_exception();
-    }
-  }
-  if (first) std::rethrow_exception(first);
-}
-
 void Detach(Task<> task, std::string_view name) { task.SetName(name); }
 
 }  // namespace engine

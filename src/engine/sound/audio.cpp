@@ -21,7 +21,10 @@ std::optional<SoundGroup> SoundMixer::Find(std::string_view group) const {
 void SoundSource::Play() {
   Stop();
   if (!clip || !IsActive()) return;
+  Audio& audio = Engine::Current().Get<Audio>();
   playing_ = clip;
+  take_ = clip->ChooseTake(audio.place_, audio.dice_);
+  start_ = ++audio.starts_;
   second_ = 0;
 }
 
@@ -46,7 +49,7 @@ void SoundSource::LeaveRoom() {
 void SoundListener::JoinRoom() { Engine::Current().Get<Audio>().listeners_.push_back(this); }
 void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().listeners_, this); }
 
-// ---- the room
+// ---- the subsystem
 
 Audio::Audio() {
   if (!Engine::Current().Config().HasOwnClock()) {
@@ -73,10 +76,14 @@ void Audio::Record() {
 
 std::span<const float> Audio::LastRecorded() const { return device_ ? device_->Recorded() : std::span<const float>(); }
 
+double Audio::ShareHeldBack() const { return device_ ? device_->ShareHeldBack() : 0; }
+
 std::vector<Audio::Heard> Audio::HeardNow() const {
   std::vector<Heard> heard;
   for (const SoundSource* source : sources_)
-    if (source->playing_) heard.push_back({source->playing_->name, source->gain_, source->pan_, source->pitch});
+    if (source->playing_)
+      heard.push_back({source->playing_->name, source->gain_, source->pan_, source->pitch, source->group,
+                       source->playing_, source->take_, source->start_, source->second_});
   return heard;
 }
 
@@ -84,6 +91,7 @@ void Audio::Sound() {
   const double now = Engine::Current().Now().realTime, seconds = now - heardUntil_;
   heardUntil_ = now;
   if (suspended_) return;
+  StepBack(seconds);
   const Object* ears = listeners_.empty() ? nullptr : &listeners_.back()->Owner();
   loudest_.clear();
   for (SoundSource* source : sources_) {
@@ -105,10 +113,23 @@ void Audio::Sound() {
     if (source->playing_) Advance(*source, seconds);
 }
 
+/// While a line is spoken all else is 8 dB lower, so that it is understood in a fight.
+void Audio::StepBack(double seconds) {
+  constexpr float Lower = 0.4f, SecondsDown = 0.1f, SecondsUp = 0.6f;
+  const bool isSpoken = std::any_of(sources_.begin(), sources_.end(), [](const SoundSource* source) {
+    return source->playing_ && source->group == SoundGroup::Voice && source->volume > 0 &&
+           !source->playing_->IsSilent() && source->second_ < source->playing_->takes_[source->take_].lastSound;
+  });
+  const float step = static_cast<float>(seconds) * (1 - Lower);
+  besideVoice_ =
+      isSpoken ? std::max(besideVoice_ - step / SecondsDown, Lower) : std::min(besideVoice_ + step / SecondsUp, 1.0f);
+}
+
 /// How loud and from where: the share of the way from the near to the far distance, read from the curve.
 void Audio::Place(SoundSource& source, const Object* ears) const {
   float gain = source.volume * groupVolumes_[0];
   if (source.group != SoundGroup::Master) gain *= groupVolumes_[static_cast<size_t>(source.group)];
+  if (source.group != SoundGroup::Voice) gain *= besideVoice_;
   source.pan_ = 0;
   if (source.positional) gain *= placedVolume_;
   if (source.positional && ears) {
@@ -141,7 +162,8 @@ void Audio::ShareVoices() {
     loudest_.resize(Voices);
   }
   for (SoundSource* source : loudest_) {
-    if (source->voice_ < 0) source->voice_ = device_->Start(source->playing_, source->second_, source->loop);
+    if (source->voice_ < 0)
+      source->voice_ = device_->Start(source->playing_, source->take_, source->second_, source->loop);
     if (source->voice_ >= 0) device_->Set(source->voice_, source->gain_, source->pan_, source->pitch);
   }
 }
@@ -152,6 +174,7 @@ void Audio::Advance(SoundSource& source, double seconds) {
   if (source.second_ < length) return;
   if (source.loop && length > 0) {
     source.second_ = std::fmod(source.second_, length);
+    source.take_ = source.playing_->TakeAfter(source.take_);
   } else {
     End(source);
   }

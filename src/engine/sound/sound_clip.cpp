@@ -1,26 +1,65 @@
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+
 #include "engine/audio.h"
 #include "engine/sound/sound_reader.h"
 
 namespace engine {
 
-std::shared_ptr<SoundClip> SoundClip::Open(std::string name, const Bytes& file, std::function<Bytes()> readAgain) {
-  const SoundReader reader(file);
-  if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
+std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Recording> recordings) {
+  constexpr float LongestEffect = 2;  // seconds that are decoded at once, in the frame in which they are first heard
   auto clip = std::make_shared<SoundClip>();
   clip->name = std::move(name);
-  clip->channels_ = reader.info.channels;
-  clip->seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
-  constexpr float LongestEffect = 2;  // seconds that are decoded at once, in the frame in which they are first heard
-  const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
-  clip->streams_ = !isEffect || clip->seconds > LongestEffect;
-  clip->read_ = std::move(readAgain);
+  for (const Recording& recording : recordings) {
+    const SoundReader reader(recording.file);
+    if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
+    const float seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
+    const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
+    const char* const lastSound = sf_get_string(reader.file, SF_STR_COMMENT);
+    Take take;
+    take.name = recording.name;
+    take.channels = reader.info.channels;
+    take.streams = !isEffect || seconds > LongestEffect;
+    take.lastSound = lastSound ? std::strtof(lastSound, nullptr) : seconds;
+    take.read = recording.readAgain;
+    clip->takes_.push_back(std::move(take));
+    clip->seconds = std::max(clip->seconds, seconds);
+  }
+  if (clip->takes_.empty()) return {};
+  clip->isForPlaces_ = std::isalpha(static_cast<unsigned char>(clip->takes_[0].name[0])) != 0;
+  clip->last_ = clip->takes_.size();
   return clip;
 }
 
-std::shared_ptr<const SoundClip::Bytes> SoundClip::File() {
-  std::shared_ptr<const Bytes> file = file_.lock();
-  if (!file) file_ = file = std::make_shared<const Bytes>(read_());
+std::shared_ptr<const SoundClip::Bytes> SoundClip::File(size_t take) {
+  Take& wanted = takes_[take];
+  std::shared_ptr<const Bytes> file = wanted.file.lock();
+  if (!file) wanted.file = file = std::make_shared<const Bytes>(wanted.read());
   return file;
+}
+
+/// Where no take is for the place, the last one is heard.
+size_t SoundClip::ChooseTake(std::span<const std::string> place, core::Random& dice) {
+  if (takes_.size() < 2) return 0;
+  if (isForPlaces_) {
+    const auto fits = [&](const Take& take) { return std::find(place.begin(), place.end(), take.name) != place.end(); };
+    const auto found = std::find_if(takes_.begin(), takes_.end() - 1, fits);
+    return static_cast<size_t>(found - takes_.begin());
+  }
+  const bool isFirst = last_ == takes_.size();
+  const auto other = static_cast<size_t>(dice.Index(0, static_cast<int>(takes_.size()) - (isFirst ? 0 : 1)));
+  return last_ = other < last_ ? other : other + 1;
+}
+
+SoundClip::Samples SoundClip::Decode(size_t take) {
+  if (IsSilent()) return {};
+  const std::shared_ptr<const Bytes> file = File(take);
+  const SoundReader reader(*file);
+  Samples samples{std::vector<float>(static_cast<size_t>(reader.info.frames * reader.info.channels)),
+                  reader.info.channels, reader.info.samplerate};
+  sf_readf_float(reader.file, samples.values.data(), reader.info.frames);
+  return samples;
 }
 
 std::shared_ptr<SoundClip> SoundClip::Silence(std::string name, float seconds) {

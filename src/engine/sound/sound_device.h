@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/audio.h"
+#include "engine/sound/limiter.h"
 
 struct ALCdevice_struct;
 struct ALCcontext_struct;
@@ -23,7 +24,7 @@ class SoundDevice {
   ~SoundDevice();
 
   /// Returns the voice, or -1 when all are taken.
-  int Start(const std::shared_ptr<SoundClip>&, double second, bool loop);
+  int Start(const std::shared_ptr<SoundClip>&, size_t take, double second, bool loop);
   void Stop(int voice);
   /// This voice has no owner any more: it plays its clip to the end and is free again.
   void Leave(int voice) { voices_[static_cast<size_t>(voice)].left = true; }
@@ -35,12 +36,14 @@ class SoundDevice {
   /// Renders so many seconds if this is a recorder.
   void Record(double seconds);
   std::span<const float> Recorded() const { return recorded_; }
+  double ShareHeldBack() const { return limiter_.ShareHeld(); }
 
  private:
   struct Stream;
   struct Voice {
     uint32_t source = 0;
     std::shared_ptr<SoundClip> clip;
+    int channels = 1;
     std::unique_ptr<Stream> stream;
     bool resting = false;  // at pitch 0
     bool left = false;
@@ -55,6 +58,7 @@ class SoundDevice {
   bool records_, ended_ = false;
   std::vector<Voice> voices_;
   std::vector<float> recorded_;
+  Limiter limiter_;  // of what is recorded
   double unrendered_ = 0;
   std::shared_ptr<int> alive_ = std::make_shared<int>();  // buffers end with their clip or with the device
   std::mutex streamLock_;                                 // guards the streams of all voices

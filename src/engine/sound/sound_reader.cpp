@@ -1,6 +1,8 @@
 #include "engine/sound/sound_reader.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <cstring>
 
 namespace engine {
@@ -17,13 +19,27 @@ SoundReader::SoundReader(std::span<const uint8_t> data) : bytes(data) {
       [](void* to, sf_count_t count, void* user) {
         auto& reader = *static_cast<SoundReader*>(user);
         count = std::clamp<sf_count_t>(static_cast<sf_count_t>(reader.bytes.size()) - reader.at, 0, count);
-        std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
+        if (count > 0) std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
         reader.at += count;
         return count;
       },
       [](const void*, sf_count_t, void*) { return sf_count_t{0}; },
       [](void* user) { return static_cast<SoundReader*>(user)->at; }};
   file = sf_open_virtual(&memory, SFM_READ, &info, this);
+}
+
+sf_count_t SoundReader::Read(int16_t* to, sf_count_t frames) {
+  std::array<float, 2048> block;
+  const auto fits = static_cast<sf_count_t>(block.size()) / info.channels;
+  sf_count_t filled = 0;
+  while (filled < frames) {
+    const sf_count_t got = sf_readf_float(file, block.data(), std::min(fits, frames - filled));
+    if (got <= 0) break;
+    for (sf_count_t i = 0; i < got * info.channels; ++i)
+      *to++ = static_cast<int16_t>(std::clamp(std::lrint(block[static_cast<size_t>(i)] * 32768), -32768L, 32767L));
+    filled += got;
+  }
+  return filled;
 }
 
 }  // namespace engine

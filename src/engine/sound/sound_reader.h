@@ -20,6 +20,8 @@ struct SoundReader {
   ~SoundReader() {
     if (file) sf_close(file);
   }
+  /// Fills whole frames. What goes beyond full scale is held there: compressed sounds come back with taller peaks.
+  sf_count_t Read(int16_t* to, sf_count_t frames);
 };
 
 }  // namespace engine

@@ -45,7 +45,8 @@ std::vector<std::string> LinesOf(const std::string& file) {
   }
   for (auto begin = bytes.begin(); begin != bytes.end();) {
     const auto end = std::find(begin, bytes.end(), '\n');
-    if (begin != end && !(*begin == '/' && begin + 1 != end && begin[1] == '/')) lines.emplace_back(begin, end);
+    const auto last = begin != end && end[-1] == '\r' ? end - 1 : end;  // as Windows ends them
+    if (begin != last && !(*begin == '/' && begin + 1 != last && begin[1] == '/')) lines.emplace_back(begin, last);
     begin = end == bytes.end() ? end : end + 1;
   }
   return lines;

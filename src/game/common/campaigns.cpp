@@ -1,22 +1,16 @@
 #include "game/common/campaigns.h"
 
 #include <algorithm>
-#include <array>
 
 #include "components/level.h"
 #include "components/player.h"
-#include "components/text_keys.h"
 #include "data/player/player_levels.h"
+#include "game/common/campaign_rules.h"
 #include "game/common/levels.h"
 
 namespace treadline {
 
-TextKey CampaignName(CampaignTypeEnum campaign) {
-  using namespace LocalizationKeys;
-  constexpr std::array Names{main_menu_campaign_1, main_menu_campaign_2, main_menu_campaign_3, main_menu_campaign_4,
-                             main_menu_campaign_5};
-  return Names.at(static_cast<size_t>(KorvathUtility::CampaignIndex(campaign)));
-}
+TextKey CampaignName(CampaignTypeEnum campaign) { return RulesOf(campaign).Name; }
 
 namespace {
 

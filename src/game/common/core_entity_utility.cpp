@@ -11,6 +11,7 @@
 #include "components/visibility.h"
 #include "components/widgets.h"
 #include "engine/scene.h"
+#include "game/common/unit_parts.h"
 
 namespace treadline {
 
@@ -72,7 +73,7 @@ void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notific
   float height = GetHPBarPosition(target).Value.y + AdditionalPositionAboveHPBar;
   if (target.Has<IStatusBar>() && target.Get<IStatusBar>() && target.Get<IStatusBar>()->HasBehaviourIcons())
     height += BehaviourIconsHeight;
-  const Object* object = HasTransform(target) ? GetTransform(target).Value.Get() : nullptr;
+  const Object* object = ObjectOf(target);
   float bubble = 0;
   if (object && world.HasSingleton<ITrackedMessagePool>() &&
       world.GetSingleton<ITrackedMessagePool>()->TryGetWorldHeight(*object, bubble))

@@ -1,35 +1,21 @@
 #include "game/common/drops.h"
 
-#include <algorithm>
 #include <array>
 
 #include "components/level.h"
+#include "game/common/campaign_rules.h"
+#include "game/common/levels.h"
 
 namespace treadline {
 
-namespace {
-
-/// Levels, counted from 1, from which on a campaign gives more.
-struct CampaignDropTiers {
-  CampaignTypeEnum Campaign;
-  int Tier2FirstLevel, Tier3FirstLevel;
-};
-constexpr CampaignDropTiers campaigns[] = {
-    {CampaignTypeEnum::Ardennek, 18, 35}, {CampaignTypeEnum::RussianWinter, 18, 35},
-    {CampaignTypeEnum::Desert, 18, 35},   {CampaignTypeEnum::RussianSummer, 18, 35},
-    {CampaignTypeEnum::Pacific, 11, 21},
-};
-constexpr std::array TierMultipliers{1, 2, 3};
-
-}  // namespace
-
 int DropTierUtility::GetTierIndex(CampaignTypeEnum campaign, int level) {
-  const auto* row = std::ranges::find(campaigns, campaign, &CampaignDropTiers::Campaign);
-  if (row == std::end(campaigns)) return 0;
-  return level + 1 >= row->Tier3FirstLevel ? 2 : level + 1 >= row->Tier2FirstLevel ? 1 : 0;
+  if (KorvathUtility::CampaignIndex(campaign) < 0) return 0;
+  const CampaignRules& rules = RulesOf(campaign);
+  return level + 1 >= rules.Tier3FirstLevel ? 2 : level + 1 >= rules.Tier2FirstLevel ? 1 : 0;
 }
 
 int DropTierUtility::GetMultiplier(const ecs::EntitySet& levels) {
+  constexpr std::array TierMultipliers{1, 2, 3};
   if (levels.IsEmpty()) return TierMultipliers[0];
   const Entity level = levels.GetFirstEntity();
   const CampaignTypeEnum campaign = HasCampaignType(level) ? GetCampaignType(level).Value : CampaignTypeEnum::None;

@@ -4,20 +4,11 @@
 #include <optional>
 #include <string>
 
-#include "components/date_time.h"
 #include "components/enums.h"
 #include "components/prelude.h"
+#include "data/database/economy.h"
 
 namespace treadline {
-
-namespace FuelConstants {
-/// Fuel comes by itself up to here; more can be found and bought.
-inline constexpr int MAX_FUEL = 80;
-inline constexpr int START_FUEL = 110;
-inline constexpr int REFILL_INTERVAL_MINUTES = 1;
-inline constexpr int FUEL_COST_SMALL = 12, FUEL_COST_MEDIUM = 14, FUEL_COST_LARGE = 18;
-inline constexpr int64_t RefillIntervalTicks = REFILL_INTERVAL_MINUTES * 60 * DateTime::TicksPerSecond;
-}  // namespace FuelConstants
 
 /// The player's fuel: each run costs some, and time brings it back. Dates are ticks of UTC.
 class FuelUtility {

@@ -2,43 +2,25 @@
 
 #include <fmt/format.h>
 
-#include <array>
-#include <span>
+#include <algorithm>
+#include <iterator>
 #include <stdexcept>
 
-#include "data/database/guids.h"
-#include "game/common/level_table.h"
+#include "game/common/campaign_rules.h"
 
 namespace treadline {
 namespace {
 
-using namespace GUIDConstants;
-
-struct CampaignRow {
-  std::string_view firstLevelScene, mapScene;
-  int requiredStars, homeSoldier, awaySoldier;
-};
-
-constexpr std::array<CampaignRow, KorvathUtility::CampaignCount> Campaigns{{
-    {"d652f8ea4b57c3749a3f806ddc02a96f", "337fe47353a6a5943b4d76bd4d346d69", 0, AMERICAN_SOLDIER, GERMAN_SOLDIER},
-    {"408d73facd6c2494491f3f8b6421ad17", "d765ed66389f9db44a0603fdc32e00ba", 25, RUSSIAN_SOLDIER,
-     GERMAN_SOLDIER_WINTER},
-    {"f35ed37541ec5924cb8cce6cc1a004e2", "0897ebbe411dfbf4a8e6f6920229eca0", 60, GERMAN_SOLDIER_DESERT,
-     AMERICAN_DESERT_SOLDIER},
-    {"4a4ed90801558a3458a7286072356c15", "fbafbe5f55c7ec645baad16527a9cf63", 100, GERMAN_SOLDIER,
-     RUSSIAN_SOLDIER_SUMMER},
-    {"0d8802d3b06dd0e40b0429ac5bd299ed", "38c6238cc5655e641a1f78500089c36a", 150, AMERICAN_SOLDIER_PACIFIC,
-     JAPANESE_SOLDIER},
-}};
-
-const CampaignRow* RowOf(CampaignTypeEnum campaign) {
-  const int index = KorvathUtility::CampaignIndex(campaign);
-  return index < 0 ? nullptr : &Campaigns[static_cast<size_t>(index)];
+/// Null where there is no such campaign.
+const CampaignRules* RowAt(int index) {
+  return index >= 0 && index < KorvathUtility::CampaignCount ? &AllCampaigns()[static_cast<size_t>(index)] : nullptr;
 }
 
+const CampaignRules* RowOf(CampaignTypeEnum campaign) { return RowAt(KorvathUtility::CampaignIndex(campaign)); }
+
 const LevelRow* RowOf(CampaignTypeEnum campaign, int level) {
-  const std::span<const LevelRow> levels = LevelsOf(campaign);
-  return level >= 0 && level < std::ssize(levels) ? &levels[static_cast<size_t>(level)] : nullptr;
+  const CampaignRules* row = RowOf(campaign);
+  return row && level >= 0 && level < std::ssize(row->Levels) ? &row->Levels[static_cast<size_t>(level)] : nullptr;
 }
 
 /// Names of scenes never change: they stand in saves.
@@ -56,16 +38,19 @@ std::string SceneKey(CampaignTypeEnum campaign, int level) {
 }  // namespace
 
 int KorvathUtility::CampaignIndex(CampaignTypeEnum campaign) {
-  const int index = static_cast<int>(campaign) - 1;
-  return index >= 0 && index < CampaignCount ? index : -1;
+  const auto rows = AllCampaigns();
+  const auto row = std::ranges::find(rows, campaign, &CampaignRules::Type);
+  return row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
 }
 
 CampaignTypeEnum KorvathUtility::CampaignAt(int index) {
-  return index >= 0 && index < CampaignCount ? static_cast<CampaignTypeEnum>(index + 1) : CampaignTypeEnum::None;
+  const CampaignRules* row = RowAt(index);
+  return row ? row->Type : CampaignTypeEnum::None;
 }
 
 int KorvathUtility::LevelCountForCampaign(CampaignTypeEnum campaign) {
-  return static_cast<int>(LevelsOf(campaign).size());
+  const CampaignRules* row = RowOf(campaign);
+  return row ? static_cast<int>(row->Levels.size()) : 0;
 }
 
 bool KorvathUtility::HasLevel(CampaignTypeEnum campaign, int level) { return level < LevelCountForCampaign(campaign); }
@@ -73,7 +58,7 @@ bool KorvathUtility::HasLevel(CampaignTypeEnum campaign, int level) { return lev
 std::string KorvathUtility::LevelScene(CampaignTypeEnum campaign, int level) {
   if (!RowOf(campaign, level))
     throw std::out_of_range(fmt::format("campaign {} has no level {}", static_cast<int>(campaign), level));
-  return level == 0 ? std::string(RowOf(campaign)->firstLevelScene) : SceneKey(campaign, level);
+  return level == 0 ? std::string(RowOf(campaign)->FirstLevelScene) : SceneKey(campaign, level);
 }
 
 int KorvathUtility::RequiredPowerForLevel(CampaignTypeEnum campaign, int level) {
@@ -89,17 +74,19 @@ std::optional<KorvathUtility::StarThresholds> KorvathUtility::TryGetStarThreshol
 }
 
 std::string_view KorvathUtility::CampaignIdToMapAddress(int index) {
-  return index >= 0 && index < CampaignCount ? Campaigns[static_cast<size_t>(index)].mapScene : std::string_view();
+  const CampaignRules* row = RowAt(index);
+  return row ? row->MapScene : std::string_view();
 }
 
 std::optional<KorvathUtility::Soldiers> KorvathUtility::TryGetSoldierIdByCampaignType(CampaignTypeEnum campaign) {
-  const CampaignRow* row = RowOf(campaign);
+  const CampaignRules* row = RowOf(campaign);
   if (!row) return {};
-  return Soldiers{row->homeSoldier, row->awaySoldier};
+  return Soldiers{row->HomeSoldier, row->AwaySoldier};
 }
 
 int KorvathUtility::CampaignRequiredStars(int index) {
-  return index >= 0 && index < CampaignCount ? Campaigns[static_cast<size_t>(index)].requiredStars : 0;
+  const CampaignRules* row = RowAt(index);
+  return row ? row->RequiredStars : 0;
 }
 
 }  // namespace treadline

@@ -13,7 +13,11 @@ namespace treadline {
 /// The campaigns and their levels, counted from 0. Players see them counted from 1.
 class KorvathUtility {
  public:
-  static constexpr int CampaignCount = 5;
+  static constexpr int CampaignCount = [] {
+    int count = -1;  // without None
+    NamesOf(CampaignTypeEnum()).Any([&](std::string_view, int32_t) { return ++count, false; });
+    return count;
+  }();
   struct StarThresholds {
     int ThreeStarMaxDamage, TwoStarMaxDamage, ReferenceMaxHP;
   };

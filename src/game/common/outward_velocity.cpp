@@ -3,6 +3,7 @@
 #include "components/driving.h"
 #include "components/motion.h"
 #include "engine/physics.h"
+#include "game/common/unit_parts.h"
 
 namespace treadline {
 
@@ -11,7 +12,7 @@ void OutwardVelocityUtility::Stop(Entity entity, float direction) {
     const Vec2 velocity = body.Velocity(), allowed = ClampOutward(velocity, direction);
     if (allowed != velocity) body.SetVelocity(allowed);
   };
-  if (HasRigidbody2D(entity) && GetRigidbody2D(entity).Value) stop(*GetRigidbody2D(entity).Value.Get());
+  if (Body* body = BodyOf(entity)) stop(*body);
   if (!HasWheels(entity)) return;
   for (const Ref<Body>& wheel : GetWheels(entity).Value) {
     if (!wheel) continue;

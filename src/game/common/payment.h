@@ -6,7 +6,7 @@ namespace treadline {
 
 // Whatever the player gains or spends of money and shells goes through here. Each change asks for a save.
 
-/// Adds to a holding, up to the largest number.
+/// Adds to a holding, up to the largest number; an amount below 1 changes nothing.
 void AddTo(const Entity& holding, int amount);
 
 /// Takes a price from a holding; one that is short of it stays as it is.

@@ -1,38 +1,16 @@
 #include "game/common/player_tank.h"
 
-#include <span>
-
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
-#include "data/database/guids.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_world.h"
 #include "ecs/hierarchy.h"
+#include "game/common/campaign_rules.h"
 #include "game/common/core_entity_utility.h"
 
 namespace treadline {
-
-namespace {
-
-std::span<const int32_t> TanksOf(CampaignTypeEnum campaign) {
-  using namespace GUIDConstants;
-  switch (campaign) {
-    case CampaignTypeEnum::RussianWinter:
-      return RUSSIANWINTER_PLAYER_TANK_GUIDS;
-    case CampaignTypeEnum::Desert:
-      return DESERT_PLAYER_TANK_GUIDS;
-    case CampaignTypeEnum::RussianSummer:
-      return RUSSIANSUMMER_PLAYER_TANK_GUIDS;
-    case CampaignTypeEnum::Pacific:
-      return PACIFIC_PLAYER_TANK_GUIDS;
-    default:
-      return ARDENNEK_PLAYER_TANK_GUIDS;
-  }
-}
-
-}  // namespace
 
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign) {
   Entity tank = Entity::Dummy;
@@ -42,7 +20,7 @@ Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign) {
 
 Entity SelectedTankModel(const World& playerWorld, CampaignTypeEnum campaign) {
   const Entity tank = FindSelectedTank(playerWorld, campaign);
-  const int64_t guid = HasDatabaseGUID(tank) ? GetDatabaseGUID(tank).GUID : TanksOf(campaign).front();
+  const int64_t guid = HasDatabaseGUID(tank) ? GetDatabaseGUID(tank).GUID : RulesOf(campaign).Tanks.front();
   return DatabaseWorld::GetEntityByGUID(guid);
 }
 

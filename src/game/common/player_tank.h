@@ -5,8 +5,21 @@
 
 #include "components/enums.h"
 #include "components/prelude.h"
+#include "components/unit.h"
 
 namespace treadline {
+
+/// The tank that the player drives in a level.
+class PlayerTank {
+ public:
+  explicit PlayerTank(const World& level)
+      : tanks_(level.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()) {}
+  /// A dead entity while there is none.
+  Entity Get() const { return tanks_.IsEmpty() ? Entity::Dummy : tanks_.GetFirstEntity(); }
+
+ private:
+  ecs::EntitySet tanks_;
+};
 
 /// The player's record of the tank chosen for a campaign; a dead entity when there is none.
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign);

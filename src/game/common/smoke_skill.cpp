@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"

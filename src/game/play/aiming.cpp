@@ -16,6 +16,7 @@
 #include "engine/templates.h"
 #include "game/common/cannon.h"
 #include "game/common/trajectory.h"
+#include "game/common/unit_parts.h"
 
 // The barrel swims to where the player points it. While a shot is being prepared, a line shows where it would land.
 
@@ -66,13 +67,13 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
     if (!aim.From || !aim.To) return;
     const Vec3 muzzle = aim.To->Position();
     const Vec2 velocity = WayOfBarrel(aim) * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass;
-    const Object* owner = HasTransform(player) ? GetTransform(player).Value.Get() : nullptr;
     if (!HasTrajectoryPath(player)) SetTrajectoryPath(player, {});
-    TrajectoryPathComponent path = std::move(GetTrajectoryPath(player));
+    TrajectoryPathComponent& path = GetTrajectoryPath(player);
     path.Points.resize(TrajectoryUtility::PathResolution);
-    path.Count = TrajectoryUtility::Trace(
-        muzzle, velocity, owner, {Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)}, path.Points);
-    SetTrajectoryPath(player, path);
+    path.Count =
+        TrajectoryUtility::Trace(muzzle, velocity, ObjectOf(player),
+                                 {Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)}, path.Points);
+    player.NotifyChanged<TrajectoryPathComponent>();
   }
 };
 SYSTEM(CalculateTrajectorySystem)

@@ -21,6 +21,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
+#include "game/common/player_tank.h"
 #include "messages/combat.h"
 
 // Shells that fall from afar on a stretch of road, each with a sign where it will land.
@@ -166,14 +167,14 @@ void ArtilleryBomb::Destroyed() {
 }
 
 void ArtilleryBomb::OnUpdate(float seconds) {
-  constexpr float Sight = 40, Shown = -1;
+  constexpr float Sight = 40, NothingDue = -1;
   if (!entity_.IsAlive() || HasDead(entity_)) return;
   const Vec2 from(Owner().Position());
   if (const auto target = Meet(from, from + Direction * Sight, Ground); target && WarningIcon)
     WarningIcon->SetPosition(Vec3(*target, 0));
   if (WarningIconDelay >= 0 && (WarningIconDelay -= seconds) <= 0) {
     if (WarningIcon) WarningIcon->SetActive(true);
-    WarningIconDelay = Shown;
+    WarningIconDelay = NothingDue;
   }
   if (Delay > 0) {
     Delay -= seconds;
@@ -194,9 +195,7 @@ void ArtilleryBomb::OnUpdate(float seconds) {
 /// Lets all shells fall, and fires the salvos that the player drives past.
 class ArtillerySystem final : public ecs::ExecuteSystem {
  public:
-  explicit ArtillerySystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()) {
+  explicit ArtillerySystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), player_(world) {
     Steps()
         .Each(world.GetEntities().With<ArtilleryBomb>(), &ArtillerySystem::Fall)
         .EachBuffered(world.GetEntities().With<ArtilleryStrike>().Without<DestroyComponent>(),
@@ -210,8 +209,8 @@ class ArtillerySystem final : public ecs::ExecuteSystem {
 
   void OnStrike(Entity entity) {
     const Ref<ArtilleryStrike> strike = entity.Get<ArtilleryStrike>();
-    if (players_.Count() != 1 || !strike) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!HasPosition(player) || !strike) return;
     const Vec2 place(strike->Owner().Position());
     if (place.x > GetPosition(player).Value.x) return;
     SetDestroy(entity, true);
@@ -222,7 +221,7 @@ class ArtillerySystem final : public ecs::ExecuteSystem {
     salvo.Warn();
   }
 
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(ArtillerySystem)
 
@@ -231,7 +230,7 @@ class RadioSystem final : public ecs::ExecuteSystem {
  public:
   explicit RadioSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().With<MaxHPComponent>().AsSet()),
+        player_(world),
         cameras_(world.GetEntities().With<CameraRightEdgeComponent>().AsSet()) {
     Steps().Drain<UseRadio>(&RadioSystem::OnUse);
   }
@@ -239,8 +238,9 @@ class RadioSystem final : public ecs::ExecuteSystem {
  private:
   void OnUse(const UseRadio&) {
     const int uses = HasRadioUses(world) ? GetRadioUses(world).Value : 0;
-    if (uses <= 0 || players_.Count() != 1 || cameras_.IsEmpty()) return;
-    Launch(players_.GetFirstEntity());
+    const Entity player = player_.Get();
+    if (uses <= 0 || !HasPosition(player) || !HasMaxHP(player) || cameras_.IsEmpty()) return;
+    Launch(player);
     SetRadioUses(world, {uses - 1});
   }
 
@@ -260,7 +260,8 @@ class RadioSystem final : public ecs::ExecuteSystem {
     salvo.Warn();
   }
 
-  ecs::EntitySet players_, cameras_;
+  PlayerTank player_;
+  ecs::EntitySet cameras_;
 };
 SYSTEM(RadioSystem)
 

@@ -25,6 +25,7 @@
 #include "game/common/payment.h"
 #include "game/common/projectile_layer.h"
 #include "game/common/run_statistics.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // One shot, from the pressed button to the next loaded shell.
@@ -53,7 +54,7 @@ class AmmoSystem final : public ExecuteSystem {
 };
 SYSTEM(AmmoSystem)
 
-/// The tank fires what the selected shells are in its model's hands.
+/// Each tank has a shot of its own for each kind of shell: it fires the one for the shells that are loaded.
 class PlayerAttackObjectSystem final : public EntityReactiveSystem {
  public:
   explicit PlayerAttackObjectSystem(World& owner)
@@ -143,9 +144,9 @@ class AttackSystem final : public EntityReactiveSystem {
   }
 
   static void Recoil(Entity shooter) {
-    if (!HasShootBackForce(shooter) || !HasRigidbody2D(shooter) || !GetRigidbody2D(shooter).Value) return;
-    Body& hull = *GetRigidbody2D(shooter).Value.Get();
-    hull.AddImpulse(Vec2(hull.Owner().Right()) * GetShootBackForce(shooter).Value);
+    Body* hull = BodyOf(shooter);
+    if (hull && HasShootBackForce(shooter))
+      hull->AddImpulse(Vec2(hull->Owner().Right()) * GetShootBackForce(shooter).Value);
   }
 };
 SYSTEM(AttackSystem)

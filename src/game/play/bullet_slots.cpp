@@ -13,6 +13,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/payment.h"
+#include "game/common/player_tank.h"
 #include "messages/combat.h"
 
 // The two buttons that choose between shells. The index of a slot lives on the player's records: 0 is loaded, 1 waits.
@@ -88,7 +89,7 @@ class ProcessChangeBulletSystem final : public ExecuteSystem {
  public:
   explicit ProcessChangeBulletSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        player_(world),
         slots_(universe.PlayerWorld.GetEntities().With<SlotIndexComponent>().AsSet()) {
     Steps().Drain<ChangeBullet>(&ProcessChangeBulletSystem::OnChange);
   }
@@ -102,9 +103,8 @@ class ProcessChangeBulletSystem final : public ExecuteSystem {
   }
 
   void OnChange(const ChangeBullet& wanted) {
-    if (wanted.Value == 0 || players_.Count() != 1) return;
-    const Entity player = players_.GetSingleton(), record = RecordIn(wanted.Value);
-    if (!HasAmount(record)) return;
+    const Entity player = player_.Get(), record = RecordIn(wanted.Value);
+    if (wanted.Value == 0 || !player.IsAlive() || !HasAmount(record)) return;
     if (!AmmoCostUtility::CanAffordShot(GetAmount(record).Value, AmmoCostUtility::GetShotCost(player))) {
       if (!HasInfiniteAmmo(player)) world.Publish(AmmoRefillRequested{record});
       return;
@@ -116,7 +116,8 @@ class ProcessChangeBulletSystem final : public ExecuteSystem {
     SetSlotIndex(record, {0});
   }
 
-  ecs::EntitySet players_, slots_;
+  PlayerTank player_;
+  ecs::EntitySet slots_;
 };
 SYSTEM(ProcessChangeBulletSystem)
 

@@ -1,23 +1,22 @@
 #include "game/play/controls.h"
 
-#include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "components/aiming.h"
-#include "components/combat.h"
 #include "components/driving.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/unit.h"
-#include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/ui.h"
-#include "game/common/aim_mode.h"
-#include "messages/combat.h"
+#include "game/common/player_tank.h"
+#include "game/common/presence.h"
+#include "game/common/trigger.h"
 #include "messages/level.h"
 
 namespace treadline {
@@ -34,18 +33,15 @@ SYSTEM(AppInputSystem)
 
 /// Turns the actions of the map "Game" into what the player's tank is told.
 ///
-/// A stick aims while it is held, as a thumb does on the screen. Keys move an aim that stays where it is left, and the
-/// mouse aims at what it points at.
+/// A stick aims while it is held, as a thumb does on the screen; where the fire button aims, it moves the gun as keys
+/// do, and the gun stays where it is left. The mouse aims at what it points at.
 class GameInputSystem final : public ecs::ExecuteSystem {
  public:
   explicit GameInputSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         universe_(universe),
-        players_(
-            world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<DestroyComponent>().AsSet()),
-        actions_(Engine::Current().Get<Input>().Map("Game")) {
-    Keep(world.Subscribe<AmmoRefillRequested>([this](const AmmoRefillRequested&) { isEmpty_ = true; }));
-  }
+        player_(world),
+        actions_(Engine::Current().Get<Input>().Map("Game")) {}
 
  private:
   static constexpr float KeyAimPerSecond = 0.9f;
@@ -53,15 +49,15 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (!HasInGame(world)) return;
     if (actions_.Find("Pause").PressedNow()) TogglePause();
-    if (players_.Count() != 1) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!player.IsAlive() || HasDead(player)) return;
     if (HasInPause(world) || Engine::Current().Now().paused) return HoldFire(player);
     Drive(player);
     Aim(player);
-    if (Engine::Current().Get<App>().HasFocus())
-      Fire(player);
-    else
+    if (IsPlayerAway())
       HoldFire(player);
+    else
+      Fire(player);
   }
 
   void TogglePause() {
@@ -73,8 +69,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
 
   /// Letting go in a pause, or because another window opens, is no shot.
   void HoldFire(Entity player) {
-    if (held_) SetChargingAttack(player, false);
-    held_ = mouseHeld_ = false;
+    trigger_.Drop(player);
+    mouseHeld_ = false;
   }
 
   void Drive(Entity player) {
@@ -85,37 +81,35 @@ class GameInputSystem final : public ecs::ExecuteSystem {
 
   /// Only what the player does now counts: a thumb on the screen may aim as well.
   void Aim(Entity player) {
-    if (!HasAttackAimInput(player)) return;
-    Input& input = Engine::Current().Get<Input>();
-    const float stick = input.Stick().y, move = actions_.Find("Move").Value().y;
-    const bool springsBack = std::exchange(stickAims_, stick != 0) && !AimsWithButton();
-    if (stick != 0 || springsBack) {
-      aim_ = stick;
-    } else if (move != 0) {
-      aim_ = std::clamp(aim_ + move * KeyAimPerSecond * Engine::Current().Now().delta, -1.0f, 1.0f);
-    } else if (const auto mouse = input.HoveringMouse(); mouse && *mouse != lastMouse_) {
-      lastMouse_ = *mouse;
+    const Input& input = Engine::Current().Get<Input>();
+    const std::optional<Vec2> mouse = input.HoveringMouse();
+    const bool mouseMoved = mouse && std::exchange(lastMouse_, *mouse) != *mouse;
+    const float stick = Trigger::AimsAsItFires(universe_) ? 0 : input.Stick().y;
+    const float move = actions_.Find("Move").Value().y;
+    const bool springsBack = std::exchange(stickAims_, stick != 0);
+    if (stick != 0 || springsBack)
+      Trigger::PointTo(player, stick);
+    else if (move != 0)
+      Trigger::PointTo(player, Trigger::Aim(player) + move * KeyAimPerSecond * Engine::Current().Now().delta);
+    else if (mouseMoved)
       FollowMouse(player, *mouse);
-    } else {
-      return;
-    }
-    SetAttackAimInput(player, {aim_});
   }
 
-  /// On its way to a button the mouse crosses the ground. Over the button the gun points again to where the mouse had
-  /// rested.
+  /// On its way to a button the mouse crosses the ground. Over the button the gun points again to where it had rested.
   void FollowMouse(Entity player, Vec2 mouse) {
     constexpr double RestSeconds = 0.15;
     const double now = Engine::Current().Now().gameTime;
-    if (now - std::exchange(mouseMovedAt_, now) > RestSeconds) restingAim_ = aim_;
+    const bool hasRested = now - std::exchange(mouseMovedAt_, now) > RestSeconds;
+    if (hasRested || Trigger::Aim(player) != mouseAim_) restingAim_ = Trigger::Aim(player);
     if (Engine::Current().Get<Ui>().HitsAt(mouse).empty())
       AimAt(player, mouse);
     else
-      aim_ = restingAim_;
+      Trigger::PointTo(player, restingAim_);
+    mouseAim_ = Trigger::Aim(player);
   }
 
-  /// The input at which the barrel points to this pixel, the tilt of the hull included.
-  void AimAt(Entity player, Vec2 pixel) {
+  /// The barrel points to this pixel, the tilt of the hull included.
+  static void AimAt(Entity player, Vec2 pixel) {
     const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
     if (!camera || !HasCannonUpdater(player) || !GetCannonUpdater(player).Value) return;
     const Object& cannon = *GetCannonUpdater(player).Value.Get();
@@ -124,46 +118,30 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     const float tilt = cannon.Parent() ? cannon.Parent()->Angle() : 0;
     const float angle = std::remainder(glm::degrees(std::atan2(way.y, std::abs(way.x))) - tilt, 360.0f);
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(player);
-    if (limit.Up > limit.Down) aim_ = std::clamp(2 * (angle - limit.Down) / (limit.Up - limit.Down) - 1, -1.0f, 1.0f);
-  }
-
-  bool AimsWithButton() const {
-    return PlayerAimModeUtility::GetEffectiveMode(universe_) == PlayerAimModeEnum::ButtonAim;
+    if (limit.Up > limit.Down) Trigger::PointTo(player, 2 * (angle - limit.Down) / (limit.Up - limit.Down) - 1);
   }
 
   void Fire(Entity player) {
-    const Input& input = Engine::Current().Get<Input>();
-    bool pressed = actions_.Find("Attack").IsPressed();
-    for (const Touch& touch : input.Touches()) {
+    for (const Touch& touch : Engine::Current().Get<Input>().Touches()) {
       if (touch.id != 0) continue;  // fingers have the buttons on the screen; 0 is the mouse
       if (touch.phase == Phase::Began && !Engine::Current().Get<Ui>().PointerOverUi()) mouseHeld_ = true;
       if (touch.phase == Phase::Ended) mouseHeld_ = false;
-      if (mouseHeld_) {
-        AimAt(player, touch.pixel);
-        SetAttackAimInput(player, {aim_});
-      }
+      if (mouseHeld_) AimAt(player, touch.pixel);
     }
-    pressed |= mouseHeld_;
-    const bool reloading = HasReloading(player);
-    if (PlayerAimModeUtility::GetEffectiveMode(universe_) == PlayerAimModeEnum::Instant) {
-      isEmpty_ &= pressed;  // an empty gun asks for shells once, not as long as the key is held
-      if (pressed && !reloading && !isEmpty_) SetAttackInput(player, true);
-    } else if (pressed) {
-      SetChargingAttack(player, true);
-    } else if (held_) {
-      SetChargingAttack(player, false);
-      if (!reloading) SetAttackInput(player, true);
-    }
-    held_ = pressed;
+    if (actions_.Find("Attack").IsPressed() || mouseHeld_)
+      trigger_.Pull(player);
+    else
+      trigger_.LetGo(player);
   }
 
   Universe universe_;
-  ecs::EntitySet players_;
+  PlayerTank player_;
   ActionMap& actions_;
-  float aim_ = 0, restingAim_ = 0;
+  Trigger trigger_{universe_};
+  float restingAim_ = 0, mouseAim_ = 0;
   Vec2 lastMouse_{};
   double mouseMovedAt_ = 0;
-  bool drives_ = false, stickAims_ = false, held_ = false, mouseHeld_ = false, isEmpty_ = false;
+  bool drives_ = false, stickAims_ = false, mouseHeld_ = false;
 };
 
 void KeyboardControls::OnCreate(Universe& worlds) {

@@ -15,6 +15,7 @@
 #include "game/common/asset_preload.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/player_xp.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // How a unit dies: without hit points it is dead, the dead leave a wreck or an explosion, and with the player's tank,
@@ -57,7 +58,7 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
 
   void LeaveRemains(Entity unit) {
     const Vec3 place = GetPosition(unit).Value;
-    const Object* object = HasTransform(unit) ? GetTransform(unit).Value.Get() : nullptr;
+    const Object* object = ObjectOf(unit);
     const Quat turn = object ? object->Rotation() : Quat(1, 0, 0, 0);
     if (HasDeathEffect(unit))
       EntityUtility::Instantiate(world, GetDeathEffect(unit).Value, place, Quat(1, 0, 0, 0), unit);

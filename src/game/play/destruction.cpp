@@ -11,6 +11,7 @@
 #include "ecs/hierarchy.h"
 #include "ecs/system.h"
 #include "engine/scene.h"
+#include "game/common/unit_parts.h"
 
 // The end of a frame: whatever was marked in it leaves the world, first its children and its object, then itself.
 
@@ -63,7 +64,7 @@ class FreeTargetHitsSystem final : public EntityReactiveSystem {
 };
 SYSTEM(FreeTargetHitsSystem)
 
-/// Objects that wait to be used again, by the name of their kind.
+/// Objects that wait to be used again, by the name of their kind. No unit names a pool yet.
 struct RuntimePool {
   std::map<std::string, std::vector<Ref<Object>>, std::less<>> Pool;
 };
@@ -78,8 +79,8 @@ class SceneObjectPoolSystem final : public EntityReactiveSystem {
 
  private:
   void OnEntity(Entity entity) override {
-    if (HasTransform(entity) && GetTransform(entity).Value)
-      pool_.Get<RuntimePool>().Pool[GetPoolName(entity).Value.String()].push_back(GetTransform(entity).Value);
+    if (Object* object = ObjectOf(entity))
+      pool_.Get<RuntimePool>().Pool[GetPoolName(entity).Value.String()].push_back(object);
   }
   Entity pool_;
 };

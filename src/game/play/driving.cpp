@@ -13,6 +13,8 @@
 #include "engine/physics.h"
 #include "game/common/buddies.h"
 #include "game/common/outward_velocity.h"
+#include "game/common/unit_parts.h"
+#include "game/common/wanted_speed.h"
 
 // How a push of the stick moves a tank: the input is restricted, pushes the wheels while they stand on the ground, and
 // what comes of it is written down for the other systems.
@@ -36,6 +38,13 @@ class AsleepInPause {
  private:
   ecs::Subscription begins_, ends_;
 };
+
+/// Forward or backward, and longer in a long frame, so that a tank gathers speed alike at every frame rate.
+float PushInFrame(float wantedSpeed) {
+  constexpr float ReferenceFrameRate = 60;
+  const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
+  return wantedSpeed >= 0 ? frames : -frames;
+}
 
 }  // namespace
 
@@ -94,13 +103,10 @@ class PlayerMoveInputSystem final : public EntityReactiveSystem {
   static constexpr float DriveForce = 100;
 
   void OnEntity(Entity tank) override {
-    if (!HasSpeed(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
-    Body& body = *GetRigidbody2D(tank).Value.Get();
-    const float input = GetMoveInput(tank).Value.x;
-    const float modifier = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1;
-    const float wanted = GetSpeed(tank).Value * modifier * input;
-    if (std::abs(wanted) <= std::abs(body.Velocity().x)) return;
-    body.AddForce(Vec2(body.Owner().Right()) * DriveForce * (input >= 0 ? 1.0f : -1.0f));
+    Body* body = BodyOf(tank);
+    const float wanted = WantedSpeed(tank);
+    if (body && std::abs(wanted) > std::abs(body->Velocity().x))
+      body->AddForce(Vec2(body->Owner().Right()) * DriveForce * PushInFrame(wanted));
   }
 };
 SYSTEM(PlayerMoveInputSystem)
@@ -113,16 +119,13 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
         asleepInPause_(*this, world) {}
 
  private:
-  static constexpr float WheelForce = 20, ReferenceFrameRate = 60;
+  static constexpr float WheelForce = 20;
 
   void OnEntity(Entity tank) override {
-    if (!HasSpeed(tank) || !HasWheelsOnGround(tank) || !HasRigidbody2D(tank) || !GetRigidbody2D(tank).Value) return;
-    const Body& hull = *GetRigidbody2D(tank).Value.Get();
-    const float speed = HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : GetSpeed(tank).Value;
-    const float input = GetMoveInput(tank).Value.x;
-    if (std::abs(speed * input) <= std::abs(hull.Velocity().x)) return;
-    const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
-    const Vec2 push = Vec2(hull.Owner().Right()) * WheelForce * (input >= 0 ? frames : -frames);
+    const Body* hull = BodyOf(tank);
+    const float wanted = WantedSpeed(tank);
+    if (!hull || !HasWheelsOnGround(tank) || std::abs(wanted) <= std::abs(hull->Velocity().x)) return;
+    const Vec2 push = Vec2(hull->Owner().Right()) * WheelForce * PushInFrame(wanted);
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
       if (wheel) wheel->AddForce(push);
     }

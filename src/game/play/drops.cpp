@@ -13,6 +13,7 @@
 #include "core/random.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
+#include "data/database/record_names.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
@@ -25,6 +26,7 @@
 #include "game/common/fuel.h"
 #include "game/common/payment.h"
 #include "game/common/rocket_launchers.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // What the fallen leave for the player, and what becomes of it when he drives over it.
@@ -100,7 +102,8 @@ class DropSystem final : public ecs::ExecuteSystem {
     constexpr float Above = 1.5f, Depth = 0.1f, Push = 8, Spin = 10;
     if (!HasPosition(source)) return;
     const Vec3 place = GetPosition(source).Value;
-    const float angle = HasTransform(source) && GetTransform(source).Value ? GetTransform(source).Value->Angle() : 0;
+    const Object* fallen = ObjectOf(source);
+    const float angle = fallen ? fallen->Angle() : 0;
     const auto [box, object] = EntityUtility::Instantiate(world, kind, {place.x, place.y + Above, Depth},
                                                           glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1)), source);
     SetPickupAmount(box, {amount});
@@ -130,7 +133,7 @@ class ProcessAmmoPickupCommandSystem final : public ProcessCommandSystem<AmmoPic
  private:
   void OnMessage(const AmmoPickupCommand& pickup) override {
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
-    const int64_t kind = GUIDConstants::BULLET___NORMAL + static_cast<int>(pickup.BulletType);
+    const int64_t kind = GuidOfShell(pickup.BulletType);
     Entity shells;
     if (!PlayerRecordUtility::TryCreateBullet(player, pickup.BulletType, pickup.Value, kind, shells))
       AddTo(shells, pickup.Value);

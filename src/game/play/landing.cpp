@@ -10,7 +10,7 @@
 #include "components/stories.h"
 #include "components/tutorial.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/physics.h"

@@ -8,15 +8,14 @@
 #include "components/player.h"
 #include "components/unit.h"
 #include "components/widgets.h"
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "data/player/player_levels.h"
 #include "ecs/system.h"
-#include "engine/app.h"
-#include "engine/engine.h"
 #include "game/common/campaigns.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/fuel.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
 #include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
 #include "game/common/star_rating.h"
@@ -24,7 +23,7 @@
 #include "messages/saving.h"
 #include "messages/screens.h"
 
-// What the player wants of a level: begin, pause, again, on to the next; and what a win is worth.
+// What the player wants of a level: begin, again, on to the next; and what a win is worth.
 
 namespace treadline {
 
@@ -49,44 +48,6 @@ class ProcessPlayCommandSystem final : public ExecuteSystem {
   Universe universe_;
 };
 SYSTEM(ProcessPlayCommandSystem)
-
-/// The player pauses the fight, or turns to something else: no tank is shot while its player looks away.
-class ProcessPauseCommandSystem final : public ExecuteSystem {
- public:
-  explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
-    Steps().Drain<PauseCommand>(&ProcessPauseCommandSystem::OnPause);
-    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
-        [this](const World&, const InPauseComponent&) { hold_.Release(); }));
-  }
-
- private:
-  void OnUpdate() override {
-    ExecuteSystem::OnUpdate();
-    const App& app = Engine::Current().Get<App>();
-    const bool isAway = !app.HasFocus() || app.IsPaused();
-    const bool wasLeftAlone = std::exchange(isLeftAlone_, isAway && HasInGame(world));
-    if (isLeftAlone_ && !wasLeftAlone) OnPause({});
-  }
-
-  void OnPause(const PauseCommand&) {
-    // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
-    if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
-    hold_ = Engine::Current().HoldPause("pause");
-    SetInPause(world, true);
-  }
-  PauseHold hold_;
-  bool isLeftAlone_ = false;  // also when the run begins while its player looks away
-};
-SYSTEM(ProcessPauseCommandSystem)
-
-class ProcessResumeCommandSystem final : public ecs::ProcessCommandSystem<ResumeCommand> {
- public:
-  explicit ProcessResumeCommandSystem(World& owner) : ProcessCommandSystem(owner) {}
-
- private:
-  void OnMessage(const ResumeCommand&) override { SetInPause(world, false); }
-};
-SYSTEM(ProcessResumeCommandSystem)
 
 class ProcessRestartCommandSystem final : public ExecuteSystem {
  public:
@@ -165,17 +126,16 @@ SYSTEM(ProcessGotoNextMapCommandSystem)
 class ProcessMapEndReachCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessMapEndReachCommandSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()) {
+      : ExecuteSystem(universe.SimulationWorld), player_(world) {
     Steps().Signal<MapEndReachedCommand>(&ProcessMapEndReachCommandSystem::OnReached);
   }
 
  private:
   void OnReached() {
     if (world.HasSingleton<IIngameGUI>()) world.GetSingleton<IIngameGUI>()->HideChildren();
-    if (!players_.IsEmpty()) SetConstantMoveInput(players_.GetFirstEntity(), {{1, 0}});
+    if (const Entity player = player_.Get(); player.IsAlive()) SetConstantMoveInput(player, {{1, 0}});
   }
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(ProcessMapEndReachCommandSystem)
 
@@ -184,8 +144,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   explicit ProcessLevelCompletedCommandSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
+        player_(world),
         scenes_(world.GetEntities().With<LevelIndexComponent>().AsSet()),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
         units_(world.GetEntities().With<HPComponent>().AsSet()),
         attackers_(world.GetEntities().With<AutoAttackComponent>().AsSet()),
         medals_(universe.AppWorld.GetEntities().With<MedalSettings>().AsSet()) {
@@ -203,14 +163,14 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
   void OnCommand(const LevelCompletedCommand& command) { command_ = command; }
   bool IsDying() const {
-    const Entity player = players_.IsEmpty() ? Entity::Dummy : players_.GetFirstEntity();
+    const Entity player = player_.Get();
     return HasHP(player) && GetHP(player).Value <= 0 && !HasDead(player);
   }
 
   void OnCompleted(const LevelCompletedCommand& command) {
     // A run has one outcome: after death the flag counts no more, and after the flag death doesn't.
-    const bool hasDied = players_.IsEmpty() || HasDead(players_.GetFirstEntity());
-    if (HasGameplayStatReward(world) || hasDied || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
+    const bool isAlive = player_.Get().IsAlive() && !HasDead(player_.Get());
+    if (HasGameplayStatReward(world) || !isAlive || scenes_.Count() != 1 || !HasGameplayStat(world)) return;
     EndTheFight();
 
     const Entity scene = scenes_.GetFirstEntity();
@@ -253,7 +213,7 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   void EndTheFight() {
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
     if (HasConstantMoveInput(player)) SetConstantMoveInput(player, {{0, 0}});
     for (const Entity unit : units_.Buffered())
       if (CoreEntityUtility::TryGetTeam(unit) == TeamEnum::Player) SetInvincible(unit, true);
@@ -261,7 +221,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
   }
 
   World playerWorld_;
-  ecs::EntitySet scenes_, players_, units_, attackers_, medals_;
+  PlayerTank player_;
+  ecs::EntitySet scenes_, units_, attackers_, medals_;
   std::optional<LevelCompletedCommand> command_;
 };
 SYSTEM(ProcessLevelCompletedCommandSystem)

@@ -16,6 +16,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
+#include "game/common/player_tank.h"
 #include "game/common/run_statistics.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
@@ -165,7 +166,7 @@ class ProcessCaterpillarRepairHoldCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessCaterpillarRepairHoldCommandSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        player_(world),
         buddies_(world.GetEntities().With<BuddyComponent>().AsSet()),
         activeBuddies_(BuddyUtility::CreateActiveBuddySet(world)) {
     Steps().Drain<CaterpillarRepairHoldCommand>(&ProcessCaterpillarRepairHoldCommandSystem::OnHold);
@@ -176,15 +177,16 @@ class ProcessCaterpillarRepairHoldCommandSystem final : public ExecuteSystem {
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (players_.IsEmpty()) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!player.IsAlive()) return;
     const Entity target = isHeld_ ? FindTrackToMend(player, activeBuddies_) : Entity::Dummy;
     SetCaterpillarRepairing(player, target == player);
     const ecs::EntityBuffer buddies = buddies_.Buffered();
     for (const Entity buddy : buddies.AsSpan()) SetCaterpillarRepairing(buddy, target == buddy);
   }
 
-  ecs::EntitySet players_, buddies_, activeBuddies_;
+  PlayerTank player_;
+  ecs::EntitySet buddies_, activeBuddies_;
   bool isHeld_ = false;
 };
 SYSTEM(ProcessCaterpillarRepairHoldCommandSystem)

@@ -13,6 +13,7 @@
 #include "ecs/system.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
+#include "game/common/presence.h"
 #include "game/play/landing.h"
 #include "game/play/upright.h"
 #include "messages/combat.h"
@@ -34,7 +35,6 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   explicit ReviveSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
-        appWorld_(universe.AppWorld),
         candidates_(world.GetEntities().With<ReviveCandidateComponent>().AsSet()),
         requests_(world.GetEntities().With<PurchaseReviveComponent>().Without<DestroyComponent>().AsSet()),
         mortals_(world.GetEntities().With<HPComponent>().With<MaxHPComponent>().AsSet()),
@@ -108,8 +108,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   void OnShopHidden(const HideShopCommand&) { isShopVisible_ = false; }
 
   void CountDown() {
-    const bool isAway = HasApplicationFocus(appWorld_) && !GetApplicationFocus(appWorld_).Value;
-    if (!HasReviveOffer(world) || !requests_.IsEmpty() || isShopVisible_ || isAway) return;
+    if (!HasReviveOffer(world) || !requests_.IsEmpty() || isShopVisible_ || IsPlayerAway()) return;
     const float left = GetReviveOffer(world).Value - std::min(GetDeltaTime(world).Unscaled, MostPerFrame);
     SetReviveOffer(world, {left});
     if (left <= 0) Decline();
@@ -151,7 +150,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
     if (!HasBuddy(tank) || HasCaterpillarDamage(tank)) SetInvincible(tank, false);
   }
 
-  World playerWorld_, appWorld_;
+  World playerWorld_;
   ecs::EntitySet candidates_, requests_, mortals_, graced_;
   bool isShopVisible_ = false;
 };

@@ -16,8 +16,10 @@
 #include "game/common/bullet.h"
 #include "game/common/ground.h"
 #include "game/common/hit_zones.h"
+#include "game/common/player_tank.h"
 #include "game/common/projectile_layer.h"
 #include "game/common/smoke_skill.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -26,9 +28,7 @@ namespace treadline {
 class SmokeSkillSystem final : public ecs::ExecuteSystem {
  public:
   explicit SmokeSkillSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        playerWorld_(universe.PlayerWorld),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DeadComponent>().AsSet()) {
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld), player_(world) {
     Steps()
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &SmokeSkillSystem::OnRun)
         .Drain<UseSmokeSkill>(&SmokeSkillSystem::OnUse);
@@ -46,16 +46,17 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
   }
 
   void OnUse(const UseSmokeSkill&) {
-    if (players_.Count() != 1 || !HasSmokeSkillUses(world)) return;
+    const Entity player = player_.Get();
+    if (!player.IsAlive() || HasDead(player) || !HasSmokeSkillUses(world)) return;
     const int uses = GetSmokeSkillUses(world).Value;
     if (uses <= 0) return world.Publish(SmokeSkillRefillRequested{});
-    if (Fire(players_.GetFirstEntity())) SetSmokeSkillUses(world, {uses - 1});
+    if (Fire(player)) SetSmokeSkillUses(world, {uses - 1});
   }
 
   bool Fire(Entity player) {
     const auto zones =
         player.Has<TankHitZoneBehaviour>() ? player.Get<TankHitZoneBehaviour>() : Ref<TankHitZoneBehaviour>();
-    const Ref<Body> hull = HasRigidbody2D(player) ? GetRigidbody2D(player).Value : Ref<Body>();
+    const Body* hull = BodyOf(player);
     if (!zones || !hull || !zones->BodyCollider || !zones->TowerCollider) return false;
     const Rect body = zones->BodyCollider->WorldBounds(), tower = zones->TowerCollider->WorldBounds();
     const float middle = body.min.x + body.size.x / 2;
@@ -77,7 +78,7 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
   }
 
   World playerWorld_;
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(SmokeSkillSystem)
 

@@ -100,7 +100,8 @@ class SpawnPlayerTankSystem final : public ecs::ExecuteSystem {
     SetTransform(tank, {authoring->Owner()});
     SetDatabaseEntity(tank, {DatabaseWorld::GetEntityByGUID(command.GUID)});
     SetPlayerRecord(tank, {FindRecord(command.GUID)});
-    SetLowLifeThreshold(tank, {0.95f});
+    constexpr float WorthRepairing = 0.95f;  // of all hit points: below, the game offers a repair
+    SetLowLifeThreshold(tank, {WorthRepairing});
   }
 
   Entity FindRecord(int64_t guid) const {

@@ -6,6 +6,7 @@
 #include "ecs/system.h"
 #include "engine/physics.h"
 #include "game/common/caterpillars.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // A hit on the tracks can break them. The tank stands until they are mended: enemies do it by themselves.
@@ -27,7 +28,7 @@ class CaterpillarDamageSystem final : public ecs::ProcessCommandSystem<DamageEve
   }
 
   static void Stop(Entity tank) {
-    if (HasRigidbody2D(tank) && GetRigidbody2D(tank).Value) GetRigidbody2D(tank).Value->SetVelocity({});
+    if (Body* body = BodyOf(tank)) body->SetVelocity({});
     if (!HasWheels(tank)) return;
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
       if (!wheel) continue;

@@ -10,7 +10,7 @@
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "data/database/achievements.h"
+#include "data/database/achievement_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "ecs/hierarchy.h"

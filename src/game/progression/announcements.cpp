@@ -6,7 +6,7 @@
 #include "components/player.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "ecs/system.h"
 #include "engine/assets.h"
 #include "engine/engine.h"

@@ -39,11 +39,9 @@ class ProcessSelectTankSystem final : public ecs::ProcessCommandSystem<SelectTan
     if (!HasInGarage(world) || !HasTank(wanted.Value)) return;
     const Entity current = FindTankOnShow(playerWorld_, scenes_);
     if (!current.IsAlive()) return;
-    const CampaignTypeEnum campaign = GetCampaignType(current).Value;
-    if (GetCampaignType(wanted.Value).Value != campaign) return;
+    if (GetCampaignType(wanted.Value).Value != GetCampaignType(current).Value) return;
     SetSelected(current, false);
     SetSelected(wanted.Value, true);
-    playerWorld_.Get<PlayerWorldCache>().SelectedTank[campaign] = wanted.Value;
   }
 
   World playerWorld_;

@@ -19,6 +19,7 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "game/common/levels.h"
+#include "game/common/loading_hold.h"
 #include "game/world/buddies.h"
 #include "game/world/soldiers.h"
 
@@ -46,11 +47,11 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
  private:
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (!loadingEntity_.IsAlive() || HasDestroy(loadingEntity_)) return;
+    if (!loading_) return;
     for (const auto& [key, assets] : trackedAssets_) {
       if (!assets.IsDone()) return;
     }
-    SetDestroy(loadingEntity_, true);
+    loading_.EndAfterUpdate();
   }
 
   void OnAttackEffect(Entity unit) { Track(GetAttackEffect(unit).Value); }
@@ -65,8 +66,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
 
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;
-    loadingEntity_ = CreateSystemEntity();
-    SetLoadingAsset(loadingEntity_, true);
+    loading_ = LoadingHold(world);
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
     for (const Entity model : models_) {
       if (!HasCampaignType(model) || GetCampaignType(model).Value != campaign) continue;
@@ -111,7 +111,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
   }
 
   std::map<std::string, AssetSet> trackedAssets_;  // held for the life of the scene
-  Entity loadingEntity_;
+  LoadingHold loading_;
   ecs::EntitySet models_, selectedTanks_, battles_;
 };
 SYSTEM(PreloadAssetDependencySystem)

@@ -17,6 +17,7 @@
 #include "engine/engine.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/ground.h"
+#include "game/common/player_tank.h"
 
 namespace treadline {
 
@@ -97,14 +98,14 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
  public:
   explicit HarrowhawkSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        player_(world),
         planes_(world.GetEntities().With<Harrowhawk>().With<HarrowhawkState>().AsSet()),
-        tanks_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
         dropping_(world.GetEntities().With<Harrowhawk>().WhenAdded<DropsItsBomb>().AsSet()) {}
 
  private:
   void OnUpdate() override {
-    if (tanks_.Count() != 1) return;
-    const Entity tank = tanks_.GetFirstEntity();
+    const Entity tank = player_.Get();
+    if (!HasPosition(tank)) return;
     for (const Entity plane : planes_.Buffered()) {
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Waiting) Wait(plane, tank);
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) Follow(*plane.Get<Harrowhawk>(), tank);
@@ -149,7 +150,8 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
     if (object) object->Find<HarrowhawkBomb>()->Icon = plane.WarningIcon;
   }
 
-  ecs::EntitySet planes_, tanks_, dropping_;
+  PlayerTank player_;
+  ecs::EntitySet planes_, dropping_;
 };
 SYSTEM(HarrowhawkSystem)
 

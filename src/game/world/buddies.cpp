@@ -24,6 +24,7 @@
 #include "engine/engine.h"
 #include "game/common/buddies.h"
 #include "game/common/ground.h"
+#include "game/common/player_tank.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 
@@ -73,7 +74,7 @@ class BuddyRepairedSystem final : public ExecuteSystem {
  public:
   explicit BuddyRepairedSystem(World& owner)
       : ExecuteSystem(owner),
-        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
+        player_(world),
         slotHolders_(world.GetEntities().With<BuddySlotComponent>().Without<DeadComponent>().AsSet()) {
     Steps()
         .EachBuffered(world.GetEntities().With<BuddyComponent>().WhenRemoved<CaterpillarDamageComponent>(),
@@ -96,12 +97,14 @@ class BuddyRepairedSystem final : public ExecuteSystem {
   }
 
   void Retreat(Entity buddy) {
-    if (players_.IsEmpty()) return;
-    const float behind = GetPosition(players_.GetFirstEntity()).Value.x - GetPosition(buddy).Value.x;
+    const Entity player = player_.Get();
+    if (!HasPosition(player)) return;
+    const float behind = GetPosition(player).Value.x - GetPosition(buddy).Value.x;
     if (behind > BuddySettings::DespawnDistance) SetDestroy(buddy, true);
   }
 
-  ecs::EntitySet players_, slotHolders_;
+  PlayerTank player_;
+  ecs::EntitySet slotHolders_;
 };
 SYSTEM(BuddyRepairedSystem)
 
@@ -110,7 +113,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
  public:
   explicit BuddyEnemySpawnerSystem(World& owner)
       : ExecuteSystem(owner),
-        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        player_(world),
         slotHolders_(world.GetEntities().With<BuddySlotComponent>().Without<DeadComponent>().AsSet()) {
     Steps().EachBuffered(BuddyUtility::GetActiveBuddies(world).With<BuddyTankBehaviour>().With<PositionComponent>(),
                          &BuddyEnemySpawnerSystem::OnBuddy);
@@ -123,7 +126,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
   };
 
   void OnUpdate() override {
-    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity())) return;
+    if (!player_.Get().IsAlive() || HasDead(player_.Get())) return;
     if (world.HasSingleton<CameraRightEdgeComponent>()) ExecuteSystem::OnUpdate();
   }
 
@@ -161,7 +164,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
     behaviour.SpawnTimer += delay;
   }
 
-  /// None comes into being inside another.
+  /// The next place from x on at which no other enemy stands.
   float BehindOthers(float x) const {
     constexpr float Room = 8.5f;
     std::vector<float> others;
@@ -201,7 +204,8 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
     SetBuddySlot(enemy, slot);
   }
 
-  ecs::EntitySet players_, slotHolders_;
+  PlayerTank player_;
+  ecs::EntitySet slotHolders_;
   std::vector<Entity> holders_;
   std::vector<Vec2> footprint_;
 };
@@ -255,9 +259,7 @@ SYSTEM(BuddyEnemyCombatAreaSystem)
 /// A friend calls when he is hit, left alone or not helped.
 class BuddyCalloutSystem final : public ExecuteSystem {
  public:
-  explicit BuddyCalloutSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()) {
+  explicit BuddyCalloutSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), player_(world) {
     Steps()
         .Drain<DamageEvent>(&BuddyCalloutSystem::OnDamage)
         .EachBuffered(BuddyUtility::GetActiveBuddies(world).With<PositionComponent>(), &BuddyCalloutSystem::OnBuddy);
@@ -276,8 +278,8 @@ class BuddyCalloutSystem final : public ExecuteSystem {
   }
 
   void OnBuddy(Entity buddy) {
-    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity())) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!HasPosition(player) || HasDead(player)) return;
     const float seconds = GetDeltaTime(world).Scaled;
     BuddyCalloutComponent timers = HasBuddyCallout(buddy) ? GetBuddyCallout(buddy) : BuddyCalloutComponent{};
     timers.Cooldown = std::max(0.0f, timers.Cooldown - seconds);
@@ -303,7 +305,7 @@ class BuddyCalloutSystem final : public ExecuteSystem {
     TrackedMessageUtility::PublishAboveHPBar(world, buddy, words);
   }
 
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(BuddyCalloutSystem)
 

@@ -21,6 +21,7 @@
 #include "game/common/bullet.h"
 #include "game/common/cannon.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/player_tank.h"
 #include "game/common/projectile_layer.h"
 #include "game/world/enemy_aim.h"
 #include "messages/combat.h"
@@ -54,9 +55,7 @@ float BunkerBehaviour::DamageAt(float distance, float targetMaxHP) {
 class BunkerSystem final : public ecs::ExecuteSystem {
  public:
   explicit BunkerSystem(World& owner)
-      : ExecuteSystem(owner),
-        players_(owner.GetEntities().With<PlayerComponent>().AsSet()),
-        bunkers_(owner.GetEntities().With<BunkerBehaviour>().AsSet()) {
+      : ExecuteSystem(owner), player_(world), bunkers_(owner.GetEntities().With<BunkerBehaviour>().AsSet()) {
     const auto bunkers = [&] { return world.GetEntities().With<BunkerBehaviour>(); };
     Steps()
         .Each(bunkers().WhenAdded<ReloadingComponent>(), &BunkerSystem::Rest)
@@ -81,7 +80,7 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     if (HasTargetEntity(bunker)) Fire(bunker);
   }
   void OnBunker(Entity bunker) {
-    if (players_.Count() == 1) SetTargetEntity(bunker, {players_.GetSingleton()});
+    if (const Entity player = player_.Get(); player.IsAlive()) SetTargetEntity(bunker, {player});
   }
   void OnPlayer(Entity player) {
     for (const Entity bunker : bunkers_.Buffered()) SetTargetEntity(bunker, {player});
@@ -127,7 +126,8 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     if (HasAnimator(bunker) && GetAnimator(bunker).Value) GetAnimator(bunker).Value->SetFloat(NameId("Blend"), shown);
   }
 
-  ecs::EntitySet players_, bunkers_;
+  PlayerTank player_;
+  ecs::EntitySet bunkers_;
 };
 SYSTEM(BunkerSystem)
 

@@ -44,9 +44,8 @@ void DestroyableObject::Damage() {
   isDestroyed_ = true;
   destroyed();
   SetDestroy(entity_, true);
-  const Entity effect = EntityUtility::Instantiate(world, GUIDConstants::DEATH_EXPLOSION_EFFECT,
-                                                   Owner().Position() + Before, Owner().Rotation())
-                            .first;
+  const Entity effect =
+      EntityUtility::Instantiate(world, Remains, Owner().Position() + Before, Owner().Rotation()).first;
   SetLifetime(effect, {EffectSeconds});
 }
 

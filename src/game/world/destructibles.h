@@ -3,6 +3,7 @@
 #include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "core/signal.h"
+#include "data/database/guids.h"
 
 namespace treadline {
 
@@ -21,6 +22,8 @@ class DestroyBlast final : public Component, public IEntityListener {
 class DestroyableObject final : public WorldAuthoringBehaviour, public IEntityListener {
  public:
   Signal<> destroyed;
+  bool IsWanted = true;  // whether it is worth a shell
+  int64_t Remains = GUIDConstants::DEATH_EXPLOSION_EFFECT;
   void OnLinkEntity(Entity) override;
   void Damage();
 

@@ -8,6 +8,8 @@
 #include "components/visibility.h"
 #include "ecs/system.h"
 #include "engine/physics.h"
+#include "game/common/player_tank.h"
+#include "game/common/unit_parts.h"
 #include "game/world/screen_bounds.h"
 
 // How an enemy enters a level: it waits, cannot be hurt until it is seen, and has the player as its target.
@@ -35,7 +37,7 @@ class InitializeEnemySystem final : public ecs::EntityReactiveSystem {
     if (!HasEnemyAttackBehaviourType(enemy)) SetEnemyAttackBehaviourType(enemy, {EnemyAttackBehaviourTypeEnum::Random});
     if (GetEnemyAttackBehaviourType(enemy).Value == EnemyAttackBehaviourTypeEnum::Caterpillar)
       SetSmoothedTargetVelocityX(enemy, {0});
-    const Ref<Object> object = HasTransform(enemy) ? GetTransform(enemy).Value : Ref<Object>();
+    Object* object = ObjectOf(enemy);
     if (object && !HasSoldier(enemy) && !IsRocketLauncher(enemy)) {
       const Vec3 place = object->Position();
       object->SetPosition({place.x, place.y, FrontLayer});
@@ -47,12 +49,12 @@ class InitializeEnemySystem final : public ecs::EntityReactiveSystem {
                             world.GetSingleton<MapEndPositionComponent>().Value - CombatMargin});
   }
 
-  static void Hide(Entity enemy, const Ref<Object>& object) {
-    if (const Ref<Body>& body = GetRigidbody2D(enemy).Value) body->FreezeX(true);
+  static void Hide(Entity enemy, const Object* object) {
+    if (Body* body = BodyOf(enemy)) body->FreezeX(true);
     SetUnseen(enemy, true);
     SetInvincible(enemy, true);
     if (!object) return;
-    SetScreenBoundsRenderers(enemy, {ScreenBoundsUtility::CollectScreenBoundsRenderers(*object.Get())});
+    SetScreenBoundsRenderers(enemy, {ScreenBoundsUtility::CollectScreenBoundsRenderers(*object)});
     SetPendingVulnerability(enemy, true);
   }
 };
@@ -61,9 +63,7 @@ SYSTEM(InitializeEnemySystem)
 class SetEnemyTargetSystem final : public ecs::ExecuteSystem {
  public:
   explicit SetEnemyTargetSystem(World& owner)
-      : ExecuteSystem(owner),
-        players_(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
-        enemies_(world.GetEntities().With<EnemyComponent>().AsSet()) {
+      : ExecuteSystem(owner), player_(world), enemies_(world.GetEntities().With<EnemyComponent>().AsSet()) {
     Steps()
         .Each(world.GetEntities().WhenAdded<EnemyComponent>(), &SetEnemyTargetSystem::OnEnemy)
         .Each(world.GetEntities().WhenAdded<PlayerComponent>(), &SetEnemyTargetSystem::OnPlayer);
@@ -72,7 +72,7 @@ class SetEnemyTargetSystem final : public ecs::ExecuteSystem {
  private:
   void OnEnemy(Entity enemy) {
     if (!HasCannonUpdater(enemy)) return;
-    if (players_.Count() == 1) SetTargetEntity(enemy, {players_.GetSingleton()});
+    if (const Entity player = player_.Get(); player.IsAlive()) SetTargetEntity(enemy, {player});
     if (!IsRocketLauncher(enemy)) SetAutoAttack(enemy, true);
   }
   void OnPlayer(Entity player) {
@@ -83,7 +83,8 @@ class SetEnemyTargetSystem final : public ecs::ExecuteSystem {
       if (!IsRocketLauncher(enemy)) SetAutoAttack(enemy, true);
     }
   }
-  ecs::EntitySet players_, enemies_;
+  PlayerTank player_;
+  ecs::EntitySet enemies_;
 };
 SYSTEM(SetEnemyTargetSystem)
 

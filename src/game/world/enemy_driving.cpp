@@ -15,6 +15,8 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/outward_velocity.h"
+#include "game/common/player_tank.h"
+#include "game/common/unit_parts.h"
 #include "game/world/shot_prediction.h"
 
 // How enemy tanks move in a fight: each tries to reach a spot from where its next shell would hit.
@@ -27,7 +29,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
  public:
   explicit FollowSystem(World& owner)
       : ExecuteSystem(owner),
-        players_(world.GetEntities().With<PlayerComponent>().With<HullFrontComponent>().AsSet()),
+        player_(world),
         row_(world.GetEntities()
                  .With<BuddySlotComponent>()
                  .With<TransformComponent>()
@@ -53,10 +55,9 @@ class FollowSystem final : public ecs::ExecuteSystem {
   static constexpr int ForwardSearchProbeCount = 4;
 
   void OnUpdate() override {
-    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity()) || !HasTransform(players_.GetFirstEntity())) return;
-    const Entity player = players_.GetFirstEntity();
-    const Ref<Object>& tank = GetTransform(player).Value;
-    if (!tank) return;
+    const Entity player = player_.Get();
+    const Object* tank = ObjectOf(player);
+    if (!tank || HasDead(player) || !HasHullFront(player)) return;
     playerX_ = tank->Position().x;
     playerFront_ = GetHullFront(player).Value;
     ExecuteSystem::OnUpdate();
@@ -221,7 +222,8 @@ class FollowSystem final : public ecs::ExecuteSystem {
     body.SetVelocity(body.Velocity() + axis * change);
   }
 
-  ecs::EntitySet players_, row_;
+  PlayerTank player_;
+  ecs::EntitySet row_;
   float playerX_ = 0, playerFront_ = 0;
 };
 SYSTEM(FollowSystem)

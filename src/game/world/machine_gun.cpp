@@ -16,6 +16,7 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/unit_parts.h"
 
 namespace treadline {
 
@@ -92,9 +93,8 @@ class MoveOnLineSystem final : public ecs::ExecuteSystem {
     const InternalCache& cache = mover.Get<InternalCache>();
     line.Percentage += GetDeltaTime(world).Scaled * cache.DeltaSpeed;
     SetMoveOnLine(mover, line);
-    if (HasTransform(mover) && GetTransform(mover).Value)
-      GetTransform(mover).Value->SetPosition(line.From +
-                                             cache.DistanceVector * std::clamp(line.Percentage, 0.0f, 1.0f));
+    if (Object* object = ObjectOf(mover))
+      object->SetPosition(line.From + cache.DistanceVector * std::clamp(line.Percentage, 0.0f, 1.0f));
     if (line.Percentage <= 1) return;
     SetDestroy(mover, true);
     const Entity target = HasTargetEntity(mover) ? GetTargetEntity(mover).Value : Entity::Dummy;

@@ -11,6 +11,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/common/player_tank.h"
 
 namespace treadline {
 
@@ -75,24 +76,23 @@ void PlaneFightController::OnFrame() {
 
 class AiplaneFightSystem final : public ecs::ExecuteSystem {
  public:
-  explicit AiplaneFightSystem(World& owner)
-      : ExecuteSystem(owner), tanks_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+  explicit AiplaneFightSystem(World& owner) : ExecuteSystem(owner), player_(world) {
     Steps().Each(world.GetEntities().With<PlaneFightController>(), &AiplaneFightSystem::OnFight);
   }
 
  private:
   void OnUpdate() override {
-    if (tanks_.Count() == 1 && HasPosition(tanks_.GetSingleton())) ExecuteSystem::OnUpdate();
+    if (HasPosition(player_.Get())) ExecuteSystem::OnUpdate();
   }
 
   void OnFight(Entity fight) {
     const Ref<PlaneFightController> controller = fight.Get<PlaneFightController>();
-    if (!controller || GetPosition(tanks_.GetSingleton()).Value.x < controller->Owner().Position().x) return;
+    if (!controller || GetPosition(player_.Get()).Value.x < controller->Owner().Position().x) return;
     controller->StartPlanes();
     SetDestroy(fight, true);
   }
 
-  ecs::EntitySet tanks_;
+  PlayerTank player_;
 };
 SYSTEM(AiplaneFightSystem)
 

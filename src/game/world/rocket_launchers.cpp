@@ -1,4 +1,5 @@
 #include "game/common/rocket_launchers.h"
+#include "game/common/player_tank.h"
 
 #include <chrono>
 
@@ -26,9 +27,7 @@ namespace treadline {
 class RocketLauncherSystem final : public ecs::ExecuteSystem {
  public:
   explicit RocketLauncherSystem(Universe& universe)
-      : ExecuteSystem(universe.SimulationWorld),
-        playerWorld_(universe.PlayerWorld),
-        players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld), player_(world) {
     const auto launchers = [&] { return world.GetEntities().With<RocketLauncherEnemyBehaviour>(); };
     Steps()
         .Drain<AttackObjectCreated>(&RocketLauncherSystem::OnRocket)
@@ -53,10 +52,10 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
   void OnRocket(const AttackObjectCreated& shot) {
     if (!shot.ParentEntity.IsAlive() || !shot.ParentEntity.Has<RocketLauncherEnemyBehaviour>()) return;
     if (shot.AttackEntity.Has<Bullet>()) shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;
-    if (players_.Count() != 1 || !HasMaxHP(players_.GetSingleton())) return;
+    if (!HasMaxHP(player_.Get())) return;
     const auto* group = GroupOf(shot.ParentEntity);
     const float share = (group ? group->ResolvedDifficulty() : RocketLauncherDifficulty::Default()).DamageFraction;
-    SetDamage(shot.AttackEntity, {GetMaxHP(players_.GetSingleton()).Value * share});
+    SetDamage(shot.AttackEntity, {GetMaxHP(player_.Get()).Value * share});
     SetPlayerMaxHPScaledDamage(shot.AttackEntity, true);
   }
 
@@ -100,7 +99,8 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
       if (behaviour->GUI) behaviour->GUI->Target().SetActive(false);
       return SetDestroy(launcher, true);
     }
-    if (players_.Count() == 1 && GetPosition(players_.GetSingleton()).Value.x > GetPosition(launcher).Value.x)
+    if (const Entity player = player_.Get();
+        HasPosition(player) && GetPosition(player).Value.x > GetPosition(launcher).Value.x)
       behaviour->FaceRight();
     Animator* animator = AnimatorOf(launcher);
     if (const RocketLauncherTypeSetting* setting = group.Setting()) {
@@ -120,14 +120,13 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     if (HasReloading(launcher)) RemoveReloading(launcher);
     if (HasReloadTime(launcher)) RemoveReloadTime(launcher);
     const auto& sign = launcher.Get<RocketLauncherEnemyBehaviour>()->GUI;
-    if (players_.Count() != 1 || !sign) return;
-    const Entity player = players_.GetSingleton();
-    if (player.Has<TankMachineGunAuthoringBehaviour>())
+    const Entity player = player_.Get();
+    if (sign && player.Has<TankMachineGunAuthoringBehaviour>())
       player.Get<TankMachineGunAuthoringBehaviour>()->ShootTarget(launcher, sign->Target());
   }
 
   World playerWorld_;
-  ecs::EntitySet players_;
+  PlayerTank player_;
 };
 SYSTEM(RocketLauncherSystem)
 

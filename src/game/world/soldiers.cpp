@@ -20,6 +20,7 @@
 #include "engine/engine.h"
 #include "game/common/asset_preload.h"
 #include "game/common/levels.h"
+#include "game/common/unit_parts.h"
 
 // Infantry that fights behind the road. Chance decides which soldier falls; the same seed gives the same battle.
 
@@ -226,7 +227,7 @@ class SoldierSystem final : public ecs::ExecuteSystem {
     const float x = old.x + GetDeltaTime(world).Scaled * speed;
     const Vec3 place(x, HeightOnPath(soldier.Get<SoldierPath>(), x, old.y), old.z);
     SetPosition(soldier, {place});
-    if (HasTransform(soldier) && GetTransform(soldier).Value) GetTransform(soldier).Value->SetPosition(place);
+    if (Object* object = ObjectOf(soldier)) object->SetPosition(place);
     const bool isThere = (old.x < goal && speed < 0) || (old.x > goal && speed > 0);
     if (!isThere && !HasStatic(soldier)) return;
     RemoveTargetPosition(soldier);

@@ -15,7 +15,9 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/physics.h"
+#include "game/common/player_tank.h"
 #include "game/common/rocket_launchers.h"
+#include "game/common/unit_parts.h"
 #include "game/world/airdrops.h"
 #include "game/world/screen_bounds.h"
 #include "messages/combat.h"
@@ -60,8 +62,7 @@ SYSTEM(VisibilePositionUpdaterSystem)
 
 class VisibilitySystem final : public ExecuteSystem {
  public:
-  explicit VisibilitySystem(World& owner)
-      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().AsSet()) {
+  explicit VisibilitySystem(World& owner) : ExecuteSystem(owner), player_(world) {
     Steps()
         .Each(world.GetEntities()
                   .WithEither<EnemyComponent>()
@@ -83,9 +84,8 @@ class VisibilitySystem final : public ExecuteSystem {
     const std::optional<float> edge = RightEdgeOfView(world);
     if (!edge) return;
     rightPartOfTheScreen_ = *edge;
-    playerPositionX_ = players_.Count() == 1 && HasPosition(players_.GetSingleton())
-                           ? GetPosition(players_.GetSingleton()).Value.x
-                           : -std::numeric_limits<float>::infinity();
+    const Entity player = player_.Get();
+    playerPositionX_ = HasPosition(player) ? GetPosition(player).Value.x : -std::numeric_limits<float>::infinity();
     ExecuteSystem::OnUpdate();
   }
 
@@ -107,7 +107,7 @@ class VisibilitySystem final : public ExecuteSystem {
     SetActive(unit, true);
   }
 
-  ecs::EntitySet players_;
+  PlayerTank player_;
   float rightPartOfTheScreen_ = 0, playerPositionX_ = 0;
 };
 SYSTEM(VisibilitySystem)
@@ -153,9 +153,10 @@ class UnseenSystem final : public ExecuteSystem {
     SetUnseen(enemy, false);
     SetPendingVulnerability(enemy, false);
     SetInvincible(enemy, false);
-    if (!HasRigidbody2D(enemy) || !GetRigidbody2D(enemy).Value) return;
-    GetRigidbody2D(enemy).Value->FreezeX(false);
-    if (HasInitialVelocity(enemy)) GetRigidbody2D(enemy).Value->SetVelocity(GetInitialVelocity(enemy).Value);
+    Body* body = BodyOf(enemy);
+    if (!body) return;
+    body->FreezeX(false);
+    if (HasInitialVelocity(enemy)) body->SetVelocity(GetInitialVelocity(enemy).Value);
   }
 
   bool defeated_ = false;
@@ -198,20 +199,20 @@ ecs::EntitySet FogsOf(World& world) {
 
 class FogSystem final : public ExecuteSystem {
  public:
-  explicit FogSystem(World& owner)
-      : ExecuteSystem(owner), players_(world.GetEntities().With<PlayerComponent>().AsSet()), fogs_(FogsOf(world)) {}
+  explicit FogSystem(World& owner) : ExecuteSystem(owner), player_(world), fogs_(FogsOf(world)) {}
 
  private:
   void OnUpdate() override {
-    if (players_.IsEmpty() || !HasPosition(players_.GetFirstEntity())) return;
-    const Entity player = players_.GetFirstEntity();
+    const Entity player = player_.Get();
+    if (!HasPosition(player)) return;
     const float x = GetPosition(player).Value.x;
     SetInFog(player, std::any_of(fogs_.begin(), fogs_.end(), [x](Entity fog) {
                const Bank bank = BankOf(fog);
                return bank.left < x && x < bank.right;
              }));
   }
-  ecs::EntitySet players_, fogs_;
+  PlayerTank player_;
+  ecs::EntitySet fogs_;
 };
 SYSTEM(FogSystem)
 

@@ -15,16 +15,18 @@
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/common/campaign_rules.h"
+#include "game/common/loading_hold.h"
 
-// Snow of the second campaign: it falls over the whole map, settles on tanks, and bursts off when they are hit.
+// Snow falls over the whole map, settles on tanks, and bursts off when they are hit.
 
 namespace treadline {
 
 namespace {
 
-bool IsWinterLevel(Entity scene) {
+bool IsSnowyLevel(Entity scene) {
   return GetScene(scene).Value == SceneTypeEnum::Game && HasCampaignType(scene) &&
-         GetCampaignType(scene).Value == CampaignTypeEnum::RussianWinter;
+         RulesOf(GetCampaignType(scene).Value).HasSnow;
 }
 
 /// A template on its way; the level waits for it.
@@ -32,21 +34,20 @@ class AwaitedTemplate {
  public:
   explicit AwaitedTemplate(std::string key) : template_(std::move(key)) {}
   void Load(World world) {
-    marker_ = world.CreateEntity();
-    SetLoadingAsset(marker_, true);
+    loading_ = LoadingHold(world);
     template_.Load();
   }
   /// True from the update on in which it is there.
   bool IsThere() {
     if (!template_.Get()) return false;
-    if (marker_.IsAlive() && !HasDestroy(marker_)) SetDestroy(marker_, true);
+    loading_.EndAfterUpdate();
     return true;
   }
   const std::string& Key() const { return template_.Key(); }
 
  private:
   AssetRef<engine::Template> template_;
-  Entity marker_;
+  LoadingHold loading_;
 };
 
 }  // namespace
@@ -70,7 +71,7 @@ class RussianWeatherSystem final : public ecs::ExecuteSystem {
   static constexpr float SettlingPerSecond = .25f, LostByHit = .66f, LeastAfterHit = .2f;
 
   void OnScene(Entity scene) {
-    if (IsWinterLevel(scene))
+    if (IsSnowyLevel(scene))
       snowfall_.Load(world);
     else
       StopExecution();
@@ -148,7 +149,7 @@ class SnowHitEffectSystem final : public ecs::ExecuteSystem {
   static constexpr int FlakesOfAHit = 30;
 
   void OnScene(Entity scene) {
-    if (!IsWinterLevel(scene)) return StopExecution();
+    if (!IsSnowyLevel(scene)) return StopExecution();
     burst_.Load(world);
     Keep(world.SubscribeEntityComponentChanged<HPComponent>(
         [this](Entity unit, const HPComponent& before, const HPComponent& now) {

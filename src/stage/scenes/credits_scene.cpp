@@ -1,13 +1,11 @@
 #include "stage/scenes/credits_scene.h"
 
-#include <cmath>
 #include <sstream>
 #include <string>
 #include <vector>
 
 #include "components/text_keys.h"
 #include "engine/assets.h"
-#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "presentation/camera.h"
@@ -42,20 +40,16 @@ std::vector<Board> ReadBoards() {
   return boards;
 }
 
+float PlaceOfBoard(size_t number) { return FirstBoard + BetweenBoards * static_cast<float>(number); }
+
 LevelPlan Road(size_t boards) {
   LevelPlan plan;
   plan.Campaign = CampaignTypeEnum::Ardennek;
   plan.Mood = "dusk";
   plan.Seed = 12;
-  plan.End = FirstBoard + BetweenBoards * static_cast<float>(boards - 1) + AfterLast;
-  for (float x = -LevelPlan::Before; x <= plan.End + LevelPlan::After; x += LevelPlan::Step)
-    plan.Heights.push_back({x, 0.5f * std::sin(x * 0.09f) + 0.12f * std::sin(x * 0.31f)});
-  for (size_t i = 0; i <= boards; ++i) {  // nothing tall stands before a board
-    LevelItem board;
-    board.Kind.Text = "tank";
-    board.X = FirstBoard + BetweenBoards * static_cast<float>(i);
-    plan.Items.push_back(board);
-  }
+  plan.End = PlaceOfBoard(boards - 1) + AfterLast;
+  plan.Roll({.5f, .09f}, {.12f, .31f});
+  for (size_t i = 0; i <= boards; ++i) plan.KeepFree(PlaceOfBoard(i));
   return plan;
 }
 
@@ -81,16 +75,13 @@ void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
 }
 
 Object& AddEye(Scene& scene) {
-  constexpr float FieldOfView = 4.444f, Depth = -240;
   Object& root = scene.Create("camera");
   root.SetBlended(true);
   Object& eye = scene.Create("eye", &root);
   Camera& camera = eye.Add<Camera>();
-  camera.fieldOfView = FieldOfView;
+  camera.fieldOfView = WholeFieldOfView;
   eye.Add<CameraAspectRatioFixer>();
-  Object& ear = scene.Create("ear", &root);
-  ear.SetLocalPosition({0, 0, -Depth - 5});
-  ear.Add<SoundListener>();
+  AddEar(root);
   root.SetActive(false);
   return root;
 }
@@ -112,7 +103,7 @@ void BuildCredits(Scene& scene) {
   BuildGround(scene, plan);
   BuildLandscape(scene, plan);
   for (size_t i = 0; i < boards.size(); ++i) {
-    const float x = plan.Items[i].X;
+    const float x = PlaceOfBoard(i);
     AddBoard(scene, {x, plan.HeightAt(x)}, boards[i]);
   }
   AddFlagPole(scene, plan, plan.End, true).Add<CreditsEnd>();

@@ -5,7 +5,9 @@
 #include <functional>
 #include <sstream>
 
+#include "core/enum_names.h"
 #include "core/name_of.h"
+#include "stage/scenes/level_reader.h"
 
 namespace treadline {
 
@@ -16,23 +18,46 @@ struct Row {
   LandscapeLayer layer;
 };
 
+bool IsColor(std::string_view text) {
+  return text.size() == 7 && text[0] == '#' &&
+         text.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string_view::npos;
+}
+
 Color ReadColor(std::string_view text) {
   uint32_t rgb = 0xFFFFFF;
-  if (text.size() == 7) std::from_chars(text.data() + 1, text.data() + 7, rgb, 16);
+  std::from_chars(text.data() + 1, text.data() + 7, rgb, 16);
   const auto part = [&](int shift) { return static_cast<float>((rgb >> shift) & 255) / 255; };
   return {part(16), part(8), part(0), 1};
 }
 
+/// What is wrong with a row; empty when it says something.
+std::string ProblemOf(const Row& row, const std::string& color, std::istringstream& rest) {
+  if (row.campaign != "-" && !NamesOf(CampaignTypeEnum()).NumberOf(row.campaign))
+    return "no campaign is called " + row.campaign;
+  const bool isPlace = row.mood.starts_with('@');
+  if (row.mood != "-" && !isPlace && std::ranges::find(Moods, row.mood) == Moods.end())
+    return "\"" + row.mood + "\" is no hour or weather, nor a place, which would begin with @";
+  if (!IsColor(color)) return "a colour is written like #ecd6a4, not \"" + color + "\"";
+  std::string more;
+  rest.clear();
+  return rest >> more ? "nothing stands after the colour but how much of the layer is lost in the air" : std::string();
+}
+
 void EachRow(std::string_view table, const std::function<void(Row&)>& visit) {
   std::istringstream lines{std::string(table)};
+  int number = 0;
   for (std::string line; std::getline(lines, line);) {
-    if (line.starts_with('#')) continue;
+    ++number;
+    if (line.starts_with('#') || line.find_first_not_of(" \r") == std::string::npos) continue;
     std::istringstream words(line);
     std::string pieces, color;
     Row row;
     LandscapeLayer& layer = row.layer;
-    if (!(words >> row.campaign >> row.mood >> layer.name >> pieces >> layer.scroll >> layer.height >> color)) continue;
-    words >> layer.airHead >> layer.airFoot;
+    if (!(words >> row.campaign >> row.mood >> layer.name >> pieces >> layer.scroll >> layer.height >> color))
+      throw LevelError("art/landscapes.txt", number, 1, "a row is: campaign mood layer pieces scroll height colour");
+    if (words >> layer.airHead) words >> layer.airFoot;
+    if (const std::string problem = ProblemOf(row, color, words); !problem.empty())
+      throw LevelError("art/landscapes.txt", number, 1, problem);
     std::istringstream list(pieces);
     for (std::string piece; std::getline(list, piece, ',');) layer.pieces.push_back(piece);
     layer.color = ReadColor(color);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "stage/scenes/items/bridge.h"
 #include "stage/scenes/items/item_kind.h"
 
 namespace treadline {
@@ -14,7 +15,7 @@ namespace {
 
 constexpr float ShortestRoad = 60, FirstFight = 30, RoomAtPoles = 5;
 constexpr float SteepestSlope = 0.5f, SharpestKink = 0.45f;
-constexpr float LengthOfTank = 7.5f;
+constexpr float LengthOfTank = 7.5f, HeightOfTank = 3;
 
 std::vector<std::string_view> Split(std::string_view words) {
   std::vector<std::string_view> split;
@@ -63,6 +64,7 @@ class Check {
   }
 
   void Manners(ItemCheck& check, const LevelItemKind& kind) {
+    if (kind.HasMoreNames) return;
     const std::vector<std::string_view> known = Split(kind.Manners);
     for (const LevelWord& word : check.Item.Words | std::views::drop(kind.IsNamed ? 1 : 0))
       if (std::ranges::find(known, word.Text) == known.end())
@@ -94,14 +96,18 @@ class Check {
     if (x < RoomAtPoles || x > plan_.End - RoomAtPoles) say("only the road between the poles can be reached");
     if (kind.Stands != LevelItemPlace::AgainstPlayer) return;
     if (x < FirstFight) say(fmt::format("the first {} units belong to the player", FirstFight));
-    if (enemyX_ > x - LengthOfTank) say("it stands in the one before it");
-    enemyX_ = x;
+    const Vec2 own{x, PlanksUnder(plan_, check.Item).value_or(plan_.HeightAt(x))};
+    if (std::ranges::any_of(enemies_, [&](Vec2 other) {
+          return own.x - other.x < LengthOfTank && std::abs(own.y - other.y) < HeightOfTank;
+        }))
+      say("it stands in the one before it");
+    enemies_.push_back(own);
   }
 
   std::string_view file_;
   const LevelPlan& plan_;
   std::vector<LevelError> problems_;
-  float enemyX_ = -LevelPlan::Before;
+  std::vector<Vec2> enemies_;
 };
 
 }  // namespace

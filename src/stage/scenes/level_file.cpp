@@ -10,6 +10,7 @@
 #include <span>
 #include <utility>
 
+#include "game/common/campaign_rules.h"
 #include "stage/scenes/landscape_table.h"
 
 namespace treadline {
@@ -18,14 +19,13 @@ namespace {
 
 using Word = LevelReader::Word;
 
-constexpr std::array<std::string_view, 6> Folders{"",       "ardennek",       "russian-winter",
-                                                  "desert", "russian-summer", "pacific"};
-
-CampaignTypeEnum CampaignNamed(const LevelReader& reader, const Word& word) {
-  const auto known = std::span(Folders).subspan(1);
-  const auto found = std::ranges::find(known, word.text);
-  if (found == known.end()) reader.Unknown(word, "campaign", known);
-  return static_cast<CampaignTypeEnum>(found - known.begin() + 1);
+const CampaignRules& CampaignNamed(const LevelReader& reader, const Word& word) {
+  const auto all = AllCampaigns();
+  const auto found = std::ranges::find(all, word.text, &CampaignRules::Folder);
+  if (found != all.end()) return *found;
+  std::vector<std::string_view> known;
+  for (const CampaignRules& campaign : all) known.push_back(campaign.Folder);
+  reader.Unknown(word, "campaign", known);
 }
 
 std::string OneOf(const LevelReader& reader, const Word& word, std::span<const std::string_view> known) {
@@ -44,9 +44,13 @@ LevelPlan::StarLimits ReadStars(const LevelReader& reader, const Word& word) {
 
 void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan& plan) {
   if (reader.words.size() < 3) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
-  plan.Campaign = CampaignNamed(reader, reader.words[1]);
-  plan.Number = static_cast<int>(reader.Number(reader.words[2], reader.words[2].text, 1, 50));
-  for (const Word& word : std::span(reader.words).subspan(3)) {
+  const CampaignRules& campaign = CampaignNamed(reader, reader.words[1]);
+  plan.Campaign = campaign.Type;
+  const auto last = static_cast<float>(campaign.Levels.size());
+  plan.Number = static_cast<int>(reader.Number(reader.words[2], reader.words[2].text, 1, last));
+  const auto settings = std::span(reader.words).subspan(3);
+  if (std::ranges::find(settings, "dark", &Word::text) != settings.end()) plan.Mood = "night";
+  for (const Word& word : settings) {
     const std::string_view name = word.Name();
     if (name == "mood") {
       plan.Mood = OneOf(reader, word, Moods);
@@ -61,8 +65,11 @@ void ReadHead(const LevelReader& reader, const LevelLibrary& library, LevelPlan&
       plan.Stars = ReadStars(reader, word);
     } else if (word.text == "landmark") {
       plan.IsLandmark = true;
+    } else if (word.text == "dark") {
+      plan.IsDark = true;
     } else {
-      constexpr std::array<std::string_view, 6> Known{"mood=", "place=", "seed=", "ground=", "stars=", "landmark"};
+      constexpr std::array<std::string_view, 7> Known{
+          "mood=", "place=", "seed=", "ground=", "stars=", "landmark", "dark"};
       reader.Unknown(word, "setting", Known);
     }
   }
@@ -109,6 +116,7 @@ class Composer {
     plan_.End = road_.End();
     plan_.Heights = road_.Smooth(-LevelPlan::Before, road_.End() + LevelPlan::After, LevelPlan::Step);
     plan_.Sights = library_.Sights;
+    plan_.Places = library_.Places;
     std::ranges::stable_sort(plan_.Items, {}, &LevelItem::X);
   }
 
@@ -239,7 +247,7 @@ std::map<std::string, LevelLibrary::Fight, std::less<>> ReadFights(std::string_v
 
 }  // namespace
 
-std::string_view FolderOf(CampaignTypeEnum campaign) { return Folders.at(static_cast<size_t>(campaign)); }
+std::string_view FolderOf(CampaignTypeEnum campaign) { return RulesOf(campaign).Folder; }
 
 LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std::string(const std::string&)>& read) {
   const std::string folder = fmt::format("levels/{}/", FolderOf(campaign)), table = read("art/landscapes");
@@ -271,6 +279,11 @@ LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLib
 Vec3 LevelPlan::Start() const {
   constexpr float Above = 0.1f;
   return {Begin, HeightAt(Begin) + Above, 0};
+}
+
+void LevelPlan::Roll(Waves hills, Waves bumps) {
+  for (float x = -Before; x <= End + After; x += Step)
+    Heights.push_back({x, hills.Height * std::sin(x * hills.PerUnit) + bumps.Height * std::sin(x * bumps.PerUnit)});
 }
 
 float LevelPlan::HeightAt(float x) const {

@@ -31,6 +31,7 @@
 //   seed=7           another throw of the dice for trees and what else stands by chance
 //   stars=400,900    damage that still gives three and two stars, where the campaign's table can't be met
 //   landmark         harder than its neighbours, and remembered
+//   dark             a night in which one sees what is lit: flashes, fires, lamps, and the road right before the tank
 //
 // The road; all of it comes before what stands on it
 //   blocks flat*2 hill:1.4 hill:1.4/1 climb:turned    pieces of blocks.blk: larger, only longer, mirrored
@@ -41,10 +42,26 @@
 // What stands there; each kind has a file in stage/scenes/items, which knows its words. Any of them may come as a
 // crowd: "tank PKW_2*5 every=9".
 //   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
+//   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
+//   tank PKW_2 late=8                         stands in full view, and begins so many seconds later
+//   tank PKW_2 camp=1                         asleep; a hit on one wakes all with its number
+//   bridge wood up=6 length=32                planks above the road, from there on and level
+//   tank PKW_2 up=6                           stands on them, and falls with them; guns, drums and boxes as well
+//   prop ROLLING_BARREL rolls=-5              rolls as soon as it is seen
+//   prop ROCK look=logs seconds=14 hp=30      stops flat shots of the player; what it bears before it gives way
 //   crate repair                              comes down on a parachute
 //   mines 3 chained                           2 to 9 in a row, which set each other off
 //   strike back=3 ahead=5                     shells from afar, once the tank is here
+//   strike at=-14,0,14 apart=1.2              the same, each in its place, from left to right
+//   hour storm over=40 place=village          from there on other light, weather or surroundings, faded in
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
+//   rockets wakes=12                          they let the tank pass, and rise behind it
+//   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90" rests
+//   show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle", "dogfight"
+//   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
+//   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
+//   field reeds length=20                     also wheat and sunflowers
+//   goal towers                               and any drawing as its target: target watchtower size=.7
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
@@ -94,17 +111,27 @@ struct LevelPlan {
   };
   std::optional<StarLimits> Stars;
   bool IsLandmark = false;
+  bool IsDark = false;
   int GroundLine = 1;
-  float Begin = 5;                  // where the tank enters; the start is at 0
-  float End = 0;                    // where the finish is
-  std::vector<Vec2> Heights;        // every half unit
-  std::vector<LevelItem> Items;     // from left to right
-  std::vector<std::string> Sights;  // of the library
+  float Begin = 5;                          // where the tank enters; the start is at 0
+  float End = 0;                            // where the finish is
+  std::vector<Vec2> Heights;                // every half unit
+  std::vector<LevelItem> Items;             // from left to right
+  std::vector<float> Open;                  // where nothing tall may hide what stands there
+  std::vector<std::string> Sights, Places;  // of the library
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;
   /// Where the player's tank begins.
   Vec3 Start() const;
+
+  /// For roads without a text: waves, so high and so many a unit, with smaller ones on them.
+  struct Waves {
+    float Height, PerUnit;
+  };
+  void Roll(Waves hills, Waves bumps);
+  /// No tree grows before what stands here.
+  void KeepFree(float x) { Open.push_back(x); }
 };
 LevelPlan ReadLevel(std::string_view file, std::string_view text, const LevelLibrary& library);
 

@@ -3,6 +3,6 @@
 namespace treadline {
 
 /// What levels share: camera, canvas, and the line of a shot.
-void RegisterShell();
+void RegisterLevelFrame();
 
 }  // namespace treadline

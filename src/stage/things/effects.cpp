@@ -13,6 +13,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "game/world/destructibles.h"
+#include "stage/things/darkness.h"
 #include "stage/things/explosion_table.h"
 #include "stage/things/picture.h"
 
@@ -71,6 +72,8 @@ constexpr Explosion explosions[] = {
 void BuildExplosion(Object& root, const Explosion& explosion) {
   root.Find<EntityAuthoringBehavior>()->Listen<DestroyBlast>();
   AddBurst(root, BurstNamed("ground"), explosion.ground);
+  constexpr float Seconds = 0.7f, Reach = 4.5f;
+  AddLight(root, Reach + 2 * explosion.ground, Seconds);
   if (explosion.steel > 0) AddBurst(root, BurstNamed("steel"), explosion.steel);
 }
 
@@ -81,7 +84,9 @@ void BuildSmokeScreen(Object& root) {
 }
 
 void BuildMuzzleFlash(Object& root) {
+  constexpr float Seconds = 0.6f, Reach = 7.5f;
   AddBurst(root, BurstNamed("muzzle"));
+  AddLight(root, Reach, Seconds);
   AddFlash(root, .5f, .08f);
 }
 

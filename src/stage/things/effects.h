@@ -42,10 +42,21 @@ Particles& AddExhaust(Object& pipe);
 void AddChimneySmoke(Object& top);
 
 /// A standing bank, thick enough to hide a tank.
-Particles& AddFogBank(Object& root, float width);
+Particles& AddFogBank(Object& root, float width, Color color = {.88f, .89f, .9f, 1});
 
-/// What tracks throw up on a campaign's ground: the key of its template.
+/// What tracks throw up: dust that stays in the air, and clods that fall down again at once.
+struct TerrainLook {
+  Color dust;
+  std::string_view clod = "fx-clod-4";
+  Color clodColor{1, 1, 1, 1};
+  Color track{.11f, .075f, .045f, .85f};  // what a tank has pressed into it
+};
+void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look);
+/// The key of the template for a campaign's ground.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
+
+/// What a tank throws up that drives behind a crest.
+void AddDustCloud(Object& place, Color dust, float size);
 
 /// Flames and black smoke over something that was destroyed.
 void AddWreckFire(Object& wreck, Vec2 place);
@@ -55,7 +66,6 @@ inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 
 /// Explosions, flashes and other effects that records name.
 void RegisterEffects();
-/// Snow, and what tracks throw up.
-void RegisterGroundEffects();
+void RegisterSnow();
 
 }  // namespace treadline

@@ -55,7 +55,9 @@ void AddWheat(Scene& scene, Vec3 place, float size, int kind, Row row) {
   sheaf.Add<WheatBehaviour>();
 }
 
-void AddSunflowers(Scene& scene, Vec3 place, float size, Row row) {
+namespace {
+
+void AddSwaying(Scene& scene, const char* name, Vec3 place, float size, Row row, Vec2 stem) {
   static const auto sway = [] {
     auto clip = std::make_shared<AnimationClip>();
     clip->seconds = .6f;
@@ -64,13 +66,23 @@ void AddSunflowers(Scene& scene, Vec3 place, float size, Row row) {
     return clip;
   }();
   constexpr float LeastSpeed = .3f;
-  Object& flowers = AddPlant(scene, "sunflowers-russian-summer", place, size, row, {2, 1.4f});
+  Object& flowers = AddPlant(scene, name, place, size, row, stem);
   Animator& motion = flowers.Add<Animator>();
   motion.State("Still", nullptr);
   motion.State("Sway", sway);
   motion.OnBool("Still", NameId("move"), true, "Sway");
   motion.OnBool("Sway", NameId("move"), false, "Still");
   flowers.Add<MovingOnAnimation>().OnStandAnimSpeed = LeastSpeed;
+}
+
+}  // namespace
+
+void AddSunflowers(Scene& scene, Vec3 place, float size, Row row) {
+  AddSwaying(scene, "sunflowers-russian-summer", place, size, row, {2, 1.4f});
+}
+
+void AddReeds(Scene& scene, Vec3 place, float size, Row row) {
+  AddSwaying(scene, "reeds-russian-summer", place, size, row, {1.8f, 1.6f});
 }
 
 }  // namespace treadline

@@ -9,7 +9,8 @@ namespace treadline {
 enum class Row : uint8_t { Back, Front };
 /// A sheaf of wheat that bends and stays so; there are three kinds.
 void AddWheat(Scene& scene, Vec3 place, float size, int kind, Row row);
-/// Sunflowers that shake while something passes.
+/// Sunflowers and reeds shake while something passes.
 void AddSunflowers(Scene& scene, Vec3 place, float size, Row row);
+void AddReeds(Scene& scene, Vec3 place, float size, Row row);
 
 }  // namespace treadline

@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "data/database/database_world.h"
-#include "data/database/records.h"
+#include "data/database/record_names.h"
 #include "engine/assets.h"
 
 namespace treadline {

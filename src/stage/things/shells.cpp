@@ -11,6 +11,7 @@
 #include "engine/physics.h"
 #include "game/common/bullet.h"
 #include "game/common/trajectory.h"
+#include "stage/things/darkness.h"
 #include "stage/things/picture.h"
 
 namespace treadline {
@@ -52,6 +53,8 @@ void BuildShell(Object& root, const Shell& row) {
   trail.color = row.light;
   trail.order = 49;
 
+  constexpr float Glow = 1.6f;
+  AddLight(root, Glow);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
   unit.Listen<Bullet>().BulletRenderer = look;

@@ -101,7 +101,8 @@ void BulletPurchaseGUI::Build(Object& popups) {
   Object& stepper = AddBox(panel, "stepper", {BottomLeft, {48, 48}, {270, 128}});
   AddStepper(stepper, {Middle, {}, {270, 128}}, [&gui](int step) { ChangeOffer(gui.PurchaseBulletEntity, step); });
   gui.Stepper = stepper;
-  gui.BuyButtonBackground = AddPriceButton(panel, {BottomRight, {-48, 48}, {400, 128}}, "icon-wolf", gui.Price);
+  gui.BuyButtonBackground =
+      AddPriceButton(panel, {BottomRight, {-48, 48}, {400, 128}}, CurrencyTypeEnum::Soft, gui.Price);
   gui.BuyButtonBackground->clicked.Keep([&gui] { TakeOffer(gui.PurchaseBulletEntity, *gui.BulletImage); });
   gui.First = gui.BuyButtonBackground;
 }

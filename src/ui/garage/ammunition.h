@@ -2,7 +2,7 @@
 
 #include "components/enums.h"
 #include "engine/text.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 #include "ui/kit/number_offer.h"
 
 namespace treadline {

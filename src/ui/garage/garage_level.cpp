@@ -14,6 +14,7 @@
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_difficulty.h"
 #include "game/common/level_of_scene.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/start_mission.h"
 
 namespace treadline {

@@ -4,7 +4,7 @@
 
 #include "engine/localization.h"
 #include "engine/text.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 

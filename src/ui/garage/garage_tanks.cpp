@@ -95,7 +95,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
       playerWorld_.Get<PlayerWorldCache>().TryGetEntityByDatabaseGUID(GetGUID(tank).Value, card.PlayerEntity);
       card.TankName->text.Set(GetDisplayName(tank).Value.View());
       const auto level = TankUnlockUtility::TryGetLockedLevelNumber(card.PlayerEntity, tank, playerWorld_);
-      if (!level) card.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(tank).Value));
+      if (!level) card.Price.SetCurrency(GetCurrencyType(tank).Value);
       card.Price.Set(level ? *level : GetAmount(tank).Value);
       card.Button->clicked.Keep([this, &card] { world.Publish(SelectTank{card.PlayerEntity}); });
     }

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace engine {
 class DrawTarget;

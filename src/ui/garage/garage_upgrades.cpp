@@ -70,9 +70,9 @@ namespace {
 
 constexpr Vec2 CardSize{300, 304};
 
-PriceSign AddPriceSign(Object& face, std::string_view icon) {
+PriceSign AddPriceSign(Object& face, CurrencyTypeEnum currency) {
   Image& plate = AddPicture(face, "price", {Bottom, {0, 18}, {256, 68}}, "ui-button-off");
-  return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, icon, 44, 6)};
+  return {plate, AddAmount(plate.Owner(), {Middle, {0, 2}}, currency, 44, 6)};
 }
 
 /// Dark, with a soft light behind the picture.
@@ -119,7 +119,7 @@ void AddCard(Object& row, const UpgradeKind& kind) {
   card.LevelText->text.style.color = Faded;
   card.NextText = AddText(face, {TopRight, {-38, -12}, {64, 38}}, TitleStyle(38, 5, Align::Right));
   card.NextText->text.style.color = Better;
-  card.NextPrice = AddPriceSign(face, "icon-bulb");
+  card.NextPrice = AddPriceSign(face, CurrencyTypeEnum::Science);
   card.OwnedSign = AddOwnedSign(face, {Bottom, {0, 16}, {72, 72}});
   button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
 }
@@ -142,7 +142,7 @@ void TankStatusGUI::Build(Object& place) {
   AddPicture(*button.Face, "sign", {Top, {0, -14}, {124, 124}}, "icon-up");
   AddText(*button.Face, {Top, {0, -142}, {264, 66}}, TitleStyle(42), full_upgrade);
   FullUpgradeButtonGUI& offer = button.Owner().Add<FullUpgradeButtonGUI>();
-  offer.Price = AddPriceSign(*button.Face, "icon-eagle");
+  offer.Price = AddPriceSign(*button.Face, CurrencyTypeEnum::Premium);
   gui.FullUpgradeButton = offer;
   button.clicked.Keep([&offer] { offer.OnClick(); });
 }
@@ -224,7 +224,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     if (!next.IsAlive()) return;
     const float gain = ShownValue(row.Type, next) - ShownValue(row.Type, row.currentDatabaseEntity);
     row.NextText->text.Set("+" + core::DecimalText(gain, 1));
-    row.NextPrice.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
+    row.NextPrice.Price.SetCurrency(GetCurrencyType(next).Value);
     row.NextPrice.Price.Set(GetAmount(next).Value);
     row.NextPrice.SetPurchasable(row.TankUnlocked && row.canPurchaseNextLevel);
   }

@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 

@@ -4,7 +4,7 @@
 
 #include "authoring/entity_listener.h"
 #include "data/database/entity_authoring.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 

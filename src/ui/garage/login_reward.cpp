@@ -54,7 +54,7 @@ void LoginRewardGUI::Build(Object& canvas) {
     button.Card = AddPlateButton(days.Owner(), "day", {Middle, {}, Card}, Plate::Steel);
     Object& face = *button.Card->Face;
     button.Header = AddText(face, {Top, {0, -16}, {200, 50}}, TitleStyle(46));
-    button.Gift.Parts = AddAmount(face, {Middle, {0, -4}}, "icon-wolf", 68, 8);
+    button.Gift.Parts = AddAmount(face, {Middle, {0, -4}}, CurrencyTypeEnum::Soft, 68, 8);
     button.State = AddText(face, {Bottom, {0, 22}, {204, 48}}, TextStyleOf(38));
     button.Card->clicked.Keep([&gui, day] { gui.OnClaimButton(day); });
   }

@@ -48,7 +48,7 @@ void TankRunCostGroundPin::OnLate() {
 
 void AddRunCost(Object& row, float size) {
   TankRunCostGUI& cost = row.Add<TankRunCostGUI>();
-  cost.FuelEntry = AddAmount(row, {Middle}, "icon-fuel", size, 6).Text;
+  cost.FuelEntry = AddAmount(row, {Middle}, CurrencyTypeEnum::Fuel, size, 6).Text;
   cost.AmmoEntry = AddAmount(row, {Middle}, "icon-ammo-he", size, 6).Text;
 }
 

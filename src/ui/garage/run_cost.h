@@ -2,7 +2,7 @@
 
 #include "engine/camera.h"
 #include "engine/text.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 

@@ -5,7 +5,7 @@
 #include "components/records.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "ecs/system.h"
 #include "game/common/fuel.h"
 #include "messages/screens.h"

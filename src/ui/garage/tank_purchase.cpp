@@ -26,7 +26,7 @@ void GarageTankPurchaseGUI::Build(Object& place, Object& otherwise) {
   Object& panel = AddCover(place, "purchase");
   panel.Add<HerpElement>().Direction = ShowDirection::Right;
   GarageTankPurchaseGUI& gui = panel.Add<GarageTankPurchaseGUI>();
-  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 112}}, "icon-wolf", gui.Price);
+  gui.PurchaseButton = AddPriceButton(panel, {Middle, {}, {480, 112}}, CurrencyTypeEnum::Soft, gui.Price);
   Label& locked = AddText(panel, {Middle, {}, {470, 104}}, TextStyleOf(36, 7));
   gui.LockedText = locked.Owner().Add<LocalizedLabel>();
   gui.Otherwise = otherwise.Add<HerpElement>();
@@ -80,7 +80,7 @@ class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
     if (level) {
       panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *level));
     } else {
-      panel.Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(model).Value));
+      panel.Price.SetCurrency(GetCurrencyType(model).Value);
       panel.Price.Set(GetAmount(model).Value);
       const bool canPay = PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), model);
       SetPlate(*panel.PurchaseButton, canPay ? Plate::Buy : Plate::Grey);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/localization.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_parts.h"
 
 namespace treadline {
 

@@ -13,7 +13,7 @@
 
 namespace treadline {
 
-void GarageUpgradeGUI::Build(Object& popups) {
+void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
   auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
   panel.Find<UiRect>()->position.y = 90;
   gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
@@ -23,10 +23,11 @@ void GarageUpgradeGUI::Build(Object& popups) {
   gui.LevelText = AddText(panel, {TopLeft, {410, -122}, {480, 46}}, TextStyleOf(36, 0, Align::Left));
   gui.LevelText->text.style.color = Faded;
   gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
-  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, "icon-bulb", gui.Price);
+  gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, CurrencyTypeEnum::Science, gui.Price);
   gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
   gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
   gui.First = gui.BuyButton;
+  gui.LinkedGUIs = upgrades;
 }
 
 void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
@@ -44,7 +45,7 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
   if (next.IsAlive()) {
     UpgradeText->text.Set(
         fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));
-    Price.Icon->sprite = InterfaceSprite(CurrencyIcon(GetCurrencyType(next).Value));
+    Price.SetCurrency(GetCurrencyType(next).Value);
     Price.Set(GetAmount(next).Value);
     SetPlate(*BuyButton, row->canPurchaseNextLevel ? Plate::Buy : Plate::Grey);
   } else {

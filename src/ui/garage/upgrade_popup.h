@@ -16,7 +16,8 @@ class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
   Amount Price;
   /// Lies above the darkness while this is open.
   Ref<Object> LinkedGUIs;
-  static void Build(Object& popups);
+  /// `upgrades` stay within reach while it is open.
+  static void Build(Object& popups, Object& upgrades);
   void Setup(Ref<TankInformationGUI> row);
   void OnBuyButton();
   void OnCloseButton() override;

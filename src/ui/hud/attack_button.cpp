@@ -1,21 +1,19 @@
 #include "ui/hud/attack_button.h"
 
-#include <algorithm>
-#include <utility>
+#include <cmath>
 
-#include "components/aiming.h"
 #include "components/combat.h"
 #include "components/health.h"
 #include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
-#include "engine/engine.h"
-#include "game/common/aim_mode.h"
+#include "game/common/trigger.h"
 #include "messages/analytics.h"
 #include "messages/screens.h"
-#include "presentation/herp_element.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
 
@@ -23,6 +21,24 @@ using ecs::ExecuteSystem;
 
 namespace {
 constexpr Color Pressed{.78f, .78f, .78f, 1};
+}
+
+void UIAttackButton::Build(Object& hud) {
+  Object& area = AddBox(hud, "fire", {BottomRight, {-148, 180}, {290, 290}, Middle});
+  area.Add<Graphic>();
+  UIAttackButton& fire = area.Add<UIAttackButton>();
+  AddPicture(area, "groove", {}, "ui-reload").color = {.12f, .11f, .08f, .8f};
+  fire.Refill = AddPicture(area, "reload", {}, "ui-reload");
+  fire.Refill->fill = Fill::Radial;
+  fire.Button = AddPicture(area, "face", {Middle, {0, -2}, {216, 216}}, "");
+  fire.AimTransform = AddPicture(area, "aim", {Middle, {-122, 0}, {44, 44}}, "marker-dot-done").Owner().Find<UiRect>();
+  fire.AimRangeDown = -110, fire.AimRangeUp = 110;
+  const ShellPlate loaded = AddShellPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen");
+  fire.BulletImage = loaded.shell;
+  fire.Count = loaded.count;
+  fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
+                             loaded.count.Text);
+  AddMotion(area, ShowDirection::Right);
 }
 
 void UIAttackButton::OnCreate(Universe& worlds) {
@@ -65,57 +81,32 @@ void UIAttackButton::OnPointer(PointerEvent& event) {
     if (const auto height = AimHeight(event)) ApplyAimOffset(*height - aimOriginY_);
   }
   if (event.kind != UiEvent::Up) return;
-  if (event.cancelled)
-    ResetInput();
-  else
-    OnPressEnd();
+  if (event.cancelled) return ResetInput();
+  EndPress();
+  trigger_.LetGo(player_);
 }
-
-bool UIAttackButton::CanFight() const { return player_.IsAlive() && !HasDead(player_); }
 
 void UIAttackButton::OnPressBegin(const PointerEvent& event) {
-  if (!CanFight()) return;
   Button->tint = Pressed;
-  const PlayerAimModeEnum mode = PlayerAimModeUtility::GetEffectiveMode(universe);
-  if (mode == PlayerAimModeEnum::Instant) {
-    isHolding_ = TryAttack();
-    return;
-  }
-  isCharging_ = true;
-  SetChargingAttack(player_, true);
+  if (!trigger_.Pull(player_)) return;
+  isHolding_ = Trigger::FiresAtOnce(universe);
   const auto height = AimHeight(event);
-  if (mode != PlayerAimModeEnum::ButtonAim || !height) return;
-  isAiming_ = true;  // goes on from where the last aim was left
-  aimOriginY_ = *height - aimOffset_;
-  ApplyAimOffset(aimOffset_);
+  if (!Trigger::AimsAsItFires(universe) || !height) return;
+  isAiming_ = true;  // goes on from where the gun points
+  aimOriginY_ = *height - AimOffset();
 }
 
-bool UIAttackButton::EndPress() {
+void UIAttackButton::EndPress() {
   pointer_ = -1;
   Button->tint = {};
   isHolding_ = false;
   StopAim();
-  const bool wasCharging = std::exchange(isCharging_, false);
-  if (wasCharging && player_.IsAlive()) SetChargingAttack(player_, false);
-  return wasCharging;
-}
-
-void UIAttackButton::OnPressEnd() {
-  if (EndPress()) TryAttack();
-}
-
-bool UIAttackButton::TryAttack() {
-  if (!CanFight() || HasReloading(player_) || Engine::Current().Now().paused) return false;
-  SetAttackInput(player_, true);
-  return true;
 }
 
 void UIAttackButton::OnFrame() {
-  if (!isHolding_) return;
-  if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::Instant)
-    isHolding_ = false;
-  else if (!Badge.Video || !Badge.Video->Owner().ActiveSelf())
-    TryAttack();
+  if (AimTransform) AimTransform->position.y = aimRestY_ + AimOffset();
+  isHolding_ &= Trigger::FiresAtOnce(universe);
+  if (isHolding_ && !(Badge.Video && Badge.Video->Owner().ActiveSelf())) trigger_.Pull(player_);
 }
 
 std::optional<float> UIAttackButton::AimHeight(const PointerEvent& event) const {
@@ -125,27 +116,19 @@ std::optional<float> UIAttackButton::AimHeight(const PointerEvent& event) const 
   return place ? std::optional(place->y) : std::nullopt;
 }
 
-void UIAttackButton::ApplyAimOffset(float offset) {
-  if (AimRangeDown >= AimRangeUp) return;
-  aimOffset_ = std::clamp(offset, AimRangeDown, AimRangeUp);
-  if (AimTransform) AimTransform->position.y = aimRestY_ + aimOffset_;
-  if (player_.IsAlive())
-    SetAttackAimInput(player_, {2 * (aimOffset_ - AimRangeDown) / (AimRangeUp - AimRangeDown) - 1});
-}
+/// Where the mark stands, whatever has moved the gun.
+float UIAttackButton::AimOffset() const { return std::lerp(AimRangeDown, AimRangeUp, (Trigger::Aim(player_) + 1) / 2); }
 
-void UIAttackButton::ResetAim() {
-  StopAim();
-  aimOffset_ = 0;
-  if (AimTransform) {
-    AimTransform->position.y = aimRestY_;
-    AimTransform->Owner().SetActive(PlayerAimModeUtility::GetEffectiveMode(universe) == PlayerAimModeEnum::ButtonAim);
-  }
-  if (player_.IsAlive() && HasAttackAimInput(player_)) SetAttackAimInput(player_, {0});
+void UIAttackButton::ApplyAimOffset(float offset) {
+  if (AimRangeDown < AimRangeUp)
+    Trigger::PointTo(player_, 2 * (offset - AimRangeDown) / (AimRangeUp - AimRangeDown) - 1);
 }
 
 void UIAttackButton::ResetInput() {
-  ResetAim();
   EndPress();
+  trigger_.Drop(player_);
+  Trigger::PointTo(player_, 0);
+  if (AimTransform) AimTransform->Owner().SetActive(Trigger::AimsAsItFires(universe));
 }
 
 void UIAttackButton::OnAttack() {
@@ -215,7 +198,7 @@ class ProcessChangePlayerAimModeCommandSystem final : public ecs::ProcessCommand
     if (players_.IsEmpty()) return;
     const Entity player = players_.GetFirstEntity();
     SetChargingAttack(player, false);
-    if (HasAttackAimInput(player)) SetAttackAimInput(player, {0});
+    Trigger::PointTo(player, 0);
   }
   Universe universe_;
   ecs::EntitySet players_;

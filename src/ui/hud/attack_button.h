@@ -7,6 +7,7 @@
 #include "components/widgets.h"
 #include "ecs/world.h"
 #include "engine/ui.h"
+#include "game/common/trigger.h"
 #include "ui/hud/count_label.h"
 #include "ui/hud/reward_badge.h"
 
@@ -23,6 +24,7 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   Ref<UiRect> AimTransform;  // the mark that the aiming finger moves
   float AimRangeDown = 0, AimRangeUp = 0;
 
+  static void Build(Object& hud);
   void OnCreate(Universe& worlds) override;
   int SlotIndex() const override { return Index; }
   void Show();
@@ -45,19 +47,16 @@ class UIAttackButton final : public UniverseAuthoringBehaviour, public PointerTa
   void OnFrame() override;
   void Adopt(Entity player);
   void OnPressBegin(const PointerEvent&);
-  /// Answers whether a shot was being prepared.
-  bool EndPress();
-  void OnPressEnd();
-  bool TryAttack();
-  bool CanFight() const;
+  void EndPress();
+  float AimOffset() const;
   void ApplyAimOffset(float offset);
-  void ResetAim();
   std::optional<float> AimHeight(const PointerEvent&) const;
 
   Entity uiEntity_, player_;
+  Trigger trigger_{universe};
   int pointer_ = -1;
-  bool isReloading_ = false, isCharging_ = false, isHolding_ = false, isAiming_ = false;
-  float aimRestY_ = 0, aimOriginY_ = 0, aimOffset_ = 0;
+  bool isReloading_ = false, isHolding_ = false, isAiming_ = false;
+  float aimRestY_ = 0, aimOriginY_ = 0;
   std::vector<ecs::Subscription> listening_;
 };
 

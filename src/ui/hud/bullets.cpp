@@ -8,16 +8,38 @@
 #include "components/ui.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/ammo_cost.h"
+#include "game/common/loading_hold.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 #include "ui/hud/attack_button.h"
+#include "ui/hud/hud_parts.h"
+#include "ui/hud/key_hints.h"
 #include "ui/kit/bullet_sprites.h"
+#include "ui/kit/button_feedback.h"
+#include "ui/kit/touch_button.h"
 
 namespace treadline {
+
+UiRect& IngameMiniBulletDisplayGUI::Build(Object& hud) {
+  const ShellPlate plate = AddShellPlate(hud, {BottomRight, {-494, 101}, {122, 122}, Middle}, "ui-button");
+  plate.face.takesPointer = true;
+  Object& object = plate.face.Owner();
+  object.Add<TouchButton>("Shells");
+  object.Add<ButtonClickSoundBehaviour>();
+  IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
+  display.BulletImage = plate.shell;
+  display.Count = plate.count;
+  display.Refill =
+      AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
+  AddKeyHint(object, "Hud", "Shells");
+  AddMotion(object, ShowDirection::Down);
+  return *object.Find<UiRect>();
+}
 
 void IngameMiniBulletDisplayGUI::OnLinked(Entity entity) {
   entity.Set<IIngameBulletDrawer>(Ref<IIngameBulletDrawer>(this));
@@ -80,14 +102,13 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;
     sprites_.Load(pictures_, true);
-    marker_ = world.CreateEntity();
-    SetLoadingAsset(marker_, true);
+    loading_ = LoadingHold(world);
   }
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (marker_.IsAlive()) {
-      if (sprites_.IsDone()) SetDestroy(marker_, true);
+    if (loading_) {
+      if (sprites_.IsDone()) loading_.EndAfterUpdate();
       return;
     }
     if (toDraw_.IsEmpty()) return;
@@ -167,7 +188,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   ecs::EntitySet players_, records_, drawers_, buttons_, pictures_;
   ecs::EntitySet toDraw_;
   BulletSpriteCache sprites_;
-  Entity marker_;
+  LoadingHold loading_;
 };
 SYSTEM(IngameBulletDisplaySystem)
 

@@ -3,9 +3,33 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/assets.h"
 #include "engine/engine.h"
+#include "ui/hud/unit_signs.h"
 
 namespace treadline {
+
+BunkerGUI& BunkerGUI::Build(Object& bunker, Vec2 place) {
+  constexpr float Size = 1.9f, Way = .3f;
+  Object& root = bunker.Home()->Create("reload", &bunker);
+  root.SetLocalPosition(Vec3(place, 0));
+  BunkerGUI& sign = root.Add<BunkerGUI>();
+  sign.Circle = AddRing(root, Size, {1, .76f, .22f, 1});
+  for (const float height : {.3f, -.3f}) {
+    MeshDrawable& line = AddMesh(root, 1, {1, .93f, .75f, 0}, "Solid");
+    line.Owner().SetLocalPosition({-.1f, height, 0});
+    line.Owner().SetLocalScale({.45f, .05f, 1});
+    sign.Lines.emplace_back(line);
+  }
+  Object& bullet = root.Home()->Create("bullet", &root);
+  sign.Bullet = bullet.Add<SpriteDrawable>();
+  sign.Bullet->sprite = AssetRef<Sprite>("effects", "shell").Wait();
+  sign.Bullet->order = SignOrder + 1;
+  sign.BulletStartPosition = {-Way, 0, 0};
+  sign.BulletEndPosition = {Way, 0, 0};
+  sign.Hide();
+  return sign;
+}
 
 void BunkerGUI::OnLinkEntity(Entity entity) {
   entity.Set<BunkerGUI>(*this);

@@ -11,6 +11,7 @@ namespace treadline {
 /// Shows over a bunker how long its machine gun still reloads: the moment to drive up to it.
 class BunkerGUI final : public Component, public IReloadUI, public IEntityListener {
  public:
+  static BunkerGUI& Build(Object& bunker, Vec2 place);
   Ref<MeshDrawable> Circle;
   std::vector<Ref<MeshDrawable>> Lines;  // behind the shell; they come and go while it moves
   Ref<SpriteDrawable> Bullet;

@@ -6,8 +6,30 @@
 #include "components/health.h"
 #include "components/unit.h"
 #include "engine/engine.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
+
+namespace {
+
+/// The frame is drawn 36 high, its filling lies 4 inside.
+ScreenBar AddScreenBar(Object& parent, Vec2 place, Vec2 size, std::string_view filling) {
+  Object& frame = AddPicture(parent, "bar", {TopLeft, place, size}, "ui-bar").Owner();
+  const Vec2 inside = size - Vec2(8);
+  Image& fill = AddPicture(frame, "filling", {Left, {4, 0}, inside}, filling);
+  return {fill.Owner().Find<UiRect>(), inside.x};
+}
+
+}  // namespace
+
+void ConditionGUI::Build(Object& hud) {
+  Object& corner = AddBox(hud, "condition", {TopLeft, {}, {470, 140}});
+  ConditionGUI& condition = corner.Add<ConditionGUI>();
+  condition.HitPoints = AddScreenBar(corner, {102, -36}, {338, 36}, "ui-bar-green");
+  AddPicture(corner, "wrench", {TopLeft, {66, -54}, {76, 76}, Middle}, CurrencyTypeEnum::Repair);
+  condition.HitPointsLeft.Text = AddText(corner, {TopLeft, {330, -33}, {94, 42}}, TitleStyle(36, 3, Align::Right));
+  AddMotion(corner, ShowDirection::Up);
+}
 
 void ScreenBar::Set(float share) {
   const bool isThere = share > 0;

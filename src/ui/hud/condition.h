@@ -19,6 +19,7 @@ class ConditionGUI final : public UniverseAuthoringBehaviour {
  public:
   ScreenBar HitPoints;
   CountLabel HitPointsLeft;
+  static void Build(Object& hud);
   void OnCreate(Universe& worlds) override;
   void OnFrame() override;
 

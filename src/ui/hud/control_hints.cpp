@@ -4,7 +4,7 @@
 
 #include "components/text_keys.h"
 #include "components/unit.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "engine/engine.h"
 #include "engine/localization.h"
 #include "game/common/aim_mode.h"

@@ -2,10 +2,29 @@
 
 #include <chrono>
 
+#include "components/text_keys.h"
 #include "engine/engine.h"
 #include "messages/combat.h"
+#include "ui/hud/level_buttons.h"
+#include "ui/hud/level_stats.h"
 
 namespace treadline {
+
+void DefeatGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "defeat screen");
+  DefeatGUI& defeat = screen.Add<DefeatGUI>();
+  defeat.AddTankAndSign("ui-defeat", LocalizationKeys::defeat, {1, .5f, .2f, .5f});
+  Object& panel = AddPanel(screen, {Middle, {440, 200}, {800, 330}, Top}, ShowDirection::Right);
+  const BillRow kills =
+      AddBillRow(panel, 90, "icon-skull", LocalizationKeys::stat_enemies_killed, CurrencyTypeEnum::Soft);
+  defeat.EnemiesKilledValueText = kills.count;
+  defeat.EnemiesKilledRewardText = kills.reward;
+  defeat.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
+  AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  defeat.First = AddLevelButton<GarageButton>(panel, "garage", {Bottom, {70, -90}, {612, 132}, Middle}, Plate::Action,
+                                              "glyph-garage");
+  AddLevelStats(screen);
+}
 
 void DefeatGUI::OnCreate(Universe& worlds) {
   ResultGUI::OnCreate(worlds);

@@ -9,6 +9,7 @@ class DefeatGUI final : public ResultGUI {
  public:
   /// Seconds in which one sees the tank burn.
   float Delay = 1.8f;
+  static void Build(Object& canvas);
   void OnCreate(Universe& worlds) override;
 
  private:

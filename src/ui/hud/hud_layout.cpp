@@ -47,6 +47,15 @@ void Apply(const HudLayoutEntry& entry, UiRect& control) {
 
 }  // namespace
 
+void HudLayoutGUI::Build(Object& hud, UiRect& shells, UiRect& smoke, UiRect& radio) {
+  HudLayoutGUI& layout = hud.Add<HudLayoutGUI>();
+  layout.Controls = {shells, smoke, radio};
+  layout.Layouts.resize(HudLayoutGUI::LAYOUT_COUNT);
+  for (const Ref<UiRect>& control : layout.Controls)
+    layout.Layouts[HudLayoutGUI::DEFAULT_LAYOUT - 1].push_back(PoseOf(*control));
+  layout.SlotFallbacks = {{radio, shells}, {radio, smoke}};
+}
+
 void HudLayoutGUI::OnFrame() {
   if (SelectedLayoutOverride != appliedLayout_ && Exists(SelectedLayoutOverride))
     ApplyLayout(SelectedLayoutOverride);

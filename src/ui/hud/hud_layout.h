@@ -30,6 +30,8 @@ class HudLayoutGUI final : public Component {
   std::vector<std::vector<HudLayoutEntry>> Layouts;  // an entry for each control; other lengths are no layout
   std::vector<HudSlotFallback> SlotFallbacks;
 
+  /// The radio, which is often there alone, moves up into a place that is free.
+  static void Build(Object& hud, UiRect& shells, UiRect& smoke, UiRect& radio);
   void OnFrame() override;
 
  private:

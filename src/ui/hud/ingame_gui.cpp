@@ -4,9 +4,56 @@
 #include "engine/engine.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "presentation/canvases.h"
+#include "ui/hud/attack_button.h"
+#include "ui/hud/bullets.h"
+#include "ui/hud/condition.h"
+#include "ui/hud/hud_layout.h"
+#include "ui/hud/hud_parts.h"
+#include "ui/hud/joystick.h"
+#include "ui/hud/key_hints.h"
 #include "ui/hud/level_buttons.h"
+#include "ui/hud/level_progress.h"
+#include "ui/hud/objectives.h"
+#include "ui/hud/repair_buttons.h"
+#include "ui/hud/skills.h"
+#include "ui/kit/button_feedback.h"
+#include "ui/kit/touch_button.h"
 
 namespace treadline {
+
+namespace {
+
+void AddPauseButton(Object& hud) {
+  Image& plate = AddPicture(hud, "pause", {TopRight, {-32, -22}, {88, 88}}, "ui-button");
+  plate.takesPointer = true;
+  AddPicture(plate.Owner(), "sign", {Middle, {0, 3}}, "glyph-pause");
+  plate.Owner().Add<TouchButton>();
+  plate.Owner().Add<ButtonClickSoundBehaviour>();
+  plate.Owner().Add<PauseButton>();
+  AddMotion(plate.Owner(), ShowDirection::Up);
+}
+
+}  // namespace
+
+void IngameGUI::Build(Object& canvas) {
+  Object& hud = AddCover(canvas, "hud");
+  hud.Add<SafeAreaBehaviour>();
+  UIJoystick::Build(hud);
+  UIAttackButton::Build(hud);
+  UiRect& shells = IngameMiniBulletDisplayGUI::Build(hud);
+  UiRect& smoke = SmokeSkillButtonGUI::Build(hud);
+  UiRect& radio = RadioButtonGUI::Build(hud);
+  RepairButton::Build(hud);
+  CaterpillarRepairButton::Build(hud);
+  ConditionGUI::Build(hud);
+  LevelProgressGUI::Build(hud);
+  Objectives::Build(hud);
+  AddPauseButton(hud);
+  AddControlHints(hud);
+  HudLayoutGUI::Build(hud, shells, smoke, radio);
+  hud.Add<IngameGUI>();
+}
 
 void IngameGUI::Created() { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
 

@@ -13,6 +13,7 @@ namespace treadline {
 /// finish.
 class IngameGUI final : public UniverseAuthoringBehaviour, public IIngameGUI {
  public:
+  static void Build(Object& canvas);
   void Created() override;
   void OnCreate(Universe& worlds) override;
   void OnShow();

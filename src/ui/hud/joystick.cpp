@@ -1,14 +1,37 @@
 #include "ui/hud/joystick.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
-#include "components/aiming.h"
 #include "components/driving.h"
 #include "components/unit.h"
 #include "engine/engine.h"
-#include "game/common/aim_mode.h"
+#include "game/common/trigger.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
+
+void UIJoystick::Build(Object& hud) {
+  // The thumb may land anywhere around the ring.
+  Object& area = AddBox(hud, "joystick", {BottomLeft, {0, 0}, {470, 440}});
+  area.Add<Graphic>();
+  UIJoystick& stick = area.Add<UIJoystick>();
+  Image& ring = AddPicture(area, "ring", {BottomLeft, {200, 192}, {}, Middle}, "ui-joystick");
+  Image& knob = AddPicture(ring.Owner(), "knob", {}, "ui-joystick-knob");
+  for (size_t i = 0; i < stick.Arrows.size(); ++i) {
+    constexpr float FromMiddle = 105;
+    const float turn = static_cast<float>(i) * std::numbers::pi_v<float> / 2;
+    Image& arrow = AddPicture(ring.Owner(), "arrow", {Middle, FromMiddle * Vec2(std::cos(turn), std::sin(turn))},
+                              "ui-joystick-arrow");
+    arrow.Owner().SetAngle(turn * 180 / std::numbers::pi_v<float>);
+    stick.Arrows[i] = arrow;
+  }
+  stick.Frame = ring.Owner().Find<UiRect>();
+  stick.Handle = knob.Owner().Find<UiRect>();
+  stick.HandleImage = knob;
+  AddMotion(area, ShowDirection::Left);
+}
 
 namespace {
 constexpr Color Grabbed{200 / 255.f, 200 / 255.f, 200 / 255.f, 1};
@@ -52,8 +75,8 @@ void UIJoystick::OnFrame() {
   const std::optional<Vec2> place = Frame->FromScreen(pixel_);
   if (!place) return;
   const Vec2 reach = Reach();
-  const bool aims = PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim;
-  UpdateHandle({std::clamp(place->x, -reach.x, reach.x), aims ? std::clamp(place->y, -reach.y, reach.y) : 0});
+  const float height = Trigger::AimsAsItFires(universe) ? 0 : std::clamp(place->y, -reach.y, reach.y);
+  UpdateHandle({std::clamp(place->x, -reach.x, reach.x), height});
 }
 
 /// Keys and gamepads move the knob as well, so that one sees what it is for.
@@ -83,8 +106,7 @@ void UIJoystick::UpdateHandle(Vec2 place) {
   if (!player_.IsAlive()) return;
   const Vec2 reach = glm::max(Reach(), Vec2(1e-3f));
   SetMoveInput(player_, {place / reach});
-  if (PlayerAimModeUtility::GetEffectiveMode(universe) != PlayerAimModeEnum::ButtonAim)
-    SetAttackAimInput(player_, {place.y / reach.y});
+  if (!Trigger::AimsAsItFires(universe)) Trigger::PointTo(player_, place.y / reach.y);
 }
 
 void UIJoystick::OnRelease() {

@@ -15,6 +15,7 @@ class UIJoystick final : public UniverseAuthoringBehaviour, public PointerTarget
   Ref<UiRect> Frame, Handle;
   Ref<Image> HandleImage;
   std::array<Ref<Image>, 4> Arrows;  // right, up, left, down: lit when the stick is pushed there
+  static void Build(Object& hud);
   void OnCreate(Universe& worlds) override;
   void Show();
   void Hide();

@@ -12,11 +12,42 @@
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "game/common/rocket_launchers.h"
+#include "ui/hud/hud_parts.h"
 
 namespace treadline {
 
 bool operator==(const MarkerStyle& a, const MarkerStyle& b) {
   return a.Sprite == b.Sprite && a.Size == b.Size && a.FlipHorizontally == b.FlipHorizontally && a.Color == b.Color;
+}
+
+void LevelProgressGUI::Build(Object& hud) {
+  constexpr float Length = 560;
+  Object& bar = AddBox(hud, "progress", {Top, {0, 0}, {Length + 120, 110}});
+  Object& content = AddCover(bar, "content");
+  LevelProgressGUI& progress = bar.Add<LevelProgressGUI>();
+  progress.Content = content.Add<UiGroup>();
+  progress.VisibleAlpha = 1;
+  progress.WindowScreens = 0;
+  Object& line = AddPicture(content, "line", {Top, {0, -41}, {Length + 16, 18}}, "ui-line").Owner();
+  Object& track = AddBox(line, "track", {Middle, {}, {Length, 18}});
+  progress.Track = track.Find<UiRect>();
+  progress.Done = AddPicture(track, "done", {Left, {-3, 0}, {Length, 18}}, "ui-line-done").Owner().Find<UiRect>();
+  progress.StartFlag = AddPicture(track, "start", {Middle, {}, {24, 24}}, "marker-dot-done").Owner().Find<UiRect>();
+  progress.EndFlag =
+      AddPicture(track, "finish", {Middle, {0, 16}, {60, 60}, {.17f, .5f}}, "marker-finish").Owner().Find<UiRect>();
+  progress.MarkerContainer = AddCover(track, "markers").Find<UiRect>();
+  progress.PlayerIcon = AddPicture(track, "tank", {Middle, {0, 2}, {72, 72}}, "marker-player").Owner().Find<UiRect>();
+  progress.ProgressText = AddText(progress.PlayerIcon->Owner(), {Bottom, {0, -8}, {90, 32}, Middle}, TitleStyle(26, 4));
+  const auto mark = [&](EnemyTypeEnum type, bool isLarge, const char* sprite, float size) {
+    progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
+  };
+  mark(EnemyTypeEnum::Tank, false, "marker-tank", 54);
+  mark(EnemyTypeEnum::Tank, true, "marker-tank-large", 62);
+  mark(EnemyTypeEnum::Cannon, false, "marker-cannon", 54);
+  mark(EnemyTypeEnum::RocketLauncher, false, "marker-launcher", 54);
+  mark(EnemyTypeEnum::Bunker, false, "marker-bunker", 54);
+  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(54)};
+  AddMotion(bar, ShowDirection::Up);
 }
 
 void LevelProgressGUI::OnShow(Universe& universe) {

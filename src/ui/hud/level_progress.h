@@ -38,6 +38,7 @@ class LevelProgressGUI final : public Component, public IGUI {
   float WindowScreens = 2, WindowBehindFraction = 0.05f;
   static inline float WindowScreensOverride = -1;
 
+  static void Build(Object& hud);
   void OnShow(Universe& universe) override;
   void OnHide(Universe& universe) override;
   void SetTrackVisible(bool visible);

@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-/// What comes up around a run: pause, victory, defeat, and the offer to go on.
+/// What comes up around a run: pause, victory, defeat, offers, stories, promotions, medals.
 void BuildLevelScreens(Object& canvas);
 void RegisterLevelScreens();
 

@@ -1,11 +1,28 @@
 #include "ui/hud/medal_gui.h"
 
 #include "components/text_keys.h"
-#include "data/database/medals.h"
+#include "data/database/medal_list.h"
 #include "ecs/system.h"
 #include "messages/screens.h"
+#include "presentation/screen_fade.h"
 
 namespace treadline {
+
+void MedalGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "medal");
+  AddDarkness(screen, .88f);
+  Object& panel = AddPopup(screen, {Middle, {}, {820, 600}}, ShowDirection::Fall);
+  AddTitle(panel, LocalizationKeys::medals);
+  MedalGUI& popup = screen.Add<MedalGUI>();
+  popup.MedalImage = AddPicture(panel, "medal", {Middle, {0, 60}, {320, 320}}, "");
+  popup.MedalImage->keepsShape = true;
+  popup.ReceivedText = AddText(panel, {Bottom, {0, 116}, {760, 70}}, TitleStyle(56));
+  popup.LevelCompletedText = AddText(panel, {Bottom, {0, 70}, {760, 50}}, TextStyleOf(32));
+  popup.LevelCompletedText->text.style.color = Faded;
+  PlateButton& close =
+      AddPlateButton(panel, "close", {Bottom, {0, -66}, {240, 116}, Middle}, Plate::Action, "glyph-check", 72);
+  popup.CloseButton = close;
+}
 
 void MedalGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);

@@ -12,6 +12,7 @@ class MedalGUI final : public WaitingPopup {
  public:
   Ref<Image> MedalImage;
   Ref<Label> LevelCompletedText, ReceivedText;
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void Show(const Medal& medal);
 };

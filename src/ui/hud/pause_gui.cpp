@@ -1,11 +1,33 @@
 #include "ui/hud/pause_gui.h"
 
 #include "components/level.h"
+#include "components/text_keys.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "messages/level.h"
+#include "ui/hud/level_buttons.h"
+#include "ui/hud/level_stats.h"
+#include "ui/shared/options_gui.h"
 
 namespace treadline {
+
+void PauseGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "pause screen");
+  AddDarkness(screen);
+  Object& panel = AddPanel(screen, {Middle, {}, {760, 360}}, ShowDirection::Scale);
+  AddTitle(panel, LocalizationKeys::paused);
+  AddLevelButton<MapButton>(panel, "map", {Middle, {-256, -24}, {148, 148}}, Plate::Steel, "glyph-map");
+  AddLevelButton<RestartButton>(panel, "restart", {Middle, {-84, -24}, {148, 148}}, Plate::Steel, "glyph-restart");
+  PlateButton& resume =
+      AddLevelButton<ResumeButton>(panel, "resume", {Middle, {170, -24}, {312, 148}}, Plate::Action, "glyph-play");
+  PlateButton& options =
+      AddPlateButton(panel, "options", {TopRight, {10, 10}, {100, 100}, Middle}, Plate::Steel, "glyph-options", 64);
+  options.Owner().Add<OptionsButton>();
+  PauseGUI& pause = screen.Add<PauseGUI>();
+  pause.First = resume;
+  pause.LevelDisplayText = AddText(panel, {Bottom, {0, 18}, {700, 30}}, TextStyleOf(26));
+  AddLevelStats(screen);
+}
 
 void PauseGUI::Created() {
   ScreenGUI::Created();

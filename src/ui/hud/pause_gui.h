@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/text.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 
@@ -10,6 +10,7 @@ class PauseGUI final : public ScreenGUI, public IEntityInitializationCompletedLi
  public:
   /// Names the scene, for developers.
   Ref<Label> LevelDisplayText;
+  static void Build(Object& canvas);
   void Created() override;
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World world) override;

@@ -23,8 +23,25 @@
 #include "game/common/player_xp.h"
 #include "game/play/repair.h"
 #include "messages/combat.h"
+#include "presentation/screen_fade.h"
 
 namespace treadline {
+
+namespace {
+
+/// What is offered stands above the two answers.
+Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {Middle, {}, {640, 440}});
+  PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {44, 40}, {148, 132}}, Plate::Steel, "glyph-close", 72);
+  PlateButton& video =
+      AddPlateButton(panel, "video", {BottomRight, {-44, 40}, {384, 132}}, Plate::Action, "icon-video", 104);
+  offer.CloseButton = no;
+  offer.VideoButton = video;
+  return panel;
+}
+
+}  // namespace
 
 void VideoOfferGUI::Created() {
   PopupGUI::Created();
@@ -44,11 +61,28 @@ void VideoOfferGUI::Hide() {
   isVisible_ = false;
 }
 
+void RepairForAdGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "repair offer");
+  Object& panel = AddOffer(screen, screen.Add<RepairForAdGUI>());
+  AddPicture(panel, "kit", {Top, {0, -34}, {190, 190}}, CurrencyTypeEnum::Repair);
+}
+
 void RepairForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
   worlds.SimulationWorld.CreateEntity().Set<RepairForAdGUI>(Ref<RepairForAdGUI>(this));
 }
 void RepairForAdGUI::AskForVideo() { SetPurchaseRepairReward(worlds.SimulationWorld.CreateEntity(), true); }
+
+void BulletForAdGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "refill offer");
+  BulletForAdGUI& bullets = screen.Add<BulletForAdGUI>();
+  Object& panel = AddOffer(screen, bullets);
+  bullets.BulletImage = AddPicture(panel, "shell", {Top, {-90, -40}, {170, 170}}, "");
+  bullets.BulletImage->keepsShape = true;
+  bullets.AmountText = AddText(panel, {Top, {110, -60}, {230, 130}}, TitleStyle(112));
+  bullets.AmountText->text.style.color = Amber;
+  bullets.ContentText = AddText(panel, {Bottom, {0, 182}, {600, 60}}, TextStyleOf(30));
+}
 
 void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);

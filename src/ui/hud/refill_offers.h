@@ -28,6 +28,7 @@ class VideoOfferGUI : public PopupGUI {
 /// When the repair kits are used up.
 class RepairForAdGUI final : public VideoOfferGUI {
  public:
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
 
  protected:
@@ -41,6 +42,7 @@ class BulletForAdGUI final : public VideoOfferGUI {
   Ref<Label> AmountText, ContentText;
   BulletTypeEnum BulletType{};
   bool IsSmokeSkill = false;
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void Show(BulletTypeEnum type, int amount, std::shared_ptr<Sprite> sprite);
   void ShowSmokeSkillRefill(std::shared_ptr<Sprite> sprite);

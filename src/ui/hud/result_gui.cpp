@@ -3,11 +3,51 @@
 #include <string>
 
 #include "core/numbers.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "messages/screens.h"
+#include "presentation/screen_fade.h"
+#include "presentation/soft_world.h"
 #include "presentation/tank_show.h"
 
 namespace treadline {
+
+void ResultGUI::AddTankAndSign(const char* sign, TextKey title, Color glow) {
+  Object& screen = Owner();
+  AddDarkness(screen, .85f).Owner().Add<SoftWorldGUI>();
+  Object& side = AddBox(screen, "side", {Middle, {-440, 0}, {900, 900}});
+  side.Add<HerpElement>().Direction = ShowDirection::Left;
+  side.Add<HerpKorvathBridge>();
+  Image& light = AddPicture(side, "light", {Middle, {0, -390}, {1180, 330}}, "");
+  light.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
+  light.color = {.98f, .85f, .6f, .3f};
+  if (glow.a < 1) {  // something burns behind the tank
+    Image& fire = AddPicture(side, "fire", {Middle, {-40, -140}, {1000, 620}}, "");
+    fire.sprite = light.sprite;
+    fire.color = glow;
+  }
+  Object& film = AddBox(side, "tank", {Middle, {0, -178}, {960, 480}});
+  TankImage = film.Add<Image>();
+  TankImage->takesPointer = false;
+  Image& picture = AddPicture(side, "sign", {Middle, {0, 212}, {720, 420}}, "");
+  picture.sprite = AssetRef<Sprite>("results", sign).Wait();
+  AddText(picture.Owner(), {Middle, {0, -122}, {480, 100}}, TitleStyle(88, 5), title);
+}
+
+BillRow AddBillRow(Object& panel, float fromTop, const char* icon, std::optional<TextKey> what,
+                   CurrencyTypeEnum currency) {
+  Object& row = AddBox(panel, "row", {Top, {0, -fromTop}, {704, 84}, Middle});
+  AddPicture(row, "back", {Middle, {}, {704, 80}}, "ui-pill").color = {1, 1, 1, .55f};
+  AddPicture(row, "icon", {Left, {58, 0}, {76, 76}, Middle}, icon);
+  Label& count = AddText(row, {Left, {112, -2}, {90, 80}}, TitleStyle(54, 0, Align::Left));
+  if (what) {
+    AddText(row, {Left, {186, -1}, {300, 80}}, TextStyleOf(30, 0, Align::Left), *what).text.style.color = Faded;
+  }
+  Label& reward = AddText(row, {Right, {-108, -2}, {160, 80}}, TitleStyle(58, 0, Align::Right));
+  reward.text.style.color = Amber;
+  AddPicture(row, "currency", {Right, {-56, 0}, {72, 72}, Middle}, currency);
+  return {row, count, reward};
+}
 
 void ResultGUI::OnCreate(Universe& worlds) {
   ScreenGUI::OnCreate(worlds);

@@ -6,13 +6,37 @@
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/purchases.h"
+#include "components/text_keys.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "messages/combat.h"
+#include "presentation/screen_fade.h"
 
 namespace treadline {
+
+void ReviveForAdGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "revive");
+  AddDarkness(screen);
+  Object& panel = AddPopup(screen, {Middle, {}, {900, 500}});
+  AddTitle(panel, LocalizationKeys::revive_title);
+  ReviveForAdGUI& revive = screen.Add<ReviveForAdGUI>();
+  AddPicture(panel, "ring", {Left, {136, 54}, {170, 170}, Middle}, "ui-reload");
+  revive.CountdownText = AddText(panel, {Left, {136, 52}, {160, 120}, Middle}, TitleStyle(104));
+  AddText(panel, {Right, {-50, 54}, {600, 190}}, TextStyleOf(38, 0, Align::Left), LocalizationKeys::revive_question);
+
+  PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {46, 40}, {148, 132}}, Plate::Steel, "glyph-close", 72);
+  PlateButton& gold = AddPlateButton(panel, "gold", {BottomLeft, {212, 40}, {280, 132}}, Plate::Buy);
+  AddPicture(*gold.Face, "currency", {Middle, {-52, 4}, {92, 92}}, CurrencyTypeEnum::Premium);
+  revive.PremiumPriceText = AddText(*gold.Face, {Middle, {52, 1}, {110, 110}}, TitleStyle(80, 6));
+  PlateButton& video =
+      AddPlateButton(panel, "video", {BottomRight, {-46, 40}, {344, 132}}, Plate::Action, "icon-video", 104);
+  revive.NoButton = no;
+  revive.PremiumButton = gold;
+  revive.VideoButton = video;
+  revive.First = video;
+}
 
 void ReviveForAdGUI::Created() {
   VideoButton->clicked.Keep([this] { SetPurchaseRevive(worlds.SimulationWorld.CreateEntity(), true); });

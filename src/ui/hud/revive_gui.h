@@ -13,6 +13,7 @@ class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
   Ref<Label> CountdownText, PremiumPriceText;
   Ref<Button> VideoButton, PremiumButton, NoButton;
 
+  static void Build(Object& canvas);
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void Show(int premiumPrice) override;

@@ -1,12 +1,39 @@
 #include "ui/hud/skills.h"
 
 #include "components/level.h"
+#include "data/database/guids.h"
 #include "ecs/system.h"
 #include "messages/combat.h"
+#include "ui/hud/hud_parts.h"
+#include "ui/hud/key_hints.h"
 
 namespace treadline {
 
 using ecs::ExecuteSystem;
+
+namespace {
+constexpr Vec2 Size{122, 125};
+}
+
+UiRect& SmokeSkillButtonGUI::Build(Object& hud) {
+  const RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-360, 240}, Size, Middle}, "ui-smoke", "Smoke");
+  SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
+  skill.Icon = smoke.face;
+  skill.Count.Text = smoke.count;
+  AddKeyHint(smoke.object, "Hud", "Smoke");
+  skill.Refill =
+      AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
+  return *smoke.object.Find<UiRect>();
+}
+
+UiRect& RadioButtonGUI::Build(Object& hud) {
+  const RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
+  RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
+  strike.Icon = radio.face;
+  strike.Count.Text = radio.count;
+  AddKeyHint(radio.object, "Hud", "Radio");
+  return *radio.object.Find<UiRect>();
+}
 
 /// What both buttons have in common: they are drawn when the stock changes, and a tap asks for one use.
 template <class ButtonGUI, class Uses, class Use>

@@ -85,6 +85,7 @@ class RepairIndicator final : public Component {
 /// Everything that floats above a unit.
 class StatusBar final : public Component, public IStatusBar, public IEntityListener {
  public:
+  static void Build(Object& root);
   Ref<treadline::HPBar> HPBar;
   Ref<treadline::ReloadBar> ReloadBar;
   Ref<treadline::RepairIndicator> RepairIndicator;

@@ -2,8 +2,27 @@
 
 #include "components/unit.h"
 #include "game/common/tutorial_voice.h"
+#include "presentation/screen_fade.h"
 
 namespace treadline {
+
+void StoryGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "story");
+  AddDarkness(screen, .4f);
+  Object& panel = AddPicture(screen, "panel", {Bottom, {0, 44}, {1720, 300}}, "ui-panel").Owner();
+  panel.Find<Image>()->takesPointer = true;
+  panel.Add<HerpElement>().Direction = ShowDirection::Down;
+  StoryGUI& story = screen.Add<StoryGUI>();
+  story.HeadImage = AddPicture(panel, "head", {BottomLeft, {26, 14}, {330, 350}}, "");
+  story.HeadImage->keepsShape = true;
+  story.NameText = AddText(panel, {TopLeft, {390, -22}, {900, 70}}, TitleStyle(52, 0, Align::Left));
+  story.NameText->text.style.color = Amber;
+  story.Text = AddText(panel, {BottomLeft, {390, 28}, {1090, 180}}, TextStyleOf(38, 0, Align::Left));
+  PlateButton& button = AddPlateButton(panel, "next", {Right, {-34, 0}, {148, 148}}, Plate::Action);
+  story.NextSign = AddPicture(*button.Face, "more", {Middle, {0, 5}, {80, 80}}, "glyph-next").Owner();
+  story.CloseSign = AddPicture(*button.Face, "end", {Middle, {0, 5}, {80, 80}}, "glyph-check").Owner();
+  story.CloseButton = button;
+}
 
 void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "engine/text.h"
 #include "ui/kit/popup.h"
 
@@ -20,6 +20,8 @@ class StoryGUI final : public PopupGUI {
   Ref<Image> HeadImage;
   /// On the button: more to come, or the end.
   Ref<Object> NextSign, CloseSign;
+  /// At the lower edge, as on the radio; a tap anywhere goes on.
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   /// The entity of the story ends with the last page.
   void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);

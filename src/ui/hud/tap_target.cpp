@@ -5,6 +5,7 @@
 
 #include "components/combat.h"
 #include "components/enemies.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
@@ -128,7 +129,9 @@ void RegisterTapTargets() {
   Engine::Current().Get<Templates>().Register("rocket launcher sign", {"interface"}, [](Object& root) {
     constexpr float UnitsPerPixel = 1 / 52.0f;
     constexpr Vec2 Size{160, 160};
-    root.Add<Canvas>().mode = CanvasMode::World;
+    Canvas& canvas = root.Add<Canvas>();
+    canvas.mode = CanvasMode::World;
+    canvas.order = DrawOrder::BeforeNight;
     root.SetLocalScale({UnitsPerPixel, UnitsPerPixel, 1});
     auto& mark = root.Add<RocketLauncherEnemyGUI>();
     constexpr Vec2 OverHisHead{0, 112};

@@ -9,12 +9,12 @@
 #include "components/stories.h"
 #include "components/text_keys.h"
 #include "core/random.h"
-#include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/task.h"
+#include "game/common/campaign_rules.h"
 #include "game/common/campaigns.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
@@ -31,34 +31,18 @@ namespace {
 
 struct Tip {
   TextKey Localization;
-  int AudioOfArdennek;  // those of the other campaigns follow it
+  int32_t CommanderTips::*Audio;
 };
 namespace texts = LocalizationKeys;
-using namespace GUIDConstants;
-constexpr std::array VictoryTips{Tip{texts::victory_double_up, AUDIO__VICTORY_DOUBLE_UP_ARDENNEK},
-                                 Tip{texts::victory_that_was_close, AUDIO__VICTORY_THAT_WAS_CLOSE_ARDENNEK},
-                                 Tip{texts::victory_amazing_commander, AUDIO__VICTORY_AMAZING_COMMANDER_ARDENNEK},
-                                 Tip{texts::victory_proud, AUDIO__VICTORY_PROUD_ARDENNEK},
-                                 Tip{texts::victory_what_a_win, AUDIO__VICTORY_WHAT_A_WIN_ARDENNEK}};
-constexpr std::array DeathTips{Tip{texts::tip_more_speed, AUDIO__TIP_MORE_SPEED_ARDENNEK},
-                               Tip{texts::tip_different_ammunition, AUDIO__TIP_DIFFERENT_AMMUNITION_ARDENNEK},
-                               Tip{texts::tip_try_some_upgrades, AUDIO__TIP_TRY_SOME_UPGRADES_ARDENNEK},
-                               Tip{texts::tip_dont_give_up, AUDIO__TIP_DONT_GIVE_UP_ARDENNEK}};
-
-int AudioOf(const Tip& tip, CampaignTypeEnum campaign) {
-  switch (campaign) {
-    case CampaignTypeEnum::Desert:
-      return tip.AudioOfArdennek + 1;
-    case CampaignTypeEnum::Pacific:
-      return tip.AudioOfArdennek + 2;
-    case CampaignTypeEnum::RussianSummer:
-      return tip.AudioOfArdennek + 3;
-    case CampaignTypeEnum::RussianWinter:
-      return tip.AudioOfArdennek + 4;
-    default:
-      return tip.AudioOfArdennek;
-  }
-}
+constexpr std::array VictoryTips{Tip{texts::victory_double_up, &CommanderTips::DoubleUp},
+                                 Tip{texts::victory_that_was_close, &CommanderTips::ThatWasClose},
+                                 Tip{texts::victory_amazing_commander, &CommanderTips::AmazingCommander},
+                                 Tip{texts::victory_proud, &CommanderTips::Proud},
+                                 Tip{texts::victory_what_a_win, &CommanderTips::WhatAWin}};
+constexpr std::array DeathTips{Tip{texts::tip_more_speed, &CommanderTips::MoreSpeed},
+                               Tip{texts::tip_different_ammunition, &CommanderTips::DifferentAmmunition},
+                               Tip{texts::tip_try_some_upgrades, &CommanderTips::TrySomeUpgrades},
+                               Tip{texts::tip_dont_give_up, &CommanderTips::DontGiveUp}};
 
 /// Each is heard once before any is repeated.
 const Tip& Choose(std::span<const Tip> tips, int& heard) {
@@ -78,7 +62,7 @@ SingleStory Told(const Tip& tip, CampaignTypeEnum campaign) {
   SingleStory story;
   story.Campaign = campaign;
   story.Localizations = LocalizedText(tip.Localization);
-  story.AudioDialogue = AudioOf(tip, campaign);
+  story.AudioDialogue = RulesOf(campaign).Tips.*tip.Audio;
   return story;
 }
 

@@ -8,13 +8,23 @@
 #include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/asset_preload.h"
+#include "ui/hud/unit_signs.h"
 
 namespace treadline {
+
+void CaterpillarIndicator::Build(Object& root) {
+  auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
+  CaterpillarIndicator& sign = unit.Listen<CaterpillarIndicator>();
+  sign.Icon = AddIcon(root, "broken track", {}, 1.1f, "icon-track-broken");
+  sign.Icon->order = SignOrder + 1;
+  sign.Ring = AddRing(root, 2.1f, {.97f, .45f, .3f, 1});
+}
 
 void CaterpillarIndicator::Show() {
   Icon->color.a = 1;

@@ -8,6 +8,7 @@ namespace treadline {
 /// The sign on a tank with broken tracks, in a ring that empties as they mend.
 class CaterpillarIndicator final : public Component, public IEntityListener {
  public:
+  static void Build(Object& root);
   Ref<SpriteDrawable> Icon;
   Ref<MeshDrawable> Ring;
   Color RepairFlashColor{1, .55f, .55f, 1};

@@ -1,6 +1,7 @@
 #include "ui/hud/victory_gui.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <string>
 
@@ -10,12 +11,39 @@
 #include "engine/engine.h"
 #include "engine/localization.h"
 #include "game/common/level_difficulty.h"
+#include "ui/hud/double_reward_button.h"
+#include "ui/hud/level_stats.h"
 
 namespace treadline {
 
 namespace {
 
 using std::chrono::milliseconds;
+
+void AddStars(Object& panel, VictoryGUI& victory) {
+  constexpr std::array<Vec2, 3> Places{Vec2(-190, -6), Vec2(0, 22), Vec2(190, -6)};
+  constexpr std::array<float, 3> Sizes{150, 196, 150};
+  for (size_t i = 0; i < Places.size(); ++i) {
+    Object& slot = AddBox(panel, "star", {Top, Places[i], Vec2(Sizes[i]), Middle});
+    Image& star = slot.Add<Image>();
+    star.takesPointer = false;
+    Object& drop = AddCover(slot, "drop");
+    Image& falling = drop.Add<Image>();
+    falling.sprite = InterfaceSprite("icon-star");
+    falling.takesPointer = false;
+    victory.StarImages.emplace_back(star);
+    victory.StarDropImages.emplace_back(falling);
+  }
+  victory.EarnedStarSprite = InterfaceSprite("icon-star");
+  victory.EmptyStarSprite = InterfaceSprite("icon-star-empty");
+}
+
+void AddStamp(Object& screen, VictoryGUI& victory) {
+  Object& stamp = AddPicture(screen, "stamp", {Middle, {230, -352}, {300, 92}}, "ui-pill").Owner();
+  stamp.SetAngle(7);
+  victory.DifficultyStamp = stamp.Add<UiGroup>();
+  victory.DifficultyText = AddText(stamp, {Middle, {0, 2}, {280, 90}}, TitleStyle(60, 4));
+}
 
 /// Falls in from large to its own size, a little too small at first when it overshoots.
 FrameWait ScaleIn(Ref<Object> target, float from, float overshoot, float seconds, std::function<void(float)> setAlpha,
@@ -38,6 +66,45 @@ void SetValue(Label& text, int additional, int base, float share) {
 }
 
 }  // namespace
+
+void VictoryGUI::Build(Object& canvas) {
+  Object& screen = AddCover(canvas, "victory screen");
+  VictoryGUI& victory = screen.Add<VictoryGUI>();
+  victory.AddTankAndSign("ui-victory", LocalizationKeys::victory);
+  AddStamp(*screen.FindChild("side"), victory);
+
+  Object& panel = AddPanel(screen, {Middle, {440, 350}, {800, 582}, Top}, ShowDirection::Right);
+  victory.ContentTransform = panel.Find<UiRect>();
+  AddStars(panel, victory);
+  const BillRow kills =
+      AddBillRow(panel, 160, "icon-skull", LocalizationKeys::stat_enemies_killed, CurrencyTypeEnum::Soft);
+  victory.EnemiesKilledValueText = kills.count;
+  victory.EnemiesKilledRewardText = kills.reward;
+  const BillRow stars = AddBillRow(panel, 256, "icon-star", {}, CurrencyTypeEnum::Science);
+  victory.StarsText = stars.count;
+  victory.TechRewardText = stars.reward;
+  const BillRow first =
+      AddBillRow(panel, 352, "icon-finish", LocalizationKeys::level_completed, CurrencyTypeEnum::Premium);
+  victory.PremiumRewardText = first.reward;
+  victory.LevelCompletedObjects.emplace_back(first.object);
+  victory.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
+  victory.XpMultiplierText =
+      AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
+
+  victory.Otherwise =
+      AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  AddLevelButton<GarageButton>(panel, "garage", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
+                               "glyph-garage");
+  PlateButton& twice = AddPlateButton(panel, "twice", {Bottom, {6, -90}, {216, 132}, Middle}, Plate::Buy);
+  AddPicture(*twice.Face, "sign", {Middle, {-42, 5}, {92, 92}}, "icon-video");
+  AddText(*twice.Face, {Middle, {56, 2}, {90, 90}}, TitleStyle(68, 6), "x2");
+  twice.Owner().Add<DoubleRewardButton>();
+  victory.DoubleRewardObject = twice.Owner();
+  PlateButton& next = AddLevelButton<NextMapButton>(panel, "next", {Bottom, {260, -90}, {268, 132}, Middle},
+                                                    Plate::Action, "glyph-next");
+  victory.First = next;
+  AddLevelStats(screen);
+}
 
 void VictoryGUI::OnCreate(Universe& worlds) {
   ResultGUI::OnCreate(worlds);

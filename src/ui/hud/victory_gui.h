@@ -23,6 +23,7 @@ class VictoryGUI final : public ResultGUI {
   Ref<UiGroup> DifficultyStamp;
   Ref<Object> DoubleRewardObject;
 
+  static void Build(Object& canvas);
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World simulationWorld) override;
   /// Lets what a doubled reward adds flow into the amounts that are shown.

@@ -8,6 +8,7 @@ namespace treadline {
 /// A number that floats up above a unit and fades.
 class WorldNotificationGUI final : public Component {
  public:
+  static void Build(Object& root);
   Ref<WorldText> Text;
   float Speed = 1.1f, Duration = 1.1f;  // units a second; seconds
   Color PositiveColor{.66f, .92f, .35f, 1};

@@ -20,11 +20,6 @@
 
 namespace treadline {
 
-std::string_view CurrencyIcon(CurrencyTypeEnum currency) {
-  constexpr std::array<std::string_view, 5> Icons{"icon-wolf", "icon-eagle", "icon-wrench", "icon-bulb", "icon-fuel"};
-  return Icons.at(static_cast<size_t>(currency));
-}
-
 std::string_view ShellIcon(BulletTypeEnum type) {
   constexpr std::array<std::string_view, 3> Icons{"icon-ammo-he", "icon-ammo-ap", "icon-ammo-smoke"};
   return Icons.at(static_cast<size_t>(type));

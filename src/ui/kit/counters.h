@@ -8,8 +8,7 @@
 
 namespace treadline {
 
-/// The sign of a currency, here and on every price.
-std::string_view CurrencyIcon(CurrencyTypeEnum currency);
+/// The picture of a kind of shells.
 std::string_view ShellIcon(BulletTypeEnum type);
 
 /// How much the player has of one currency. A tap offers to exchange gold for it.

@@ -9,7 +9,7 @@ namespace treadline {
 /// Stands on the popup's entity while a message is on the screen.
 FLAG(ShowingError)
 
-/// A short message that comes, stays for a while and goes by itself.
+/// A short message that comes from above, stays for a while and goes by itself. One for each scene.
 class ErrorPopupGUI final : public Component, public IUniverseInitializationCompletedListener {
  public:
   Ref<UiRect> ContentTransform;
@@ -18,6 +18,7 @@ class ErrorPopupGUI final : public Component, public IUniverseInitializationComp
   /// The request that is shown, or was shown last.
   Entity CurrentErrorEntity;
 
+  static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void ShowError(Entity request);
 

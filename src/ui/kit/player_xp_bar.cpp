@@ -38,7 +38,7 @@ PlayerXpBarGUI& PlayerXpBarGUI::Build(Object& parent, Vec2 corner, Vec2 position
   bar.LevelText = AddText(level, {Middle, {0, 4}, {90, 70}}, TitleStyle(56, 3));
   Object& reward = AddBox(object, "reward", {Right, {-150, 44}, {160, 50}, Middle});
   bar.RewardText = AddText(reward, {Middle, {-22, 0}, {110, 50}}, TitleStyle(40, 5, Align::Right));
-  AddPicture(reward, "gold", {Right, {-20, 0}, {48, 48}, Middle}, "icon-eagle");
+  AddPicture(reward, "gold", {Right, {-20, 0}, {48, 48}, Middle}, CurrencyTypeEnum::Premium);
   bar.RewardRoot = reward;
   reward.SetActive(false);
   bar.InfoButton = AddPlateButton(object, "info", {Right, {-36, -8}, {72, 72}, Middle}, Plate::Steel, "glyph-info", 48);

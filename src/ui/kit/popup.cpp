@@ -7,7 +7,7 @@
 #include "engine/input.h"
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 

@@ -40,7 +40,7 @@ void Show(const PurchaseContentNotification& gain) {
   if (!place) return;
   for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())
     if (before->Start == *place) Destroy(before->Owner());
-  const Amount line = AddAmount(canvas, {Middle, *place}, "icon-wolf", 84, 9);
+  const Amount line = AddAmount(canvas, {Middle, *place}, CurrencyTypeEnum::Soft, 84, 9);
   line.Icon->sprite = gain.Sprite;
   line.Icon->Owner().SetActive(gain.Sprite != nullptr);
   line.Text->text.Set(gain.Text);

@@ -8,7 +8,6 @@
 #include "engine/localization.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/button_feedback.h"
-#include "ui/kit/error_popup.h"
 #include "ui/kit/long_press.h"
 #include "ui/kit/touch_button.h"
 
@@ -59,6 +58,15 @@ Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_
   image.sprite = picture;
   image.takesPointer = false;
   return image;
+}
+
+std::string_view CurrencyIcon(CurrencyTypeEnum currency) {
+  constexpr std::array<std::string_view, 5> Icons{"icon-wolf", "icon-eagle", "icon-wrench", "icon-bulb", "icon-fuel"};
+  return Icons.at(static_cast<size_t>(currency));
+}
+
+Image& AddPicture(Object& parent, std::string_view name, const Spot& spot, CurrencyTypeEnum currency) {
+  return AddPicture(parent, name, spot, CurrencyIcon(currency));
 }
 
 namespace {
@@ -215,17 +223,20 @@ Object& AddList(Object& parent, const Spot& spot, float gap) {
 }
 
 Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text) {
-  const float height = spot.Size.y, width = height * 1.7f;
+  constexpr float Margin = 8;
+  const float height = spot.Size.y - 2 * Margin, width = height * 17 / 10;
+  const Spot place{Left, {Margin, 0}, {width, height}};
   Object& control = AddBox(parent, "switch", spot);
   control.Add<Graphic>();
-  Image& off = AddPicture(control, "off", {Left, {}, {width, height}}, "ui-switch");
-  Image& on = AddPicture(control, "on", {Left, {}, {width, height}}, "ui-switch-on");
-  off.keepsShape = on.keepsShape = true;
-  AddText(control, {Left, {width + height * .3f, 0}, {spot.Size.x - width - height * .3f, height}},
-          TextStyleOf(height * .55f, 0, Align::Left), text);
-  Toggle& toggle = control.Add<Toggle>();
+  Image& off = AddPicture(control, "off", place, "ui-switch");
+  if (!text.empty()) {
+    const float left = width + height * .4f;
+    AddText(control, {Left, {left, 0}, {spot.Size.x - left, height}}, TextStyleOf(height * .6f, 0, Align::Left), text);
+  }
+  auto& toggle = control.Add<Framed<Toggle>>();
+  toggle.Frame = AddChosenFrame(control);
   toggle.target = off;
-  toggle.display = on.Owner();
+  toggle.display = AddPicture(control, "on", place, "ui-switch-on").Owner();
   return toggle;
 }
 
@@ -237,6 +248,11 @@ void Clear(Object& row) {
 }
 
 void Amount::Set(double number) const { Text->text.Set(core::AmountText(number)); }
+void Amount::SetCurrency(CurrencyTypeEnum currency) const { Icon->sprite = InterfaceSprite(CurrencyIcon(currency)); }
+
+Amount AddAmount(Object& parent, const Spot& spot, CurrencyTypeEnum currency, float size, float outline) {
+  return AddAmount(parent, spot, CurrencyIcon(currency), size, outline);
+}
 
 Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size, float outline) {
   Object& row = AddRow(parent, {spot.Corner, spot.Position, {}, spot.Held}, size * .2f);
@@ -247,9 +263,9 @@ Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float 
   return {picture, AddText(row, {Middle}, style)};
 }
 
-PlateButton& AddPriceButton(Object& parent, const Spot& spot, std::string_view icon, Amount& price) {
+PlateButton& AddPriceButton(Object& parent, const Spot& spot, CurrencyTypeEnum currency, Amount& price) {
   PlateButton& button = AddPlateButton(parent, "buy", spot, Plate::Buy);
-  price = AddAmount(*button.Face, {Middle, {0, 2}}, icon, spot.Size.y * .56f, 7);
+  price = AddAmount(*button.Face, {Middle, {0, 2}}, currency, spot.Size.y * .56f, 7);
   return button;
 }
 
@@ -326,15 +342,6 @@ Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction) {
 void AddTitle(Object& panel, TextKey text) {
   Object& plate = AddPicture(panel, "title", {Top, {0, 10}, {520, 104}, Middle}, "ui-title").Owner();
   AddText(plate, {Middle, {0, 1}, {400, 90}}, TitleStyle(68), text);
-}
-
-void AddErrorPopup(Object& canvas) {
-  Object& panel = AddPicture(canvas, "message", {Top, {0, -12}, {700, 108}}, "ui-panel").Owner();
-  ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
-  popup.ContentTransform = panel.Find<UiRect>();
-  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 100}}, TextStyleOf(44));
-  popup.Herp = panel.Add<HerpElement>();
-  popup.Herp->Direction = ShowDirection::Up;
 }
 
 }  // namespace treadline

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string_view>
 
+#include "components/enums.h"
 #include "components/prelude.h"
 #include "engine/localization.h"
 #include "engine/text.h"
@@ -37,6 +38,9 @@ Object& AddCover(Object& parent, std::string_view name, float margin = 0);
 /// A sprite of the interface. Without a size it is as large as it was drawn.
 Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_view sprite);
 std::shared_ptr<Sprite> InterfaceSprite(std::string_view name);
+/// The picture of a currency, wherever it stands.
+Image& AddPicture(Object& parent, std::string_view name, const Spot& spot, CurrencyTypeEnum currency);
+std::string_view CurrencyIcon(CurrencyTypeEnum currency);
 /// One from any sheet, which is in memory only while the picture is seen.
 Image& AddLatePicture(Object& parent, const Spot& spot, std::string_view sheet, std::string_view sprite);
 
@@ -77,8 +81,8 @@ GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, fl
 Object& AddStrip(Object& parent, const Spot& spot, float gap = 16);
 /// The same downwards.
 Object& AddList(Object& parent, const Spot& spot, float gap = 16);
-/// Words with a switch in front.
-Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text);
+/// With room for the frame around it, and for words behind it if there are any.
+Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text = {});
 /// For rows, columns, grids and strips whose parts are built anew.
 void Clear(Object& row);
 
@@ -87,10 +91,13 @@ struct Amount {
   Ref<Image> Icon;
   Ref<Label> Text;
   void Set(double number) const;
+  void SetCurrency(CurrencyTypeEnum currency) const;
 };
+Amount AddAmount(Object& parent, const Spot& spot, CurrencyTypeEnum currency, float size = 56, float outline = 0);
+/// Of what is no currency.
 Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size = 56, float outline = 0);
 /// What it costs is what the button says.
-PlateButton& AddPriceButton(Object& parent, const Spot& spot, std::string_view icon, Amount& price);
+PlateButton& AddPriceButton(Object& parent, const Spot& spot, CurrencyTypeEnum currency, Amount& price);
 /// How much the player has of something, on a pill that can be pressed.
 struct Counter {
   Ref<Button> Tap;
@@ -119,8 +126,5 @@ Object& AddPanel(Object& screen, const Spot& spot, ShowDirection direction);
 Object& AddPopup(Object& screen, const Spot& spot, ShowDirection direction = ShowDirection::Scale);
 /// The name of a panel, on a plate at its upper edge.
 void AddTitle(Object& panel, TextKey text);
-
-/// Short messages come from above and go by themselves. One for each scene.
-void AddErrorPopup(Object& canvas);
 
 }  // namespace treadline

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/assets.h"
-#include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/graphics.h"
 #include "presentation/camera.h"
@@ -12,8 +11,6 @@
 namespace treadline {
 
 namespace {
-
-constexpr float Depth = -240;
 
 class CoversView final : public Component {
  public:
@@ -23,7 +20,7 @@ class CoversView final : public Component {
     const SpriteDrawable* picture = Owner().Find<SpriteDrawable>();
     if (!camera || !picture || !picture->sprite) return;
     const Vec2 size = picture->sprite->Size(), pivot = picture->sprite->pivot;
-    const float height = 2 * -Depth * std::tan(glm::radians(camera->fieldOfView) / 2),
+    const float height = 2 * -EyeDepth * std::tan(glm::radians(camera->fieldOfView) / 2),
                 width = height * camera->Aspect();
     constexpr float Spare = 1.01f;
     const float scale = Spare * std::max(width / size.x, height / (size.y * (1 - foot_)));
@@ -41,13 +38,11 @@ class CoversView final : public Component {
 
 Object& AddStillCamera(Scene& scene, float width) {
   Object& eye = scene.Create("camera");
-  eye.SetPosition({0, 0, Depth});
+  eye.SetPosition({0, 0, EyeDepth});
   const float height = width / CameraAspectRatioFixer::ReferenceAspect;
-  eye.Add<Camera>().fieldOfView = glm::degrees(2 * std::atan(height / 2 / -Depth));
+  eye.Add<Camera>().fieldOfView = glm::degrees(2 * std::atan(height / 2 / -EyeDepth));
   eye.Add<CameraAspectRatioFixer>(WidestStillView);
-  Object& ear = scene.Create("ear", &eye);
-  ear.SetLocalPosition({0, 0, -Depth - 5});
-  ear.Add<SoundListener>();
+  AddEar(eye);
   return eye;
 }
 

@@ -9,18 +9,20 @@
 #include "components/shop.h"
 #include "data/player/player_records.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
-#include "ui/garage/camouflages.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
-#include "ui/kit/shop.h"
 #include "ui/lessons/steps.h"
+#include "ui/shared/shop_gui.h"
 
 // The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. On the second
 // visit only what is what is told.
@@ -108,8 +110,7 @@ Ref<TankInformationGUI> FindTankInformationGUI(const Lesson& lesson, UpgradeType
 void HelpWithIdeas(const Lesson& lesson, const Entity& step) {
   const Entity ideas = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Science);
   const bool costsIdeas = GetCurrencyType(step).Value == CurrencyTypeEnum::Science;
-  const int price = GetAmount(step).Value;
-  if (costsIdeas && HasAmount(ideas) && GetAmount(ideas).Value < price) SetAmount(ideas, {price});
+  if (costsIdeas && HasAmount(ideas)) AddTo(ideas, GetAmount(step).Value - GetAmount(ideas).Value);
 }
 
 /// Hears when the gun is improved, by one step or by all at once.

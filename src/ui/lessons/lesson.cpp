@@ -8,7 +8,7 @@
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
 #include "messages/purchases.h"
-#include "ui/garage/garage.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/lessons/restrictions.h"
 
 namespace treadline {

@@ -3,7 +3,7 @@
 #include "authoring/entity_initializer.h"
 #include "components/prelude.h"
 #include "components/tutorial.h"
-#include "data/database/stories.h"
+#include "data/database/story_list.h"
 #include "engine/text.h"
 #include "presentation/herp_element.h"
 

@@ -12,8 +12,9 @@
 #include "game/common/bullet.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "messages/combat.h"
-#include "ui/hud/repair.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/lessons/restrictions.h"
 #include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"
@@ -47,7 +48,7 @@ bool IsWhole(Entity tank) { return GetHP(tank).Value >= GetMaxHP(tank).Value; }
 void GiveKits(const Lesson& lesson, Entity tank) {
   const Entity kits = FindHolding(lesson.Worlds.PlayerWorld, CurrencyTypeEnum::Repair);
   const int missing = CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value);
-  if (HasAmount(kits) && GetAmount(kits).Value < missing) SetAmount(kits, {missing});
+  if (HasAmount(kits)) AddTo(kits, missing - GetAmount(kits).Value);
 }
 
 void ShowRepairButton(Lesson& lesson) {

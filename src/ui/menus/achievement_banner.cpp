@@ -7,7 +7,7 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "data/database/lessons.h"
+#include "data/database/lesson_list.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/templates.h"

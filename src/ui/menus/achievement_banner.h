@@ -1,7 +1,7 @@
 #pragma once
 
 #include "authoring/entity_initializer.h"
-#include "data/database/achievements.h"
+#include "data/database/achievement_list.h"
 #include "engine/assets.h"
 #include "engine/text.h"
 #include "presentation/herp_element.h"

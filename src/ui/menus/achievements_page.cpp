@@ -4,7 +4,7 @@
 #include <string>
 
 #include "components/text_keys.h"
-#include "data/database/achievements.h"
+#include "data/database/achievement_list.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/services.h"

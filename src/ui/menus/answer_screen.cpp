@@ -3,7 +3,7 @@
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "presentation/canvases.h"
-#include "ui/kit/screen.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 

@@ -1,8 +1,33 @@
 #include "ui/menus/campaign_strip.h"
 
 #include <algorithm>
+#include <string>
+
+#include "engine/assets.h"
+#include "game/common/campaigns.h"
+#include "game/common/levels.h"
+#include "ui/kit/kit.h"
 
 namespace treadline {
+
+CampaignCardGUI& CampaignCardGUI::Build(Object& row, int index, std::string_view picture) {
+  constexpr Vec2 Size{212, 272};
+  constexpr float Gap = 232;
+  Object& object = AddBox(row, "card", {Middle, {Gap * static_cast<float>(index), 0}, Size});
+  Image& image = object.Add<Image>();
+  image.sprite = AssetRef<Sprite>("menu", std::string(picture)).Wait();
+  AddText(object, {Bottom, {0, 14}, {196, 50}}, TitleStyle(34), CampaignName(KorvathUtility::CampaignAt(index)));
+  engine::Button& button = object.Add<MultiImageButton>();
+  button.tints.disabled = {1, 1, 1, 1};
+  CampaignCardGUI& card = object.Add<CampaignCardGUI>();
+  object.Add<ButtonClickSoundBehaviour>();
+  card.Button = button;
+  card.Index = index;
+  card.Lock = AddPicture(object, "lock", {Middle, {0, 30}, {96, 96}}, "icon-lock").Owner();
+  card.WarningSign = AddBadge(object, TopRight);
+  card.Picture = image;
+  return card;
+}
 
 void CampaignCardGUI::Created() {
   Button->clicked.Keep([this] {
@@ -16,6 +41,32 @@ void CampaignCardGUI::SetState(bool isUnlocked, bool showWarning, bool isPlayCar
   constexpr Color InShadow{.55f, .57f, .6f, 1};
   Picture->color = isUnlocked ? Color{} : InShadow;
   WarningSign->SetActive(showWarning);
+}
+
+MainMenuCampaignStrip& MainMenuCampaignStrip::Build(Object& safe, MainMenuController& menu,
+                                                    std::span<const std::string_view> cards) {
+  MainMenuCampaignStrip& strip = safe.Add<MainMenuCampaignStrip>();
+  Object& window = AddBox(safe, "campaigns", {Bottom, {0, 0}, {2800, 326}});
+  window.Add<Graphic>();
+  FlingScrollRect& scroll = window.Add<FlingScrollRect>();
+  scroll.Fling.RubberBandMaxOvershoot = 120;
+  scroll.Fling.FlingBoostStartSpeed = 2000;
+  scroll.Fling.MaxFlingSpeed = 8000;
+  scroll.Fling.MinFlingSpeed = 10;
+  scroll.Fling.RubberBandSnapDistance = 0.5f;
+  scroll.wheeled.Keep([&menu](Vec2 notches) {
+    if (!menu.IsMoving()) menu.Transition(notches.x - notches.y > 0 ? 1 : -1);
+  });
+  Object& row = AddBox(window, "row", {Middle, {0, -12}, {0, 286}});
+  scroll.content = row.Find<UiRect>();
+  strip.Controller = menu;
+  strip.ScrollRect = scroll;
+  for (size_t i = 0; i < cards.size(); ++i) {
+    CampaignCardGUI& card = CampaignCardGUI::Build(row, static_cast<int>(i), cards[i]);
+    card.Parent = strip;
+    strip.Cards.push_back(card);
+  }
+  return strip;
 }
 
 float MainMenuCampaignStrip::CardPosition(int index) const {

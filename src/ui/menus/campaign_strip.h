@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include "game/common/levels.h"
 #include "presentation/fling_scroll.h"
 #include "ui/menus/main_menu.h"
 
@@ -16,6 +17,7 @@ class CampaignCardGUI final : public Component {
   Ref<Image> Picture;
   Ref<MainMenuCampaignStrip> Parent;
   int Index = 0;
+  static CampaignCardGUI& Build(Object& row, int index, std::string_view picture);
   void Created() override;
   void SetState(bool isUnlocked, bool showWarning, bool isPlayCard);
 };
@@ -27,6 +29,7 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
   Ref<FlingScrollRect> ScrollRect;
   std::vector<Ref<CampaignCardGUI>> Cards;
 
+  static MainMenuCampaignStrip& Build(Object& safe, MainMenuController& menu, std::span<const std::string_view> cards);
   void OnFrame() override;
   void SetState(int index, bool isUnlocked, bool showWarning);
   void OnCardClicked(int index);
@@ -40,7 +43,7 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
   float CardPosition(int index) const;
   float RestingPlace(int index) const;
   void RefreshCards();
-  std::array<State, 5> states_;
+  std::array<State, KorvathUtility::CampaignCount> states_;
   bool isTransitioning_ = false;
   float transitionStartPosition_ = 0;
 };

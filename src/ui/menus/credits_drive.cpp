@@ -154,16 +154,16 @@ class CreditsSystem final : public ecs::ExecuteSystem {
   }
 
   static Entity AddCamera(const World& world, Entity tank, const CreditsController& controller) {
-    constexpr float Smoothness = 5, Depth = -240;
+    constexpr float Smoothness = 5;
     Object& eye = *controller.Camera.Get();
     const Vec3 start = GetPosition(tank).Value + controller.CameraOffset;
-    eye.SetPosition({start.x, start.y, Depth});
+    eye.SetPosition({start.x, start.y, EyeDepth});
     const Entity camera = World(world).CreateEntity();
     SetTargetEntity(camera, {tank});
     SetCamera(camera, {Smoothness});
     SetCameraObject(camera, {eye.FindBelow<engine::Camera>()});
     SetTransform(camera, {eye});
-    camera.Set(FollowOffset{{controller.CameraOffset.x, controller.CameraOffset.y, Depth}});
+    camera.Set(FollowOffset{{controller.CameraOffset.x, controller.CameraOffset.y, EyeDepth}});
     return camera;
   }
 

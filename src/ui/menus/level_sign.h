@@ -22,6 +22,7 @@ class MainMenuLevelButton final : public Button {
   StateEnum State = StateEnum::Disabled;
   bool IsUnlocked = false;
 
+  static MainMenuLevelButton& Build(Object& canvas, Vec2 place);
   void Setup(MapSelectorController& controller, int levelIndex);
   void SetState(StateEnum state);
   void SetStarCount(int value);

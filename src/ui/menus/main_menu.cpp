@@ -11,13 +11,79 @@
 #include "components/text_keys.h"
 #include "core/ease.h"
 #include "data/player/player_levels.h"
+#include "engine/assets.h"
 #include "engine/input.h"
 #include "game/common/campaigns.h"
 #include "game/common/levels.h"
 #include "messages/level.h"
+#include "presentation/canvases.h"
+#include "ui/kit/error_popup.h"
+#include "ui/kit/kit.h"
 #include "ui/menus/campaign_strip.h"
+#include "ui/menus/medal_collection.h"
+#include "ui/menus/other_games.h"
+#include "ui/shared/options_gui.h"
+#include "ui/shared/player_xp_popups.h"
+#include "ui/shared/shop_gui.h"
+#include "ui/shared/video_overlay.h"
 
 namespace treadline {
+
+namespace {
+
+PlateButton& AddButton(Object& parent, const char* name, const Spot& spot, Plate plate, MainMenuController& menu) {
+  PlateButton& button = AddPlateButton(parent, name, spot, plate);
+  button.Steer = [&menu](Vec2 direction) { return menu.Steer(direction); };
+  return button;
+}
+
+PlateButton& AddArrow(Object& parent, const char* name, const Spot& spot, const char* glyph, MainMenuController& menu) {
+  PlateButton& button = AddButton(parent, name, spot, Plate::Steel, menu);
+  AddPicture(*button.Face, "sign", {Middle, {0, 3}, {72, 72}}, glyph);
+  return button;
+}
+
+/// Opens something else from the upper right corner; the first stands farthest to the right.
+template <class Opens>
+void AddTool(Object& row, const char* name, const char* glyph) {
+  constexpr float Step = 136;
+  const float place = Step * static_cast<float>(row.Children().size());
+  AddPlateButton(row, name, {TopRight, {-place, 0}, {116, 116}}, Plate::Steel, glyph).Owner().Add<Opens>();
+}
+
+void AddTools(Object& safe) {
+  Object& row = AddBox(safe, "tools", {TopRight, {-36, -30}, {530, 116}});
+  AddTool<OptionsButton>(row, "options", "glyph-options");
+  AddTool<MainMenuShopButton>(row, "shop", "glyph-shop");
+  AddTool<MedalsButton>(row, "medals", "glyph-medal");
+  if (!Engine::Current().Get<Assets>().Settings<PravikGames>().Games.empty())
+    AddTool<PravikGamesButton>(row, "other games", "glyph-games");
+}
+
+}  // namespace
+
+MainMenuController& MainMenuController::Build(Object& canvas, std::span<const std::string_view> cards) {
+  Object& safe = AddCover(canvas, "safe area");
+  safe.Add<SafeAreaBehaviour>();
+  AddPicture(safe, "name", {TopLeft, {36, -30}, {380, 141}}, "").sprite = AssetRef<Sprite>("logo", "logo").Wait();
+
+  MainMenuController& menu = safe.Add<MainMenuController>();
+  MainMenuWorldCanvas& view = MainMenuWorldCanvas::Build(safe, menu);
+  MainMenuCampaignStrip& strip = MainMenuCampaignStrip::Build(safe, menu, cards);
+  view.CampaignStrip = strip;
+  menu.MainMenuScrollListeners = {strip, view};
+  MainMenuPlayerXpGUI::Build(safe);
+  AddTools(safe);
+
+  OptionsGUI::Build(canvas);
+  ShopGUI::Build(canvas);
+  MedalsGUI::Build(canvas);
+  PravikGamesGUI::Build(canvas);
+  PlayerXpInfoGUI::Build(canvas);
+  ConnectingToStoreGUI::Build(canvas);
+  ErrorPopupGUI::Build(canvas);
+  return menu;
+}
 
 template <class F>
 void MainMenuController::TellListeners(const F& tell) {
@@ -67,6 +133,41 @@ bool MainMenuController::Steer(Vec2 direction) {
   return true;
 }
 
+CampaignTitleGUI& CampaignTitleGUI::Build(Object& canvas, int index, MainMenuController& menu) {
+  Object& panel = AddCover(canvas, "title");
+  CampaignTitleGUI& title = panel.Add<CampaignTitleGUI>();
+  title.Campaign = KorvathUtility::CampaignAt(index);
+  panel.Add<UiGroup>();
+  AddText(panel, {Top, {0, -36}, {1000, 150}}, TitleStyle(130, 12), CampaignName(title.Campaign));
+
+  Object& count = AddBox(panel, "won", {Top, {0, -184}, {220, 60}});
+  AddPicture(count, "flag", {Left, {0, 0}, {60, 60}}, "icon-finish");
+  title.CompletedMapCount = AddText(count, {Left, {70, -4}, {150, 60}}, TitleStyle(50, 7, Align::Left));
+  title.CompletedMapSection = count;
+
+  PlateButton& play = AddButton(panel, "play", {Bottom, {0, 372}, {420, 128}, Middle}, Plate::Action, menu);
+  Object& face = *play.Face.Get();
+  title.PlayButton = play;
+  title.PlayText = AddText(face, {Middle, {0, -4}, {400, 100}}, TitleStyle(84, 9), LocalizationKeys::play)
+                       .Owner()
+                       .Find<LocalizedLabel>();
+  title.AdditionalText = AddText(face, {Middle, {34, -3}, {330, 90}}, TitleStyle(60, 7));
+  title.LockImage = AddPicture(face, "lock", {Left, {34, 2}, {76, 76}}, "icon-lock").Owner();
+  title.Pulsing = play.Owner().Add<UIPulsing>();
+  title.Pulsing->Amp = 0.02f;
+  title.Pulsing->Speed = 2;
+
+  PlateButton& left = AddArrow(panel, "left", {Left, {44, 70}, {116, 116}}, "glyph-back", menu);
+  PlateButton& right = AddArrow(panel, "right", {Right, {-44, 70}, {116, 116}}, "glyph-next", menu);
+  title.LeftButton = left;
+  title.RightButton = right;
+  title.LeftWarningSign = AddBadge(left.Owner(), TopRight);
+  title.RightWarningSign = AddBadge(right.Owner(), TopLeft);
+  left.Owner().SetActive(index > 0);
+  right.Owner().SetActive(index + 1 < KorvathUtility::CampaignCount);
+  return title;
+}
+
 void CampaignTitleGUI::Open() {
   PlayText->Bind(LocalizedText(LocalizationKeys::play));
   PlayText->Owner().SetActive(true);
@@ -87,6 +188,16 @@ void CampaignTitleGUI::Close(int stars, int requiredStars) {
   CompletedMapSection->SetActive(false);
 }
 
+MainMenuWorldCanvas& MainMenuWorldCanvas::Build(Object& safe, MainMenuController& menu) {
+  MainMenuWorldCanvas& view = safe.Add<MainMenuWorldCanvas>();
+  view.Controller = menu;
+  view.Steering = safe.Home()->Create("steering").Add<MainMenuSteering>();
+  view.Steering->Controller = menu;
+  for (int index = 0; index < KorvathUtility::CampaignCount; ++index)
+    view.Titles.emplace_back(CampaignTitleGUI::Build(safe, index, menu));
+  return view;
+}
+
 void MainMenuWorldCanvas::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   ActionMap& game = Engine::Current().Get<Input>().Map("Game");
@@ -96,13 +207,13 @@ void MainMenuWorldCanvas::OnCreate(Universe& worlds) {
 
   const PlayerWorldCache& cache = worlds.PlayerWorld.Get<PlayerWorldCache>();
   const int stars = cache.GetTotalStars();
-  std::array<int, 5> won{};
+  std::array<int, KorvathUtility::CampaignCount> won{};
   for (const Entity level :
        worlds.PlayerWorld.GetEntities().With<LevelComponent>().With<CampaignTypeComponent>().AsSet()) {
     const int index = KorvathUtility::CampaignIndex(GetCampaignType(level).Value);
     if (index >= 0 && PlayerLevelUtility::IsCompleted(level)) ++won[static_cast<size_t>(index)];
   }
-  std::array<bool, 5> warnings{};
+  std::array<bool, KorvathUtility::CampaignCount> warnings{};
   for (size_t i = 0; i < Titles.size(); ++i) {
     CampaignTitleGUI& title = *Titles[i].Get();
     const int index = static_cast<int>(i);
@@ -175,6 +286,10 @@ void MainMenuWorldCanvas::FollowSwipe() {
   if (!isMousePressed_ || Controller->IsMoving()) return;
   if (x - mouseStart_ < -Threshold) Controller->Transition(1);
   if (x - mouseStart_ > Threshold) Controller->Transition(-1);
+}
+
+void MainMenuPlayerXpGUI::Build(Object& safe) {
+  safe.Add<MainMenuPlayerXpGUI>().Bar = PlayerXpBarGUI::Build(safe, TopLeft, {36, -236}, 460);
 }
 
 void MainMenuPlayerXpGUI::OnCreate(Universe& worlds) {

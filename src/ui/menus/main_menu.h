@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "authoring/entity_initializer.h"
@@ -27,6 +29,9 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   int CurrentMap = 0;
   std::vector<Ref<Component>> MainMenuScrollListeners;
 
+  /// The whole screen with its popups. What lies behind it adds itself to the listeners. `cards` are the pictures of
+  /// the campaigns.
+  static MainMenuController& Build(Object& canvas, std::span<const std::string_view> cards);
   void OnCreate(Universe& worlds) override;
   /// To the next or the last campaign, seen from where the menu is or is going. While it is on its way, the last wish
   /// is remembered.
@@ -65,6 +70,7 @@ class CampaignTitleGUI final : public Component {
   Ref<Object> LockImage, CompletedMapSection, LeftWarningSign, RightWarningSign;
   Ref<UIPulsing> Pulsing;
 
+  static CampaignTitleGUI& Build(Object& canvas, int index, MainMenuController& menu);
   void Open();
   void Close(int stars, int requiredStars);
 };
@@ -77,6 +83,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
   Ref<MainMenuSteering> Steering;
   std::vector<Ref<CampaignTitleGUI>> Titles;
 
+  static MainMenuWorldCanvas& Build(Object& safe, MainMenuController& menu);
   void OnCreate(Universe& worlds) override;
   void OnFrame() override;
   void OnScrolling(int fromMap, int toMap, float percentage) override;
@@ -95,6 +102,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
 class MainMenuPlayerXpGUI final : public UniverseAuthoringBehaviour {
  public:
   Ref<PlayerXpBarGUI> Bar;
+  static void Build(Object& safe);
   void OnCreate(Universe& worlds) override;
 };
 

@@ -17,11 +17,35 @@
 #include "game/common/campaigns.h"
 #include "game/common/level_difficulty.h"
 #include "game/common/levels.h"
+#include "game/common/loading_hold.h"
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
+#include "presentation/canvases.h"
+#include "ui/kit/error_popup.h"
+#include "ui/kit/kit.h"
 #include "ui/menus/map_path.h"
 
 namespace treadline {
+
+MapSelectorController& MapSelectorController::Build(Scene& scene, CampaignTypeEnum campaign, Object& eye,
+                                                    float viewWidth, std::vector<Vec3> places) {
+  constexpr float UnitsPerPixel = 1 / 52.0f;  // signs are drawn for a screen 1080 high
+  constexpr float Margin = 4;
+  Object& canvas = scene.Create("levels");
+  canvas.Add<Canvas>().mode = CanvasMode::World;
+  canvas.SetLocalScale({UnitsPerPixel, UnitsPerPixel, 1});
+  MapSelectorController& map = scene.Create("road").Add<MapSelectorController>();
+  map.CampaignType = campaign;
+  map.Eye = eye;
+  constexpr Vec2 BelowRoad{0, -2};
+  for (const Vec3& place : places)
+    map.Buttons.emplace_back(MainMenuLevelButton::Build(canvas, (Vec2(place) + BelowRoad) / UnitsPerPixel));
+  map.LeftXCap = places.front().x - Margin + viewWidth / 2;
+  map.RightXCap = places.back().x + Margin - viewWidth / 2;
+  map.Places = std::move(places);
+  MapOverlayCanvas::Build(scene, map);
+  return map;
+}
 
 void MapSelectorController::Created() {
   for (size_t i = 0; i < Buttons.size(); ++i) Buttons[i]->Setup(*this, static_cast<int>(i));
@@ -41,12 +65,11 @@ void MapSelectorController::Created() {
 
 void MapSelectorController::OnUniverseInitializationCompleted(Universe& universe) {
   universe_ = universe;
-  const Entity loading = universe.SimulationWorld.CreateEntity();
-  SetLoadingAsset(loading, true);
-  Detach(LoadTank(*this, loading), "map");
+  Detach(LoadTank(*this), "map");
 }
 
-Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map, Entity loading) {
+Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map) {
+  const LoadingHold loading(map->universe_.SimulationWorld);
   const Entity record = SelectedTankModel(map->universe_.PlayerWorld, map->CampaignType);
   const std::string key = GetUIRenderTemplateLocation(record).GUID.String();
   const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(key);
@@ -56,7 +79,6 @@ Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map, Entity lo
   tank->SetLocalScale({Scale, Scale, 1});
   map->player_ = tank;
   map->SetupButtonState();
-  if (loading.IsAlive()) loading.Dispose();
 }
 
 void MapSelectorController::SetupButtonState() {
@@ -167,6 +189,23 @@ void MapSelectorController::MoveCamera(float seconds) {
                              : Fling.Glide(eye.x, seconds, LeftXCap, RightXCap);
   if (wantedX_) x += (std::clamp(*wantedX_, LeftXCap, RightXCap) - x) * (1 - std::exp(-4 * seconds));
   Eye->SetPosition({x, eye.y, eye.z});
+}
+
+void MapOverlayCanvas::Build(Scene& scene, MapSelectorController& map) {
+  Object& canvas = scene.Create("overlay");
+  AddScreenCanvas(canvas, ScreenOrder::MapButtons);
+  Object& safe = AddCover(canvas, "safe area");
+  safe.Add<SafeAreaBehaviour>();
+  MapOverlayCanvas& overlay = safe.Add<MapOverlayCanvas>();
+  PlateButton& back = AddPlateButton(safe, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel, "glyph-back");
+  back.clicked.Keep([&overlay] { overlay.OnBackButton(); });
+  PlateButton& play =
+      AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::play);
+  play.clicked.Keep([&map] { map.OnMapPressed(map.CurrentMapIndex); });
+  ErrorPopupGUI::Build(safe);
+  map.PlayButton = play;
+  map.BackButton = back;
+  AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), CampaignName(map.CampaignType));
 }
 
 /// Whatever is open over the map closes first.

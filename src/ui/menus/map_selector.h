@@ -23,6 +23,9 @@ class MapSelectorController final : public Component, public IUniverseInitializa
   FlingScroller Fling;
   float PlayerSpeed = 14;  // units of the world a second
 
+  /// The signs along the road and the buttons over them. The eye shows so much of the world from side to side.
+  static MapSelectorController& Build(Scene& scene, CampaignTypeEnum campaign, Object& eye, float viewWidth,
+                                      std::vector<Vec3> places);
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
   /// The sign where the tank stands starts the level, another one calls the tank.
@@ -32,7 +35,7 @@ class MapSelectorController final : public Component, public IUniverseInitializa
   void OnFrame() override;
 
  private:
-  static Task<> LoadTank(Ref<MapSelectorController> map, Entity loading);
+  static Task<> LoadTank(Ref<MapSelectorController> map);
   void SetupButtonState();
   void SelectButton(int levelIndex);
   void MovePlayerToMap(int targetMap);
@@ -53,6 +56,7 @@ class MapSelectorController final : public Component, public IUniverseInitializa
 /// Leads back from the map to the menu.
 class MapOverlayCanvas final : public Component, public IUniverseInitializationCompletedListener {
  public:
+  static void Build(Scene& scene, MapSelectorController& map);
   void OnUniverseInitializationCompleted(Universe& universe) override { simWorld_ = universe.SimulationWorld; }
   void OnBackButton() { simWorld_.Publish(GotoMenuCommand{}); }
   void OnLate() override;

@@ -13,6 +13,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "game/common/holdings.h"
+#include "game/common/payment.h"
 #include "messages/analytics.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
@@ -93,7 +94,7 @@ bool PravikGamesElementGUI::TryToPay() {
   const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
   const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
   if (!HasAmount(gold) || !player.IsAlive()) return false;
-  SetAmount(gold, {GetAmount(gold).Value + Reward});
+  AddTo(gold, Reward);
   PlayerRecordUtility::SetPravikGameSeen(player, currentItem_.Id);
   playerWorld_.Publish(TrySaveCommand{});
   return true;
@@ -112,7 +113,7 @@ void PravikGamesGUI::Build(Object& canvas) {
     PlateButton& card = AddPlateButton(strip, "game", {Middle, {}, Card}, Plate::Steel);
     AddLatePicture(*card.Face, {Top, {0, -20}, {380, 300}}, game.Background, game.Background);
     PravikGamesElementGUI& element = card.Owner().Add<PravikGamesElementGUI>();
-    const Amount reward = AddAmount(*card.Face, {Bottom, {0, 34}}, "icon-eagle", 72);
+    const Amount reward = AddAmount(*card.Face, {Bottom, {0, 34}}, CurrencyTypeEnum::Premium, 72);
     reward.Set(PravikGamesElementGUI::Reward);
     element.RewardPart = *reward.Text->Owner().Parent();
     element.TickSprite = AddPicture(*card.Face, "visited", {Bottom, {0, 28}, {88, 88}}, "glyph-check").Owner();

@@ -11,7 +11,7 @@
 #include "messages/level.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
-#include "ui/kit/notification_gui.h"
+#include "ui/menus/notification_gui.h"
 
 // Smoke shells of old saves are bought back when they are read. In the menu the player hears of it, until he has closed
 // the notice once.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "data/database/medals.h"
+#include "components/universe.h"
+#include "data/database/medal_list.h"
 #include "data/database/reference_resolver.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
@@ -15,7 +16,7 @@ SYSTEM_FACTORY(LoadCommonAssetsSystem);
 TEST(CommonAssets, MedalsStandInTheApplicationsWorld) {
   engine::Engine engine{{.headless = true}};
   RegisterMedals();
-  ecs::Universe universe;
+  Universe universe;
   universe.AppWorld = ecs::World("AppWorld");
   const auto system = MakeLoadCommonAssetsSystem(universe, universe.AppWorld);
   const auto holders = universe.AppWorld.GetEntities().With<MedalSettings>().AsSet();
@@ -28,7 +29,7 @@ TEST(CommonAssets, MedalsStandInTheApplicationsWorld) {
 
 TEST(CommonAssets, MedalsAreNotToldAfterTheSystemIsGone) {
   engine::Engine engine{{.headless = true}};
-  ecs::Universe universe;
+  Universe universe;
   universe.AppWorld = ecs::World("AppWorld");
   MakeLoadCommonAssetsSystem(universe, universe.AppWorld).reset();
   RegisterMedals();

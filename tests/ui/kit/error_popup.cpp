@@ -5,6 +5,7 @@
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/player/save_file.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 
@@ -14,21 +15,28 @@ namespace treadline {
 SYSTEM_FACTORY(ErrorDisplaySystem);
 }
 
-TEST(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
-  Engine engine({.headless = true});
-  Universe universe;
-  universe.SimulationWorld = World("SimulationWorld");
-  universe.PlayerWorld = World("PlayerWorld");
-  World& world = universe.SimulationWorld;
-  const auto system = MakeErrorDisplaySystem(universe, world);
-  Object& root = engine.Get<Scenes>().Open("scene").Create("message");
-  root.Add<Canvas>();
-  auto& popup = root.Add<ErrorPopupGUI>();
-  popup.Herp = root.Add<HerpElement>();
-  popup.DescriptionText = root.Add<Label>();
-  popup.ContentTransform = root.Find<UiRect>();
-  popup.OnUniverseInitializationCompleted(universe);
+namespace {
 
+struct ErrorPopup : testing::Test {
+  Engine engine{{.headless = true}};
+  Universe universe{World("PlayerWorld"), World("SimulationWorld"), World("DatabaseWorld"), World("AppWorld")};
+  World& world = universe.SimulationWorld;
+  std::unique_ptr<ecs::ISystem> system = MakeErrorDisplaySystem(universe, world);
+  ErrorPopupGUI& popup = [this]() -> ErrorPopupGUI& {
+    Object& root = engine.Get<Scenes>().Open("scene").Create("message");
+    root.Add<Canvas>();
+    auto& made = root.Add<ErrorPopupGUI>();
+    made.Herp = root.Add<HerpElement>();
+    made.DescriptionText = root.Add<Label>();
+    made.ContentTransform = root.Find<UiRect>();
+    made.OnUniverseInitializationCompleted(universe);
+    return made;
+  }();
+};
+
+}  // namespace
+
+TEST_F(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
   const auto ask = [&](const char* text) { SetShowError(world.CreateEntity(), {"", text}); };
   for (int i = 0; i < 3; ++i) ask("no gold");
   ask("no room");
@@ -45,4 +53,23 @@ TEST(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
   ask("no gold");
   system->Update();
   EXPECT_EQ(popup.DescriptionText->text.Get(), "no gold");
+}
+
+TEST_F(ErrorPopup, TellsOnceThatNothingIsSavedUntilSomethingIs) {
+  const auto requests = [&] {
+    system->Update();
+    const ecs::EntitySet pending = world.GetEntities().With<ShowErrorComponent>().AsSet();
+    const int count = pending.Count();
+    for (const Entity request : pending.Buffered()) request.Dispose();
+    return count;
+  };
+  EXPECT_EQ(requests(), 0);
+  for (int round = 0; round < 2; ++round) {
+    universe.PlayerWorld.Set(SaveFailure{engine::FileProblem::Other});
+    EXPECT_EQ(requests(), 1);
+    universe.PlayerWorld.Set(SaveFailure{engine::FileProblem::Io});
+    EXPECT_EQ(requests(), 0);
+    universe.PlayerWorld.Remove<SaveFailure>();
+    EXPECT_EQ(requests(), 0);
+  }
 }

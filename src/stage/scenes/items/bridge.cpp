@@ -1,3 +1,5 @@
+#include "stage/scenes/items/bridge.h"
+
 #include <array>
 #include <cmath>
 #include <optional>
@@ -7,9 +9,11 @@
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/things/bridges.h"
+#include "stage/things/bridge_models.h"
 
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both.
+// "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
+// on them, and falls with them. "hanging" ones are held by ropes instead of a trestle.
 
 namespace treadline {
 
@@ -38,6 +42,11 @@ std::optional<Span> SpanAt(const LevelPlan& plan, float x) {
   return Span{left, right, height, height - bed};
 }
 
+constexpr float LowestPlanks = 3, HighestPlanks = 20;
+constexpr LevelItemSetting Settings[] = {{"up", LowestPlanks, HighestPlanks}, {"length", 8, 200}};
+
+bool IsHanging(const LevelItem& item) { return &BridgeItem == KindOf(item) && item.Options.contains("up"); }
+
 bool IsWooden(const LevelItem& item) { return item.Words[0].Text == Materials[0]; }
 int64_t RecordOfDeck(const LevelItem& item) {
   return IsWooden(item) ? GUIDConstants::WOODEN_BRIDGE : GUIDConstants::STONE_BRIDGE;
@@ -46,18 +55,47 @@ int64_t RecordOfDeck(const LevelItem& item) {
 void CheckBridge(ItemCheck& check) {
   constexpr float Uneven = 0.15f, DeepestShare = 0.25f;
   if (!check.IsOneOf(Materials)) return;
+  if (IsHanging(check.Item)) {
+    if (!IsWooden(check.Item)) check.Say(check.Item.Words[0].Column, "only wood hangs above the road");
+    return;
+  }
+  if (check.Item.Has("hanging")) check.Say(0, "a bridge over a gap doesn't hang; planks above the road also say up=6");
+  if (const auto length = check.Item.Options.find("length"); length != check.Item.Options.end())
+    check.Say(length->second.Column, "a bridge is as long as its gap; planks above the road also say up=6");
   const std::optional<Span> span = SpanAt(check.Plan, check.Item.X);
   if (!span) return check.Say(0, "there is no gap to bridge");
   if (std::abs(check.Plan.HeightAt(span->Left) - check.Plan.HeightAt(span->Right)) > Uneven)
     check.Say(0, "one bank is higher than the other");
   if (span->Depth > DeepestShare * (span->Right - span->Left)) check.Say(0, "no tank gets out of a gap so deep");
   for (const LevelItem& other : check.Plan.Items)
-    if (&other != &check.Item && other.X > span->Left && other.X < span->Right && other.Kind.Text != "sight")
+    if (&other != &check.Item && other.X > span->Left && other.X < span->Right && other.Kind.Text != "sight" &&
+        !IsHanging(other) && !StandsOnPlanks(other))
       check.Say(0, "nothing else can stand on a bridge");
+}
+
+struct Planks {
+  float left, count, height;
+  float Right() const { return left + count * WoodenDeck; }
+};
+Planks PlanksOf(const LevelPlan& plan, const LevelItem& item) {
+  const float count = std::ceil(item.Number("length", WoodenDeck) / WoodenDeck);
+  return {item.X, count, plan.HeightAt(item.X) + item.Number("up", 0)};
+}
+
+void HangPlanks(const LevelPlan& plan, const LevelItem& item) {
+  const Planks planks = PlanksOf(plan, item);
+  for (float i = 0; i < planks.count; ++i) {
+    const float x = planks.left + (i + .5f) * WoodenDeck;
+    Object& deck =
+        Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::WOODEN_BRIDGE), {x, planks.height, 0});
+    const float lowest = std::min(plan.HeightAt(x - WoodenDeck / 2), plan.HeightAt(x + WoodenDeck / 2));
+    item.Has("hanging") ? HangOnRopes(deck) : AddTrestle(deck, planks.height - lowest);
+  }
 }
 
 /// Both ends lie on the banks, so that no wheel meets an edge.
 void LayBridge(Scene&, const LevelPlan& plan, const LevelItem& item) {
+  if (IsHanging(item)) return HangPlanks(plan, item);
   const std::optional<Span> span = SpanAt(plan, item.X);
   if (!span) return;
   const float deck = IsWooden(item) ? WoodenDeck : StoneDeck;
@@ -70,8 +108,27 @@ void LayBridge(Scene&, const LevelPlan& plan, const LevelItem& item) {
 
 }  // namespace
 
+std::optional<float> PlanksUnder(const LevelPlan& plan, const LevelItem& item) {
+  constexpr float Tolerance = 2.5f;  // the road below them rises and falls
+  if (!StandsOnPlanks(item)) return {};
+  const float wanted = plan.HeightAt(item.X) + item.Number("up", 0);
+  std::optional<float> nearest;
+  for (const LevelItem& other : plan.Items) {
+    if (!IsHanging(other)) continue;
+    const Planks planks = PlanksOf(plan, other);
+    if (item.X < planks.left || item.X > planks.Right()) continue;
+    const float away = std::abs(planks.height - wanted);
+    if (away <= (nearest ? std::abs(*nearest - wanted) : Tolerance)) nearest = planks.height;
+  }
+  return nearest;
+}
+
+bool StandsOnPlanks(const LevelItem& item) { return !IsHanging(item) && item.Number("up", 0) > HighestOffset; }
+
 constexpr LevelItemKind BridgeItem{
     .Name = "bridge",
+    .Manners = "hanging",
+    .Settings = Settings,
     .Check = CheckBridge,
     .Needs = [](const LevelPlan&, const LevelItem& item) { return NeedsOfRecord(RecordOfDeck(item)); },
     .Place = LayBridge};

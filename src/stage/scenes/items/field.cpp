@@ -5,26 +5,29 @@
 #include "stage/things/fields.h"
 
 // "@60 field wheat length=40" grows from there on, behind the road and before it. Tanks drive through: wheat stays bent
-// behind them, sunflowers shake.
+// behind them, sunflowers and reeds shake.
 
 namespace treadline {
 
 namespace {
 
-constexpr std::array<std::string_view, 2> Plants{"wheat", "sunflowers"};
+constexpr std::array<std::string_view, 3> Plants{"wheat", "sunflowers", "reeds"};
 constexpr LevelItemSetting Settings[] = {{"length", 4, 80}};
 
 /// The plants of a row stand a little closer or wider, higher or lower.
 void PlantRow(Scene& scene, const LevelPlan& plan, const LevelItem& item, Row row) {
   constexpr float UsualLength = 20;
-  const bool isWheat = item.Words[0].Text == Plants[0];
-  const float apart = isWheat ? .4f : 2.3f, sunk = row == Row::Front ? .22f : -.06f;
+  const bool isWheat = item.Words[0].Text == Plants[0], isReeds = item.Words[0].Text == Plants[2];
+  const float apart = isWheat ? .4f : isReeds ? 1.5f : 2.3f, sunk = row == Row::Front ? .22f : -.06f;
   const float end = item.X + item.Number("length", UsualLength);
   Random dice(plan.Seed + static_cast<uint32_t>(item.Line) + static_cast<uint32_t>(row));
   for (float x = item.X + dice.Range(0, apart); x < end; x += apart * dice.Range(.8f, 1.2f)) {
     const Vec3 place(x, plan.HeightAt(x) - sunk, 0);
     const float size = dice.Range(.85f, 1.1f) * (dice.Unit() < .5f ? -1.0f : 1.0f);
-    isWheat ? AddWheat(scene, place, size, dice.Index(0, 3), row) : AddSunflowers(scene, place, size * .8f, row);
+    if (isWheat)
+      AddWheat(scene, place, size, dice.Index(0, 3), row);
+    else
+      (isReeds ? AddReeds : AddSunflowers)(scene, place, size * (isReeds ? 1.1f : .8f), row);
   }
 }
 

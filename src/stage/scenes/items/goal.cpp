@@ -20,7 +20,10 @@ struct Goal {
   const char* icon;
 };
 constexpr std::array Goals{Goal{"fuel", LocalizationKeys::goal_fuel, "icon-fuel"},
-                           Goal{"planes", LocalizationKeys::goal_planes, "icon-plane"}};
+                           Goal{"planes", LocalizationKeys::goal_planes, "icon-plane"},
+                           Goal{"towers", LocalizationKeys::goal_towers, "icon-tower"},
+                           Goal{"guns", LocalizationKeys::goal_guns, "icon-cannon"},
+                           Goal{"supplies", LocalizationKeys::goal_supplies, "icon-crate"}};
 
 void CheckGoal(ItemCheck& check) {
   std::array<std::string_view, Goals.size()> names;

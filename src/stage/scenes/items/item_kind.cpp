@@ -31,6 +31,11 @@ bool IsAgainstPlayer(const LevelItem& item) {
   return kind && kind->Stands == LevelItemPlace::AgainstPlayer;
 }
 
+std::vector<int64_t> EnemiesOf(const LevelPlan& plan, const LevelItem& item) {
+  const LevelItemKind* kind = KindOf(item);
+  return kind && kind->Enemies ? kind->Enemies(plan, item) : std::vector<int64_t>();
+}
+
 bool ItemCheck::IsOneOf(std::span<const std::string_view> known) {
   if (Item.Words.empty()) return Say(Item.Kind.Column, "which " + Item.Kind.Text + "?"), false;
   const LevelWord& word = Item.Words[0];

@@ -33,12 +33,16 @@ struct LevelItemKind {
   /// Plain words that may follow, with spaces between: "korvath elite".
   std::string_view Manners{};
   std::span<const LevelItemSetting> Settings{};
+  /// Whether more names follow the first, which the kind looks at by itself.
+  bool HasMoreNames = false;
   /// Whether a list may follow after a colon.
   bool HasList = false;
   /// Says what is wrong with the words; null when there is nothing more to check.
   void (*Check)(ItemCheck& check) = nullptr;
   /// Everything that the item makes, also later in the fight: assets by key.
   std::vector<std::string> (*Needs)(const LevelPlan& plan, const LevelItem& item) = nullptr;
+  /// Records of all enemies that it brings, one for each of them.
+  std::vector<int64_t> (*Enemies)(const LevelPlan& plan, const LevelItem& item) = nullptr;
   /// Null for what belongs to the landscape.
   void (*Place)(Scene& scene, const LevelPlan& plan, const LevelItem& item) = nullptr;
 };
@@ -52,6 +56,8 @@ std::span<const LevelItemKind* const> LevelItemKinds();
 const LevelItemKind* KindOf(const LevelItem& item);
 /// Whether the player has to fight here, so that no tree may stand in the way.
 bool IsAgainstPlayer(const LevelItem& item);
+/// Records of all enemies that an item brings, one for each of them.
+std::vector<int64_t> EnemiesOf(const LevelPlan& plan, const LevelItem& item);
 
 /// What a kind looks at and speaks to while a level is checked.
 class ItemCheck {

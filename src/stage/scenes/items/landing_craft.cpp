@@ -1,5 +1,5 @@
-#include "stage/things/landing_craft.h"
 #include "stage/scenes/items/item_kind.h"
+#include "stage/things/landing_craft_model.h"
 
 // "@-8.5 landing-craft" lies on the bank of a river before the start pole, after it has brought the tank.
 

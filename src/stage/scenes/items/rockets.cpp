@@ -14,13 +14,14 @@
 //   @90 rockets n=3 gap=4 type=fast              three, 4 units apart
 //   @90 rockets n=2 left=-30 right=13            walls rise this far from the first while they fight
 //   @90 rockets lag=4 damage=.5                  they wake 4 units later; a rocket takes half of all hit points
+//   @90 rockets wakes=12                         they let the tank pass and rise 12 units behind it
 
 namespace treadline {
 
 namespace {
 
-constexpr LevelItemSetting Settings[] = {{"n", 1, 6},         {"gap", 2.5f, 10}, {"type"},        {"lag", 0, 30},
-                                         {"damage", 0.1f, 1}, {"left", -40, -5}, {"right", 5, 60}};
+constexpr LevelItemSetting Settings[] = {{"n", 1, 6},         {"gap", 2.5f, 10}, {"type"},         {"lag", 0, 30},
+                                         {"damage", 0.1f, 1}, {"left", -40, -5}, {"right", 5, 60}, {"wakes", -60, 40}};
 constexpr std::array<std::string_view, 7> Types{"normal", "fast", "slow", "reload7", "reload6", "reload4", "reload3"};
 
 std::optional<RocketLauncherTypeEnum> TypeOf(const LevelItem& item) {
@@ -54,14 +55,15 @@ void PlaceRockets(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   behaviour.Type = *TypeOf(item);
   behaviour.ActivationLag = item.Number("lag", 0);
   if (item.Options.contains("damage")) behaviour.Difficulty = {"Of the level", item.Number("damage", 0)};
-  const auto wall = [&](const char* side) -> Ref<Object> {
+  const auto place = [&](const char* side) -> Ref<Object> {
     if (!item.Options.contains(side)) return {};
-    Object& place = scene.Create(side, &group);
-    place.SetPosition(spot(item.X + item.Number(side, 0)));
-    return place;
+    Object& found = scene.Create(side, &group);
+    found.SetPosition(spot(item.X + item.Number(side, 0)));
+    return found;
   };
-  behaviour.LeftObstacle = wall("left");
-  behaviour.RightObstacle = wall("right");
+  behaviour.LeftObstacle = place("left");
+  behaviour.RightObstacle = place("right");
+  behaviour.ActivationPosition = place("wakes");
   for (int i = 0; i < static_cast<int>(item.Number("n", 1)); ++i)
     Engine::Current()
         .Get<Templates>()
@@ -75,6 +77,10 @@ std::vector<std::string> NeedsOfRockets(const LevelPlan&, const LevelItem&) {
           TemplateOf(GUIDConstants::ROCKET_LAUNCHER_BULLET)};
 }
 
+std::vector<int64_t> SoldiersOf(const LevelPlan&, const LevelItem& item) {
+  return std::vector(static_cast<size_t>(item.Number("n", 1)), int64_t{GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION});
+}
+
 }  // namespace
 
 constexpr LevelItemKind RocketsItem{.Name = "rockets",
@@ -82,6 +88,7 @@ constexpr LevelItemKind RocketsItem{.Name = "rockets",
                                     .Settings = Settings,
                                     .Check = CheckRockets,
                                     .Needs = NeedsOfRockets,
+                                    .Enemies = SoldiersOf,
                                     .Place = PlaceRockets};
 
 }  // namespace treadline

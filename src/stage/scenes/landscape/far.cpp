@@ -6,9 +6,10 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
-#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/landscape/view.h"
+#include "stage/things/darkness.h"
 #include "stage/things/picture.h"
 
 // What lies far behind the road: it scrolls slower, hangs on the camera and moves its picture.
@@ -123,6 +124,12 @@ void AddSky(Scene& scene, const LandscapeLayer& layer) {
   Object& object = scene.Create("sky");
   object.Add<Sky>(below);
   AddSprite(object, layer.pieces[0], layer.pieces[0], LandscapeOrder::Sky);
+  if (layer.pieces[0] != "sky-night") return;
+  constexpr Vec2 Place{22.7f, -4.8f};  // from the upper left corner
+  constexpr float Halo = 7;
+  Object& moon = scene.Create("moon", &object);
+  moon.SetLocalPosition({Place, 0});
+  AddLight(moon, Halo);
 }
 
 void AddStrip(Scene& scene, const LandscapeLayer& layer, Color air, int order, float shift, float roadHeight,

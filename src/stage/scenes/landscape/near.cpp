@@ -6,7 +6,7 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
-#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/landscape/view.h"
 

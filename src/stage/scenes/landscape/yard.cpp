@@ -4,7 +4,7 @@
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/scenes/landscape/layers.h"
+#include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/river.h"
 
@@ -93,11 +93,13 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, 
   constexpr float Bush = -2;
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
-    const bool isFight = std::ranges::any_of(
-        plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && std::abs(item.X - x) < 7; });
+    const auto isNear = [x](float place) { return std::abs(place - x) < 7; };
+    const bool isOpen =
+        std::ranges::any_of(plan.Open, isNear) ||
+        std::ranges::any_of(plan.Items, [&](const LevelItem& item) { return IsAgainstPlayer(item) && isNear(item.X); });
     const std::string& piece = dice.AnyOf(layer.pieces);
     const bool isBush = piece.starts_with("bush");
-    if (IsShown(views, x, isBush ? Bush : 0) || (isFight && !isBush)) continue;
+    if (IsShown(views, x, isBush ? Bush : 0) || (isOpen && !isBush)) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
     if (x < BankOf(plan)) continue;
     SpriteDrawable* tree =

@@ -1,0 +1,164 @@
+#include "app/sound_report.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string_view>
+
+#include "engine/engine.h"
+
+namespace treadline {
+
+using namespace engine;
+
+namespace {
+
+constexpr int Rate = 44100;
+constexpr double Slot = .01;
+constexpr std::array<std::string_view, 4> GroupNames{"Master", "Music", "SFX", "Voice"};
+
+/// The head of a file with two channels of 16 bits.
+std::array<char, 44> HeadOf(uint32_t frames) {
+  std::array<char, 44> head{};
+  const auto put = [&head](size_t at, auto value) { std::memcpy(&head[at], &value, sizeof value); };
+  const uint32_t bytes = frames * 4;
+  std::memcpy(&head[0], "RIFF", 4);
+  put(4, 36 + bytes);
+  std::memcpy(&head[8], "WAVEfmt ", 8);
+  put(16, uint32_t{16});
+  put(20, uint16_t{1});
+  put(22, uint16_t{2});
+  put(24, uint32_t{Rate});
+  put(28, uint32_t{Rate * 4});
+  put(32, uint16_t{4});
+  put(34, uint16_t{16});
+  std::memcpy(&head[36], "data", 4);
+  put(40, bytes);
+  return head;
+}
+
+}  // namespace
+
+bool SoundReport::Open(const std::filesystem::path& wave) {
+  file_.open(wave, std::ios::binary);
+  const auto head = HeadOf(0);
+  file_.write(head.data(), head.size());
+  for (size_t i = 0; i < 2; ++i) {
+    filters_[i] = WeighingFilter::AsHeard(Rate);
+    filters_[2 + i] = WeighingFilter::OnAPhone(Rate);
+  }
+  Engine::Current().Get<Audio>().Record();
+  return file_.good();
+}
+
+void SoundReport::Listen() {
+  const std::span<const float> block = Engine::Current().Get<Audio>().LastRecorded();
+  std::vector<int16_t> samples;
+  samples.reserve(block.size());
+  for (size_t i = 0; i + 1 < block.size(); i += 2) {
+    double whole = 0, phone = 0;
+    for (size_t side = 0; side < 2; ++side) {
+      const float sample = block[i + side];
+      samples.push_back(static_cast<int16_t>(std::lrint(sample * 32767)));
+      whole += std::pow(filters_[side](sample), 2);
+      phone += std::pow(filters_[2 + side](sample), 2);
+    }
+    all_.whole.Add(whole, 1.0 / Rate);
+    all_.phone.Add(phone, 1.0 / Rate);
+  }
+  file_.write(reinterpret_cast<const char*>(samples.data()), static_cast<std::streamsize>(samples.size() * 2));
+  frames_ += static_cast<uint32_t>(block.size() / 2);
+  if (!block.empty()) Reckon(static_cast<double>(block.size()) / 2 / Rate);
+}
+
+/// The clips aren't rendered one by one: each has its own loudness, and is heard at a known gain.
+void SoundReport::Reckon(double seconds) {
+  for (auto* lines : {&groups_, &clips_})
+    for (auto& [name, line] : *lines) line.now = {};
+  for (const Audio::Heard& heard : Engine::Current().Get<Audio>().HeardNow()) {
+    if (heard.recording->IsSilent() || heard.gain <= 1e-4f || heard.pitch <= 0) continue;
+    const Powers& powers = PowersOf(*heard.recording, heard.take, heard.pitch);
+    const double middle = std::max(heard.second - seconds * heard.pitch / 2, 0.0);
+    const auto slot = std::min(static_cast<size_t>(middle / Slot), powers.size() - 1);
+    for (Line* line : {&groups_[std::string(GroupNames[static_cast<size_t>(heard.group)])], &clips_[heard.clip]}) {
+      line->starts.insert(heard.start);
+      for (size_t ear = 0; ear < Ears; ++ear) line->now[ear] += powers[slot][ear] * heard.gain * heard.gain;
+    }
+  }
+  for (auto* lines : {&groups_, &clips_})
+    for (auto& [name, line] : *lines) {
+      line.whole.Add(line.now[Whole], seconds);
+      line.phone.Add(line.now[Phone], seconds);
+    }
+  CompareWords(seconds);
+}
+
+/// A line is easy to follow where it lies 6 dB over all else between 1 and 4 kHz. The ear takes in a syllable at a
+/// time.
+void SoundReport::CompareWords(double seconds) {
+  constexpr double Syllable = .2, Pause = 6e-4, Clear = 3.98;
+  const double share = std::min(seconds / Syllable, 1.0);
+  spoken_ += (groups_["Voice"].now[Words] - spoken_) * share;
+  beside_ += (groups_["Music"].now[Words] + groups_["SFX"].now[Words] - beside_) * share;
+  if (spoken_ < Pause) return;
+  spokenFor_ += seconds;
+  if (spoken_ > Clear * beside_) clearFor_ += seconds;
+}
+
+const SoundReport::Powers& SoundReport::PowersOf(SoundClip& clip, size_t take, float pitch) {
+  const int steps = static_cast<int>(std::lrint(std::log2(pitch) * 4));  // a quarter of an octave makes no difference
+  Powers& powers = powers_[{fmt::format("{} {}", clip.name, take), steps}];
+  if (!powers.empty()) return powers;
+  const SoundClip::Samples samples = clip.Decode(take);
+  const auto channels = static_cast<size_t>(samples.channels);
+  const size_t frames = samples.values.size() / channels;
+  powers.resize(static_cast<size_t>(static_cast<double>(frames) / samples.rate / Slot) + 1);
+  const double rate = samples.rate * std::exp2(steps / 4.0), framesInSlot = samples.rate * Slot;
+  for (size_t channel = 0; channel < channels; ++channel) {
+    std::array<WeighingFilter, Ears> filters{WeighingFilter::AsHeard(rate), WeighingFilter::OnAPhone(rate),
+                                             WeighingFilter::OfWords(rate)};
+    for (size_t i = 0; i < frames; ++i)
+      for (size_t ear = 0; ear < Ears; ++ear) {
+        const double value = filters[ear](samples.values[i * channels + channel]);
+        // A single channel comes out at both ears.
+        powers[static_cast<size_t>(static_cast<double>(i) / framesInSlot)][ear] +=
+            static_cast<float>(value * value * (channels == 1 ? 2 : 1) / framesInSlot);
+      }
+  }
+  return powers;
+}
+
+std::string SoundReport::Finish() {
+  const auto head = HeadOf(frames_);
+  file_.seekp(0);
+  file_.write(head.data(), head.size());
+  file_.close();
+  const double seconds = std::max(static_cast<double>(frames_) / Rate, .1);
+  const auto row = [seconds](std::string_view name, const Line& line) {
+    return fmt::format("{:<36}{:>7}{:>8.0f} %{:>9.1f}{:>9.1f}{:>9.1f}\n", name,
+                       line.starts.empty() ? "" : std::to_string(line.starts.size()),
+                       line.whole.SecondsHeard() / seconds * 100, line.whole.WhileHeard(), line.whole.Loudest(),
+                       line.phone.WhileHeard());
+  };
+  std::string text =
+      fmt::format("{:<36}{:>7}{:>10}{:>9}{:>9}{:>9}\n", "LUFS", "starts", "heard", "mean", "loudest", "phone");
+  text += row("all", all_);
+  for (const auto& [name, line] : groups_)
+    if (!line.starts.empty()) text += row(name, line);
+  std::vector<const std::pair<const std::string, Line>*> clips;
+  for (const auto& clip : clips_) clips.push_back(&clip);
+  std::stable_sort(clips.begin(), clips.end(), [](const auto* a, const auto* b) {
+    return a->second.whole.WhileHeard() > b->second.whole.WhileHeard();
+  });
+  for (const auto* clip : clips) text += row("  " + clip->first, clip->second);
+  text += fmt::format("above full scale before the limiter: {:.3f} % of the samples\n",
+                      Engine::Current().Get<Audio>().ShareHeldBack() * 100);
+  if (spokenFor_ > 0)
+    text += fmt::format("words stand out for {:.0f} % of {:.0f} spoken seconds\n", clearFor_ / spokenFor_ * 100,
+                        spokenFor_);
+  return text;
+}
+
+}  // namespace treadline

@@ -1,0 +1,87 @@
+#include "data/database/story_list.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <sstream>
+#include <string>
+
+#include "components/text_keys.h"
+#include "core/enum_names.h"
+#include "data/database/record_names.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+
+namespace treadline {
+
+namespace {
+
+bool ReadStory(std::istringstream words, Story& story) {
+  std::string campaign, moment;
+  if (!(words >> campaign >> story.Level >> moment) || story.Level < 1) return false;
+  constexpr std::array<std::string_view, 4> Moments{"", "before", "after", "opening"};  // as StoryLocationType
+  const auto known = NamesOf(CampaignTypeEnum()).NumberOf(campaign);
+  const auto when = std::ranges::find(Moments, moment);
+  if (!known || when == Moments.end()) return false;
+  --story.Level;
+  story.Campaign = static_cast<CampaignTypeEnum>(*known);
+  story.LocationType = static_cast<StoryLocationType>(when - Moments.begin());
+  for (std::string name; words >> name;) {
+    const auto key = FindTextKey(name);
+    if (!key) return false;
+    story.Localizations.emplace_back(*key);
+    story.AudioDialogues.push_back(VoiceOf(name));
+  }
+  return !story.Localizations.empty();
+}
+
+}  // namespace
+
+int VoiceOf(std::string key) {
+  for (char& letter : key) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+  const int64_t guid = GuidOfRecord("AUDIO__" + key);
+  return guid > 0 ? static_cast<int>(guid) : -1;
+}
+
+const StoryCharacter* StoryCharacters::Find(CampaignTypeEnum campaign) const {
+  const auto found = std::ranges::find(Characters, campaign, &StoryCharacter::CampaignType);
+  return found == Characters.end() ? nullptr : &*found;
+}
+
+StorySettings ReadStories(std::string_view text) {
+  StorySettings settings;
+  std::istringstream lines{std::string(text)};
+  int number = 0;
+  for (std::string line; std::getline(lines, line);) {
+    ++number;
+    if (line.ends_with('\r')) line.pop_back();
+    if (line.empty() || line.starts_with("//")) continue;
+    Story story;
+    if (ReadStory(std::istringstream(line), story))
+      settings.Stories.push_back(std::move(story));
+    else
+      Engine::Current().Get<Log>().Write(
+          LogLevel::Error, "levels/stories.txt:" + std::to_string(number) + ": no story can be told from: " + line);
+  }
+  return settings;
+}
+
+void RegisterStories() {
+  Assets& assets = Engine::Current().Get<Assets>();
+  assets.RegisterSettings<StorySettings>([] {
+    const auto file = AssetRef<TextFile>("levels/stories").Wait();
+    return ReadStories(file ? file->text : std::string());
+  });
+  assets.RegisterSettings<StoryCharacters>([] {
+    using enum CampaignTypeEnum;
+    namespace texts = LocalizationKeys;
+    const auto head = [](const char* name) { return AssetRef<Sprite>("heads", name); };
+    return StoryCharacters{{{texts::commander_name_ardennek, Ardennek, head("head-ardennek")},
+                            {texts::commander_name_russian_winter, RussianWinter, head("head-russian-winter")},
+                            {texts::commander_name_desert, Desert, head("head-desert")},
+                            {texts::commander_name_russian_summer, RussianSummer, head("head-russian-summer")},
+                            {texts::commander_name_pacific, Pacific, head("head-pacific")}}};
+  });
+}
+
+}  // namespace treadline

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+namespace engine {
+
+/// Holds a recording below full scale, as the sound card does: it looks a little ahead and turns down what is too loud.
+class Limiter {
+ public:
+  /// Left, right, left, right.
+  void Hold(std::span<float> samples);
+  /// The share of all samples that were above full scale, at one ear or both.
+  double ShareHeld() const { return all_ > 0 ? static_cast<double>(held_) / static_cast<double>(all_) : 0; }
+
+ private:
+  static constexpr size_t Ahead = 64;
+  std::array<float, 2 * Ahead> waiting_{};
+  std::array<float, Ahead> needed_ = Ones(), lowest_ = Ones();
+  static constexpr std::array<float, Ahead> Ones() {
+    std::array<float, Ahead> ones{};
+    ones.fill(1);
+    return ones;
+  }
+  size_t at_ = 0;
+  float gain_ = 1;
+  int64_t held_ = 0, all_ = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,110 @@
+#include "engine/sound/loudness.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace engine {
+
+namespace {
+
+constexpr double Tenth = .1;
+constexpr size_t TenthsInBlock = 4;
+
+double Decibels(double power) { return power > 0 ? -.691 + 10 * std::log10(power) : -200; }
+
+/// The mean loudness of all blocks above a limit.
+double MeanAbove(const std::vector<double>& blocks, double limit) {
+  double sum = 0;
+  int count = 0;
+  for (const double block : blocks)
+    if (Decibels(block) > limit) {
+      sum += block;
+      ++count;
+    }
+  return count > 0 ? Decibels(sum / count) : Loudness::Silence;
+}
+
+}  // namespace
+
+WeighingFilter::Part WeighingFilter::Pass(double rate, double frequency, double q, bool high) {
+  const double k = std::tan(std::numbers::pi * std::min(frequency / rate, .49)), a0 = 1 + k / q + k * k;
+  const double gain = high ? 1 / a0 : k * k / a0;
+  return {gain, high ? -2 * gain : 2 * gain, gain, 2 * (k * k - 1) / a0, (1 - k / q + k * k) / a0};
+}
+
+/// The head lifts everything above 1500 Hz by 4 dB.
+WeighingFilter::Part WeighingFilter::Shelf(double rate) {
+  constexpr double Frequency = 1681.97445, Q = .70717524, Lift = 1.58486, Middle = 1.25872;
+  const double k = std::tan(std::numbers::pi * std::min(Frequency / rate, .49)), a0 = 1 + k / Q + k * k;
+  return {(Lift + Middle * k / Q + k * k) / a0, 2 * (k * k - Lift) / a0, (Lift - Middle * k / Q + k * k) / a0,
+          2 * (k * k - 1) / a0, (1 - k / Q + k * k) / a0};
+}
+
+WeighingFilter WeighingFilter::AsHeard(double rate) {
+  WeighingFilter filter;
+  filter.parts_ = {Shelf(rate), Pass(rate, 38.13547, .50032704, true)};
+  return filter;
+}
+
+WeighingFilter WeighingFilter::OnAPhone(double rate) {
+  WeighingFilter filter = AsHeard(rate);
+  for (const double q : {.5412, 1.3066}) filter.parts_.push_back(Pass(rate, 350, q, true));
+  return filter;
+}
+
+WeighingFilter WeighingFilter::OfWords(double rate) {
+  WeighingFilter filter;
+  for (const double q : {.5412, 1.3066}) {
+    filter.parts_.push_back(Pass(rate, 1000, q, true));
+    filter.parts_.push_back(Pass(rate, 4000, q, false));
+  }
+  return filter;
+}
+
+double WeighingFilter::operator()(double sample) {
+  for (Part& part : parts_) {
+    const double in = sample;
+    sample = part.b0 * in + part.z1;
+    part.z1 = part.b1 * in - part.a1 * sample + part.z2;
+    part.z2 = part.b2 * in - part.a2 * sample;
+  }
+  return sample;
+}
+
+void Loudness::Add(double power, double seconds) {
+  sum_ += power * seconds;
+  seconds_ += seconds;
+  if (seconds_ < Tenth - 1e-7) return;
+  tenths_.push_back(sum_ / seconds_);
+  sum_ = seconds_ = 0;
+}
+
+std::vector<double> Loudness::Blocks() const {
+  std::vector<double> blocks;
+  for (size_t i = TenthsInBlock; i <= tenths_.size(); ++i) {
+    double sum = 0;
+    for (size_t k = i - TenthsInBlock; k < i; ++k) sum += tenths_[k];
+    blocks.push_back(sum / TenthsInBlock);
+  }
+  return blocks;
+}
+
+double Loudness::WhileHeard() const {
+  const std::vector<double> blocks = Blocks();
+  return MeanAbove(blocks, std::max(MeanAbove(blocks, Silence) - 10, Silence));
+}
+
+double Loudness::Loudest() const {
+  const std::vector<double> blocks = Blocks();
+  return blocks.empty() ? Silence : std::max(Decibels(*std::max_element(blocks.begin(), blocks.end())), Silence);
+}
+
+double Loudness::SecondsHeard() const {
+  constexpr double Faintest = -60;
+  const auto heard =
+      std::count_if(tenths_.begin(), tenths_.end(), [](double tenth) { return Decibels(tenth) > Faintest; });
+  return static_cast<double>(heard) * Tenth;
+}
+
+}  // namespace engine

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <utility>
+
+#include "components/app.h"
+#include "components/unit.h"
+#include "engine/engine.h"
+
+namespace treadline {
+
+/// A world counts as loading while one of these lives: the loading screen stays, and systems that need the assets wait.
+class LoadingHold {
+ public:
+  LoadingHold() = default;
+  explicit LoadingHold(World world) : marker_(world.CreateEntity()) { SetLoadingAsset(marker_, true); }
+  LoadingHold(LoadingHold&& other) noexcept : marker_(std::exchange(other.marker_, Entity::Dummy)) {}
+  LoadingHold& operator=(LoadingHold other) noexcept {
+    std::swap(marker_, other.marker_);
+    return *this;
+  }
+  ~LoadingHold() {
+    try {
+      if (marker_.IsAlive()) marker_.Dispose();
+    } catch (...) {
+      Engine::LogFailure(nullptr, "the end of loading");
+    }
+  }
+  /// For systems of a level: all that run in one update agree on whether it loads.
+  void EndAfterUpdate() {
+    if (const Entity marker = std::exchange(marker_, Entity::Dummy); marker.IsAlive()) SetDestroy(marker, true);
+  }
+  explicit operator bool() const { return marker_.IsAlive(); }
+
+ private:
+  Entity marker_ = Entity::Dummy;
+};
+
+}  // namespace treadline

@@ -1,0 +1,48 @@
+#include <utility>
+
+#include "components/combat.h"
+#include "components/level.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/presence.h"
+#include "messages/level.h"
+
+namespace treadline {
+
+/// The player pauses the fight, or another window comes: no tank is shot while its player looks away.
+class ProcessPauseCommandSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Drain<PauseCommand>(&ProcessPauseCommandSystem::OnPause);
+    Keep(world.SubscribeWorldComponentRemoved<InPauseComponent>(
+        [this](const World&, const InPauseComponent&) { hold_.Release(); }));
+  }
+
+ private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    const bool wasLeftAlone = std::exchange(isLeftAlone_, IsPlayerAway() && HasInGame(world));
+    if (isLeftAlone_ && !wasLeftAlone) OnPause({});
+  }
+
+  void OnPause(const PauseCommand&) {
+    // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
+    if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
+    hold_ = Engine::Current().HoldPause("pause");
+    SetInPause(world, true);
+  }
+  PauseHold hold_;
+  bool isLeftAlone_ = false;  // also when the run begins while its player looks away
+};
+SYSTEM(ProcessPauseCommandSystem)
+
+class ProcessResumeCommandSystem final : public ecs::ProcessCommandSystem<ResumeCommand> {
+ public:
+  explicit ProcessResumeCommandSystem(World& owner) : ProcessCommandSystem(owner) {}
+
+ private:
+  void OnMessage(const ResumeCommand&) override { SetInPause(world, false); }
+};
+SYSTEM(ProcessResumeCommandSystem)
+
+}  // namespace treadline

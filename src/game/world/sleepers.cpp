@@ -1,0 +1,89 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "components/app.h"
+#include "components/camera.h"
+#include "components/enemies.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "messages/combat.h"
+
+// Enemies that sleep, or are slow to begin. One that wakes is like any other that comes into view.
+
+namespace treadline {
+
+class SleeperSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SleeperSystem(World& owner)
+      : ExecuteSystem(owner),
+        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
+        campers_(world.GetEntities()
+                     .With<CampComponent>()
+                     .With<SleeperComponent>()
+                     .With<PositionComponent>()
+                     .Without<VisibleComponent>()
+                     .AsSet()) {
+    Steps().EachBuffered(
+        world.GetEntities().With<SleeperComponent>().With<PositionComponent>().Without<VisibleComponent>(),
+        &SleeperSystem::OnSleeper);
+    Keep(world.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); }));
+  }
+
+ private:
+  static constexpr float Never = std::numeric_limits<float>::max(), SecondsApart = 1.5f;
+  struct Shout {
+    int camp;
+    float x;
+  };
+
+  void OnUpdate() override {
+    if (!HasInGame(world) || !world.HasSingleton<CameraRightEdgeComponent>() || players_.Count() != 1) return;
+    for (const Shout& shout : std::exchange(shouts_, {})) Alarm(shout);
+    ExecuteSystem::OnUpdate();
+  }
+
+  /// Even one that falls to the first shell wakes the others.
+  void OnDamage(const DamageEvent& hit) {
+    const Entity enemy = hit.ReceiverEntity;
+    if (!(hit.Damage > 0) || !enemy.IsAlive()) return;
+    if (HasSleeper(enemy)) SetSleeper(enemy, {-Never, false, 0});
+    if (HasCamp(enemy) && HasPosition(enemy)) shouts_.push_back({GetCamp(enemy).Value, GetPosition(enemy).Value.x});
+  }
+
+  /// The nearest ones are up first.
+  void Alarm(const Shout& shout) {
+    std::vector<Entity> others;
+    for (const Entity each : campers_)
+      if (GetCamp(each).Value == shout.camp) others.push_back(each);
+    std::ranges::sort(others, {}, [&](Entity each) { return std::abs(GetPosition(each).Value.x - shout.x); });
+    float seconds = 0;
+    for (const Entity each : others) {
+      RemoveCamp(each);  // one alarm is enough
+      const SleeperComponent sleeper = GetSleeper(each);
+      if (sleeper.WakesAt > -Never) SetSleeper(each, {-Never, false, sleeper.Late + (seconds += SecondsApart)});
+    }
+  }
+
+  void OnSleeper(Entity enemy) {
+    const SleeperComponent sleeper = GetSleeper(enemy);
+    const bool isAsleep = sleeper.WakesWhenSeen
+                              ? GetPosition(enemy).Value.x > world.GetSingleton<CameraRightEdgeComponent>().Value
+                              : GetPosition(players_.GetSingleton()).Value.x < sleeper.WakesAt;
+    if (isAsleep) return;
+    const float left = sleeper.Late - GetDeltaTime(world).Scaled;
+    if (left > 0) return SetSleeper(enemy, {-Never, false, left});
+    SetActivationTriggerPosition(enemy, {-Never});
+  }
+
+  ecs::EntitySet players_, campers_;
+  std::vector<Shout> shouts_;
+};
+SYSTEM(SleeperSystem)
+
+}  // namespace treadline

@@ -1,0 +1,383 @@
+#include "players/autoplay.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include <SDL_scancode.h>
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/layers.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "game/common/ammo_cost.h"
+#include "game/common/buddies.h"
+#include "game/common/cannon.h"
+#include "game/common/hit_zones.h"
+#include "game/common/holdings.h"
+#include "game/common/trajectory.h"
+#include "game/common/trigger.h"
+#include "game/world/bombers.h"
+#include "game/world/bunkers.h"
+#include "game/world/destructibles.h"
+#include "game/world/mines.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "stage/things/darkness.h"
+#include "ui/hud/tap_target.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
+constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
+constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
+constexpr float HurtShare = 0.75f, WholeShare = 0.99f, PatienceSeconds = 60, LongestRun = 600;
+constexpr int MostFrames = 60 * 900;  // drawn ones: they go on while the game stands still
+/// The person's: seconds until a new enemy is seen and between loading and firing; degrees by which the first shot
+/// errs.
+constexpr float FirstSight = 0.5f, LastSight = 1, Reaction = 0.35f, FirstSpread = 3.5f, SpreadLeft = 0.8f;
+constexpr float MineReach = 1.2f, MineSight = 16;  // how near a shell must fall, how far away one is noticed
+constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
+
+Vec2 Turned(Vec2 way, float degrees) {
+  const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
+  return {way.x * c - way.y * s, way.x * s + way.y * c};
+}
+
+/// Whether a shell would hit the target, and not just its sandbags or walls, if the barrel stood at this angle to the
+/// hull.
+bool WouldHit(Entity tank, const Object& target, float angle) {
+  const AimDirectionComponent& aim = GetAimDirection(tank);
+  const Vec3 pivot = aim.From->Position();
+  const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
+  const float barrel = glm::length(aim.To->Position() - pivot);
+  const float speed = GetShootForce(tank).Value / TrajectoryUtility::ProjectileMass;
+  const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::PlayerShells)};
+  std::array<Vec3, TrajectoryUtility::PathResolution> path;
+  TrajectoryUtility::Hit hit;
+  TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
+                           &hit);
+  if (target.Find<LandmineBehaviour>())
+    return hit.collider && glm::distance(hit.point, Vec2(target.Position())) < MineReach;
+  const auto* cannon = target.Find<CannonHitZoneBehaviour>();
+  const auto* bunker = target.Find<BunkerBehaviour>();
+  return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
+         !(cannon && cannon->SandbagCollider == hit.collider) && !(bunker && bunker->InsideCollider != hit.collider);
+}
+
+/// The angle of the barrel against the hull that hits the middle of the target.
+std::optional<float> FindAngle(Entity tank, const Object& target) {
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+  std::optional<float> first;
+  float last = 0;
+  for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
+    const bool hits = WouldHit(tank, target, angle);
+    if (!hits && first) break;
+    if (!hits) continue;
+    if (!first) first = angle;
+    last = angle;
+  }
+  return first ? std::optional((*first + last) / 2) : std::nullopt;
+}
+
+/// Shells that go through armour are kept for heavy tanks, as long as there are enough for a shot.
+bool WantsOtherShells(const World& playerWorld, Entity tank, Entity enemy) {
+  constexpr float Heavy = 200;
+  const auto isUsable = [&](Entity shells) {
+    return HasSlotIndex(shells) &&
+           AmmoCostUtility::CanAffordShot(GetAmount(shells).Value, std::max(AmmoCostUtility::GetShotCost(tank), 1));
+  };
+  Entity shells = FindShells(playerWorld, BulletTypeEnum::ArmorPiercer);
+  const bool isLight = !HasMaxHP(enemy) || GetMaxHP(enemy).Value < Heavy;
+  if (isLight || !isUsable(shells)) shells = FindShells(playerWorld, BulletTypeEnum::Normal);
+  return HasBulletEntity(tank) && !(GetBulletEntity(tank).Value == shells) && isUsable(shells);
+}
+
+}  // namespace
+
+std::string RunResult::ToString() const {
+  return fmt::format("{} {:.1f} s, {:.0f} damage, {} stars, {} shots, {} hits{}", isWon ? "won" : "lost", seconds,
+                     damageTaken, stars, shots, hits, isWon ? "" : fmt::format(", at {:.0f}", x));
+}
+
+Entity Autoplay::FindEnemy(const World& level, float x) {
+  Entity nearest = Entity::Dummy;
+  float distance = 0;
+  for (const Entity enemy : level.GetEntities()
+                                .With<EnemyComponent>()
+                                .With<HPComponent>()
+                                .With<TransformComponent>()
+                                .Without<DeadComponent>()
+                                .Without<InvincibleComponent>()
+                                .AsEnumerable()) {
+    const float away = GetPosition(enemy).Value.x - x;
+    const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
+    if (!GetTransform(enemy).Value || isHidden || !Darkness::Shows(Vec2(GetPosition(enemy).Value)) || away < 0 ||
+        (nearest != Entity::Dummy && away >= distance))
+      continue;
+    nearest = enemy;
+    distance = away;
+  }
+  return nearest;
+}
+
+Entity Autoplay::FindTarget(const World& level, float x) {
+  Entity nearest = FindEnemy(level, x);
+  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
+  for (const Entity thing : level.GetEntities()
+                                .With<EntityAuthoringBehavior>()
+                                .With<TransformComponent>()
+                                .Without<EnemyComponent>()
+                                .Without<DeadComponent>()
+                                .AsEnumerable()) {
+    const auto& record = thing.Get<EntityAuthoringBehavior>();
+    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
+    if (!(isMine || isWanted) || !GetTransform(thing).Value) continue;
+    const float away = GetTransform(thing).Value->Position().x - x;
+    if (away < 0 || away >= distance) continue;
+    nearest = thing;
+    distance = away;
+  }
+  return nearest;
+}
+
+Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device)
+    : worlds_(worlds), player_(player), device_(device), dice_(Engine::Current().Config().seed) {}
+
+void Autoplay::Play() {
+  const World level = worlds_.SimulationWorld;
+  if (result_) return;
+  if (++frames_ > MostFrames) return End(false, 0);
+  if (!level || !HasInGame(level) || !HasGameplayStat(level)) return;
+  if (!(level == level_)) Watch(level);
+  const float delta = Engine::Current().Now().delta;
+  if (Engine::Current().Now().paused || saysNo_) return SayNo();
+  if ((seconds_ += delta) > LongestRun) return End(false, 0);
+  for (const Entity tank : level.GetEntities()
+                               .With<PlayerComponent>()
+                               .With<HPComponent>()
+                               .With<CannonUpdaterComponent>()
+                               .Without<DestroyComponent>()
+                               .AsEnumerable()) {
+    const float x = GetPosition(tank).Value.x;
+    stuckSeconds_ = std::abs(x - x_) < 1 ? stuckSeconds_ + delta : 0;
+    if (stuckSeconds_ == 0) x_ = x;
+    if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
+    Hands hands = HasDead(tank) ? Hands{} : Decide(tank);
+    if (LiftsThumb(delta)) hands.drive = hands.aim = 0;
+    return Move(hands);
+  }
+}
+
+/// A stick that was held while a panel lay over it moves nothing until it is let go.
+bool Autoplay::LiftsThumb(float delta) const {
+  constexpr float Patience = 3;
+  return last_.drive != 0 && stuckSeconds_ > Patience && std::fmod(stuckSeconds_, Patience) < delta;
+}
+
+void Autoplay::Watch(const World& level) {
+  level_ = level;
+  won_ = level_.Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage& win) { End(true, win.Stars); });
+  died_ = level_.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { End(false, 0); });
+}
+
+/// Closes whatever offer holds the game.
+void Autoplay::SayNo() {
+  saysNo_ = !saysNo_;
+  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, saysNo_);
+}
+
+void Autoplay::End(bool isWon, int stars) {
+  const bool hasBegun = level_ && HasGameplayStat(level_);
+  const GameplayStatComponent stat = hasBegun ? GetGameplayStat(level_) : GameplayStatComponent{};
+  result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
+}
+
+/// The nearest thing; but what can't shoot waits while an enemy in reach can be hit.
+Entity Autoplay::ChooseTarget(Entity tank, Entity nearest) {
+  const float x = GetPosition(tank).Value.x;
+  const Entity enemy = FindEnemy(level_, x);
+  if (nearest == enemy || enemy == Entity::Dummy) return nearest;
+  const Object& body = *GetTransform(enemy).Value;
+  if (untilThought_ <= 0) isEnemyOpen_ = body.Position().x - x < FightDistance && FindAngle(tank, body).has_value();
+  return isEnemyOpen_ ? enemy : nearest;
+}
+
+Hands Autoplay::Decide(Entity tank) {
+  if (player_ == Player::Masher) return Mash(tank);
+  untilThought_ -= Engine::Current().Now().delta;
+  const float x = GetPosition(tank).Value.x;
+  const Entity nearest = FindTarget(level_, x), enemy = ChooseTarget(tank, nearest);
+  Hands hands = enemy == Entity::Dummy ? Travel(tank) : Fight(tank, enemy);
+  if (!(enemy == nearest) && GetTransform(nearest).Value->Position().x - x < TooClose)
+    hands.drive = std::min(hands.drive, 0.0f);  // a mine lies before the enemy
+  TapLaunchers(hands);
+  const auto isInReach = [&] {
+    return GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x <= FightDistance;
+  };
+  HelpBuddy(tank, enemy != Entity::Dummy && isInReach(), hands);
+  HideFromBombers(tank, hands);
+  hands.repair |= HasCaterpillarDamage(tank);
+  return hands;
+}
+
+/// Stands still before a mark that it has just seen, and taps it.
+void Autoplay::TapLaunchers(Hands& hands) {
+  bool isShown = false;
+  for (const Entity launcher :
+       level_.GetEntities().With<RocketLauncherEnemyGUI>().Without<DestroyComponent>().AsEnumerable()) {
+    const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
+    isShown |= mark && mark->IsShown();
+  }
+  markSeconds_ = isShown ? markSeconds_ + Engine::Current().Now().delta : 0;
+  if (!isShown) return;
+  constexpr float SecondsToTap = 0.9f;
+  hands.drive = 0;
+  hands.tap = markSeconds_ > SecondsToTap && !last_.tap;
+  if (hands.tap) markSeconds_ = SecondsToTap / 2;
+}
+
+/// Lays smoke when a bomber's sign runs with the tank, drives into it and waits until the sign is gone.
+void Autoplay::HideFromBombers(Entity tank, Hands& hands) {
+  constexpr float SecondsToSee = 0.5f;
+  bool isHunted = false;
+  for (const Entity plane : level_.GetEntities().With<Harrowhawk>().Without<DestroyComponent>().AsEnumerable()) {
+    const Ref<Object>& sign = plane.Get<Harrowhawk>()->WarningIcon;
+    isHunted |= sign && sign->ActiveSelf();
+  }
+  huntedSeconds_ = isHunted ? huntedSeconds_ + Engine::Current().Now().delta : 0;
+  hidesInSmoke_ &= isHunted;
+  const bool hasSmoke = HasSmokeSkillUses(level_) && GetSmokeSkillUses(level_).Value > 0;
+  if (huntedSeconds_ > SecondsToSee && hasSmoke && !hidesInSmoke_) hands.smoke = hidesInSmoke_ = true;
+  if (hidesInSmoke_) hands.drive = HasInFog(tank) ? 0.0f : 1.0f;
+}
+
+/// Stays beside a friend in need, and mends his track between two shots.
+void Autoplay::HelpBuddy(Entity tank, bool hasEnemy, Hands& hands) {
+  constexpr float Beside = 2;
+  for (const Entity buddy : BuddyUtility::GetActiveBuddies(level_).AsEnumerable()) {
+    const float away = GetPosition(buddy).Value.x - GetPosition(tank).Value.x;
+    hands.drive = std::abs(away) < Beside ? 0 : away > 0 ? 1.0f : -1.0f;
+    if (hands.drive == 0 && (!hasEnemy || HasReloading(tank))) hands.repair = true;
+    return;
+  }
+}
+
+Hands Autoplay::Travel(Entity tank) {
+  wantedAngle_.reset();
+  const Entity kits = FindHolding(worlds_.PlayerWorld, CurrencyTypeEnum::Repair);
+  const float share = GetHP(tank).Value / GetMaxHP(tank).Value;
+  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? WholeShare : HurtShare);
+  return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
+}
+
+Hands Autoplay::Mash(Entity tank) {
+  const bool taps = std::fmod(seconds_, SecondsPerTap) < TapSeconds;
+  return {.drive = 1, .fire = taps, .repair = HasCaterpillarDamage(tank)};
+}
+
+/// About as often above as below, seldom far away.
+static float Normal(core::Random& dice) {
+  constexpr int Draws = 12;
+  float sum = -Draws / 2.0f;
+  for (int i = 0; i < Draws; ++i) sum += dice.Unit();
+  return sum;
+}
+
+/// A barrel that has rolled up to the tank is pushed on; a mine that can't be hit for so long goes off under it.
+bool Autoplay::IsLeftToArmour() {
+  constexpr float Patience = 8;
+  const bool isBarrel = HasEnemyType(target_) && GetEnemyType(target_).Value == EnemyTypeEnum::Barrel;
+  return isBarrel || (isLeft_ |= !HasEnemy(target_) && std::min(stuckSeconds_, seconds_ - metAt_) > Patience);
+}
+
+void Autoplay::Meet(Entity enemy) {
+  target_ = enemy;
+  metAt_ = seconds_;
+  isLeft_ = false;
+  retreats_ = 0;
+  spread_ = FirstSpread;
+  const bool isPerson = player_ == Player::Person;
+  misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
+  untilSeen_ = isPerson && HasEnemy(enemy) ? dice_.Range(FirstSight, LastSight) : 0;  // a mine lies in sight for long
+}
+
+/// A tank that a wall or a barrel holds where no shell of its reaches the enemy backs away for a while: from there one
+/// may.
+bool Autoplay::NeedsRoom(float delta) {
+  constexpr float Patience = 2, Way = 5;
+  constexpr int MostRetreats = 6;
+  if (untilForward_ <= 0 && HasEnemy(target_) && stuckSeconds_ > Patience && retreats_ < MostRetreats) {
+    untilForward_ = Way;
+    ++retreats_;
+  }
+  return (untilForward_ -= delta) > 0;
+}
+
+Hands Autoplay::Fight(Entity tank, Entity enemy) {
+  if (!(enemy == target_)) Meet(enemy);
+  const float delta = Engine::Current().Now().delta;
+  if (untilThought_ <= 0) {
+    untilThought_ = SecondsPerThought;
+    if (player_ == Player::Gunner) misjudgement_ *= SecondLook;
+    wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
+  }
+  const float distance = GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x;
+  Hands hands;
+  hands.changeShells = !last_.changeShells && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
+  if (distance > FightDistance)
+    hands.drive = 1;
+  else if (!wantedAngle_)
+    hands.drive = (IsLeftToArmour() || distance > TooClose) && !NeedsRoom(delta) ? 0.7f : -0.7f;
+  if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
+  if (!wantedAngle_) return hands;
+
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+  const float aimed = std::clamp(*wantedAngle_ + (player_ == Player::Person ? misjudgement_ : 0), limit.Down, limit.Up);
+  hands.aim = 2 * (aimed - limit.Down) / (limit.Up - limit.Down) - 1;
+  loadedSeconds_ = HasReloading(tank) ? 0 : loadedSeconds_ + delta;
+  hands.fire = Trigger::FiresAtOnce(worlds_) ? LetsGo(tank, enemy) : !last_.fire || !LetsGo(tank, enemy);
+  return hands;
+}
+
+/// Whether the mark seems to lie on the enemy; then the shell flies, and teaches.
+bool Autoplay::LetsGo(Entity tank, Entity enemy) {
+  const float barrel = CannonAngle(*GetCannonUpdater(tank).Value.Get());
+  if (player_ == Player::Person) {
+    constexpr float Close = 0.7f;
+    const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+    const float aimed = std::clamp(*wantedAngle_ + misjudgement_, limit.Down, limit.Up);
+    if (loadedSeconds_ < Reaction || std::abs(barrel - aimed) > Close) return false;
+    spread_ = std::max(spread_ * SpreadLeft, FirstSpread / 2);
+    misjudgement_ = Normal(dice_) * spread_;
+    return true;
+  }
+  if (loadedSeconds_ < Hesitation || !WouldHit(tank, *GetTransform(enemy).Value.Get(), barrel + misjudgement_))
+    return false;
+  misjudgement_ *= Learnt;
+  return true;
+}
+
+void Autoplay::Move(const Hands& hands) {
+  device_.Move(level_, hands);
+  last_ = hands;
+}
+
+}  // namespace treadline

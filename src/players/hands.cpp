@@ -1,0 +1,241 @@
+#include "players/hands.h"
+
+#include <cmath>
+
+#include <SDL_gamecontroller.h>
+#include <SDL_scancode.h>
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/unit.h"
+#include "engine/camera.h"
+#include "engine/engine.h"
+#include "game/common/trigger.h"
+#include "ui/hud/attack_button.h"
+#include "ui/hud/bullets.h"
+#include "ui/hud/joystick.h"
+#include "ui/hud/repair_buttons.h"
+#include "ui/hud/skills.h"
+#include "ui/hud/tap_target.h"
+
+namespace treadline {
+
+namespace {
+
+/// What is held or not, with its button on a gamepad and its key.
+constexpr struct {
+  bool Hands::*wish;
+  int button;
+  Key key;
+} Buttons[] = {
+    {&Hands::fire, SDL_CONTROLLER_BUTTON_A, SDL_SCANCODE_SPACE},
+    {&Hands::repair, SDL_CONTROLLER_BUTTON_X, SDL_SCANCODE_F},
+    {&Hands::changeShells, SDL_CONTROLLER_BUTTON_Y, SDL_SCANCODE_Q},
+    {&Hands::tap, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_SCANCODE_X},
+    {&Hands::smoke, SDL_CONTROLLER_BUTTON_B, SDL_SCANCODE_C},
+};
+/// The keys that stand for a stick.
+enum Way : uint8_t { Forward, Backward, Up, Down };
+constexpr std::array<Key, 4> Ways{SDL_SCANCODE_D, SDL_SCANCODE_A, SDL_SCANCODE_W, SDL_SCANCODE_S};
+
+Input& Inputs() { return Engine::Current().Get<Input>(); }
+
+/// From the middle of the widget, in halves of its size.
+Vec2 PixelOn(const UiRect& widget, Vec2 from = {}) {
+  const auto corners = widget.WorldCorners();
+  const Vec2 low(corners[0]), high(corners[2]);
+  const Vec2 place = low + (high - low) * (from + 1.0f) / 2.0f;
+  if (widget.OnCanvas()->mode == CanvasMode::Overlay) return place;
+  return Vec2(Engine::Current().Get<Graphics>().MainCamera()->ToScreen(Vec3(place, corners[0].z)));
+}
+
+template <class Widget>
+std::optional<Vec2> PixelOf(const World& level, bool isWanted) {
+  if (!isWanted || !level.HasSingleton<Widget>()) return {};
+  const Object& widget = level.GetSingleton<Widget>()->Owner();
+  const auto* motion = widget.template Find<GUIAnimator>();
+  if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
+  return PixelOn(*widget.template Find<UiRect>());
+}
+
+/// The nearest rocket launcher's.
+std::optional<Vec2> PixelOfMark(const World& level, bool isWanted) {
+  if (!isWanted) return {};
+  const RocketLauncherEnemyGUI* nearest = nullptr;
+  for (const Entity launcher : level.GetEntities().With<RocketLauncherEnemyGUI>().AsEnumerable()) {
+    const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
+    if (mark && mark->IsShown() && (!nearest || mark->CenterPosition.x < nearest->CenterPosition.x))
+      nearest = mark.Get();
+  }
+  return nearest ? std::optional(PixelOn(*nearest->Owner().FindBelow<Button>()->Owner().Find<UiRect>())) : std::nullopt;
+}
+
+/// Far enough away to aim well, and not over a button.
+Vec2 PixelAhead(Entity tank, float aim) {
+  const Object& cannon = *GetCannonUpdater(tank).Value.Get();
+  const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
+  const float tilt = cannon.Parent() ? cannon.Parent()->Angle() : 0;
+  const float angle = glm::radians(std::lerp(limit.Down, limit.Up, (aim + 1) / 2) + tilt);
+  const Vec2 pivot(Engine::Current().Get<Graphics>().MainCamera()->ToScreen(cannon.Position()));
+  constexpr float Farthest = 500, Nearest = 60, Step = 40;
+  float distance = Farthest;
+  const auto place = [&] { return pivot + distance * Vec2(std::cos(angle), std::sin(angle)); };
+  while (distance > Nearest && !Engine::Current().Get<Ui>().HitsAt(place()).empty()) distance -= Step;
+  return place();
+}
+
+}  // namespace
+
+void PlayerDevice::Move(const World& level, const Hands& hands) {
+  if (isPressed_) Press(std::nullopt);
+  if (device_ == Device::Gamepad)
+    MovePad(hands);
+  else if (device_ == Device::Screen)
+    MoveFingers(level, hands);
+  else if (hasMouse_)
+    MoveMouse(level, hands);
+  else
+    MoveKeys(level, hands);
+  last_ = hands;
+  if (hasMouse_) last_.fire = last_.tap = false;  // no keys are held for them
+}
+
+void PlayerDevice::LetGo() {
+  if (isPressed_) Press(std::nullopt);
+  Steer({});
+  if (device_ == Device::Gamepad) MovePad({});
+  for (size_t way = 0; way < Ways.size(); ++way) HoldKey(way, false);
+  if (device_ == Device::Keyboard) MoveButtons({});
+  for (const Finger finger : {Thumb, OnFire, OnRepair, OnTrack, Tapping}) Touch(finger, std::nullopt);
+  if (isMouseDown_) PointAt(mouse_, false);
+  last_ = {};
+}
+
+void PlayerDevice::MovePad(const Hands& hands) {
+  constexpr float DeadZone = 0.12f, Least = 0.002f;
+  // A thumb that pushes up or down has that much less left for the way ahead.
+  const float aim = std::abs(hands.aim) < Least && hands.fire ? Least : hands.aim;
+  const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);
+  const float length = glm::length(wish);
+  Inputs().FeedStick(length > 0 ? wish * ((length * (1 - DeadZone) + DeadZone) / length) : Vec2());
+  MoveButtons(hands);
+}
+
+void PlayerDevice::HoldKey(size_t which, bool isHeld) {
+  if (std::exchange(isHeld_[which], isHeld) != isHeld) Inputs().FeedKey(Ways[which], isHeld);
+}
+
+/// The gun stays where keys leave it, so they are held until it points right.
+void PlayerDevice::MoveKeys(const World& level, const Hands& hands) {
+  constexpr float Push = 0.3f, Close = 0.02f;
+  float raise = 0;
+  for (const Entity tank : level.GetEntities().With<PlayerComponent>().AsEnumerable())
+    raise = hands.aim - Trigger::Aim(tank);
+  HoldKey(Forward, hands.drive > Push);
+  HoldKey(Backward, hands.drive < -Push);
+  HoldKey(Up, raise > Close);
+  HoldKey(Down, raise < -Close);
+  MoveButtons(hands);
+}
+
+void PlayerDevice::MoveButtons(const Hands& hands) {
+  for (const auto& [wish, button, key] : Buttons) {
+    const bool isHeld = hands.*wish;
+    if (last_.*wish == isHeld) continue;
+    if (device_ == Device::Gamepad)
+      Inputs().FeedPadButton(button, isHeld);
+    else
+      Inputs().FeedKey(key, isHeld);
+  }
+}
+
+void PlayerDevice::MoveMouse(const World& level, const Hands& hands) {
+  constexpr float Push = 0.3f;
+  HoldKey(Forward, hands.drive > Push);
+  HoldKey(Backward, hands.drive < -Push);
+  Hands keys = hands;
+  keys.fire = keys.tap = false;
+  MoveButtons(keys);
+  if (const auto mark = PixelOfMark(level, hands.tap)) return PointAt(*mark, true);
+  for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<CannonUpdaterComponent>().AsEnumerable())
+    if (hands.fire || hands.aim != last_.aim) return PointAt(PixelAhead(tank, hands.aim), hands.fire);
+  if (isMouseDown_) PointAt(mouse_, false);
+}
+
+void PlayerDevice::PointAt(Vec2 pixel, bool isDown) {
+  if (mouse_ == pixel && isMouseDown_ == isDown) return;
+  mouse_ = pixel;
+  isMouseDown_ = isDown;
+  Inputs().FeedMouse(pixel, isDown);
+}
+
+void PlayerDevice::Touch(Finger finger, std::optional<Vec2> pixel) {
+  const bool wasDown = std::exchange(isDown_[finger], pixel.has_value());
+  if (!wasDown && !pixel) return;
+  if (pixel) touched_[finger] = *pixel + Vec2(wasDown && touched_[finger] == *pixel ? 1 : 0);  // no finger is still
+  const Phase phase = !wasDown ? Phase::Began : pixel ? Phase::Held : Phase::Ended;
+  Inputs().FeedTouch({static_cast<int>(finger) + 1, touched_[finger], phase});
+}
+
+void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
+  std::optional<Vec2> thumb;
+  if ((hands.drive != 0 || hands.aim != 0) && level.HasSingleton<UIJoystick>()) {
+    const UIJoystick& stick = *level.GetSingleton<UIJoystick>();
+    const float reach = 1 - stick.Handle->Local().size.x / stick.Frame->Local().size.x;
+    thumb = PixelOn(*stick.Frame, Vec2(hands.drive, hands.aim) * reach);
+  }
+  Touch(Thumb, thumb);
+  Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire));
+  const bool mendsTrack = hands.repair && level.HasSingleton<CaterpillarRepairButton>() &&
+                          level.GetSingleton<CaterpillarRepairButton>()->IsVisible();
+  Touch(OnRepair, PixelOf<RepairButton>(level, hands.repair && !mendsTrack));
+  Touch(OnTrack, PixelOf<CaterpillarRepairButton>(level, mendsTrack));
+  std::optional<Vec2> tapped = PixelOfMark(level, hands.tap);
+  if (!tapped) tapped = PixelOf<SmokeSkillButtonGUI>(level, hands.smoke);
+  if (!tapped) tapped = PixelOf<IngameMiniBulletDisplayGUI>(level, hands.changeShells);
+  Touch(Tapping, tapped);
+}
+
+void PlayerDevice::Press(const Component& button) {
+  Press(isPressed_ ? std::nullopt : std::optional(PixelOn(*button.Owner().Find<UiRect>())));
+}
+
+void PlayerDevice::Press(std::optional<Vec2> pixel) {
+  isPressed_ = pixel.has_value();
+  if (device_ == Device::Gamepad)
+    Inputs().FeedPadButton(SDL_CONTROLLER_BUTTON_A, isPressed_);
+  else if (device_ == Device::Screen)
+    Touch(Tapping, pixel);
+  else if (hasMouse_)
+    PointAt(pixel.value_or(mouse_), isPressed_);
+  else
+    Inputs().FeedKey(SDL_SCANCODE_RETURN, isPressed_);
+}
+
+Vec2 PlayerDevice::MiddleOf(const UiRect& widget) { return PixelOn(widget); }
+
+void PlayerDevice::Steer(Vec2 direction) {
+  const auto hold = [&](Vec2 way, Key key, int button) {
+    const auto leads = [way](Vec2 steered) { return glm::dot(steered, way) > 0; };
+    if (leads(direction) == leads(steered_)) return;
+    if (device_ == Device::Gamepad)
+      Inputs().FeedPadButton(button, leads(direction));
+    else
+      Inputs().FeedKey(key, leads(direction));
+  };
+  hold({1, 0}, SDL_SCANCODE_RIGHT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT);
+  hold({-1, 0}, SDL_SCANCODE_LEFT, SDL_CONTROLLER_BUTTON_DPAD_LEFT);
+  hold({0, 1}, SDL_SCANCODE_UP, SDL_CONTROLLER_BUTTON_DPAD_UP);
+  hold({0, -1}, SDL_SCANCODE_DOWN, SDL_CONTROLLER_BUTTON_DPAD_DOWN);
+  steered_ = direction;
+}
+
+std::optional<PlayerDevice> DeviceNamed(std::string_view name) {
+  if (name == "fingers") return Device::Screen;
+  if (name == "mouse") return PlayerDevice(Device::Keyboard, true);
+  if (name == "keys") return Device::Keyboard;
+  if (name == "gamepad") return Device::Gamepad;
+  return std::nullopt;
+}
+
+}  // namespace treadline

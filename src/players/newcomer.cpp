@@ -1,0 +1,349 @@
+#include "players/newcomer.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/upgrade_cache.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "game/common/holdings.h"
+#include "game/common/level_difficulty.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
+#include "game/common/tank_unlock.h"
+#include "messages/combat.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/gift_box.h"
+#include "ui/garage/start_mission.h"
+#include "ui/kit/counters.h"
+#include "ui/kit/popup.h"
+#include "ui/lessons/focus_overlay.h"
+#include "ui/menus/main_menu.h"
+#include "ui/shared/shop_gui.h"
+
+namespace treadline {
+
+class BulletPurchaseGUI;
+class CurrencyConversionGUI;
+class GarageUpgradeGUI;
+class LoginRewardGUI;
+class SupplyDropGUI;
+
+using enum CurrencyTypeEnum;
+
+namespace {
+
+constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses something, and on a screen that is new
+constexpr float Patience = 20, LongestRun = 500;
+constexpr int EnoughFuel = 18;
+constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
+
+const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view screen, std::string_view name) {
+  const auto found = std::ranges::find_if(
+      seen, [&](const SeenButton& button) { return button.IsOn(screen) && button.Control->Owner().name == name; });
+  return found == seen.end() ? nullptr : &*found;
+}
+
+/// On a popup, which bears the name of its type.
+template <class Popup>
+const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view name) {
+  return Find(seen, core::TypeName<Popup>(), name);
+}
+
+template <class Part>
+const SeenButton* FindPart(const std::vector<SeenButton>& seen, const auto& fits) {
+  const auto found = std::ranges::find_if(seen, [&](const SeenButton& button) {
+    const Part* part = button.Control->Owner().Find<Part>();
+    return part && fits(*part);
+  });
+  return found == seen.end() ? nullptr : &*found;
+}
+
+/// With the armour that his bulbs pay at once, a new tank may be weaker than the old one, but not all too much.
+bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
+  constexpr float Enough = 0.4f;
+  using enum UpgradeTypeEnum;
+  const auto& steps = model.Get<TankUpgradeCache>();
+  Entity armour = steps.GetNextUpgrade(HP, -1);
+  for (const Entity step : *steps.GetEntityListByUpgradeType(HP))
+    if ((bulbs -= GetAmount(step).Value) >= 0) armour = step;
+  const float power = LevelDifficultyUtility::TankPower(model, armour, steps.GetNextUpgrade(ReloadTime, -1));
+  return power > Enough * LevelDifficultyUtility::SelectedTankPower(playerWorld, GetCampaignType(model).Value);
+}
+
+}  // namespace
+
+Newcomer::Newcomer(PlayerDevice device, int levelsOfFirst)
+    : device_(device), hand_(device), levelsOfFirst_(levelsOfFirst) {}
+
+void Newcomer::Play(Universe& worlds) {
+  worlds_ = &worlds;
+  if (!worlds_->SimulationWorld) return;
+  if (!(worlds_->SimulationWorld == level_)) {
+    level_ = worlds_->SimulationWorld;
+    pupil_.reset();
+    errands_.clear();
+  }
+  LetTimePass();
+  if (hand_.IsBusy()) return hand_.GoOn();
+  const bool isFighting = IsFighting();
+  if (std::exchange(wasFighting_, isFighting) && !isFighting) {
+    pupil_->LetGo();
+    if (pupil_->Result()) EndRun();
+  }
+  isFighting ? Fight() : LookAround(Engine::Current().Now().unscaledDelta);
+}
+
+/// Fuel, gifts and videos come with the hours of the day. They pass as fast as he plays.
+void Newcomer::LetTimePass() {
+  const Engine& engine = Engine::Current();
+  if (!engine.Config().HasOwnClock()) return;
+  WallClock& clock = Engine::Current().Get<WallClock>();
+  const double now = engine.Now().unscaledTime;
+  if (began_ == 0) began_ = clock.Now().ticks - static_cast<int64_t>(now * WallClock::TicksPerSecond);
+  clock.Set({began_ + static_cast<int64_t>(now * WallClock::TicksPerSecond)});
+  if (now - lastRun_ < LongestRun || HasGivenUp()) return;
+  Complain("gets no further than " + last_);
+  hasGivenUp_ = true;
+}
+
+bool Newcomer::IsFighting() const {
+  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused &&
+         !PopupGUI::IsAnyOpen() && !(pupil_ && pupil_->Result());
+}
+
+void Newcomer::Fight() {
+  idleSeconds_ = 0;
+  if (!pupil_) {
+    pupil_.emplace(*worlds_, device_);
+    Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
+                      Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
+                      Shells(BulletTypeEnum::ArmorPiercer)));
+  }
+  pupil_->Play();
+}
+
+void Newcomer::EndRun() {
+  lastRun_ = Engine::Current().Now().unscaledTime;
+  const RunResult& run = *pupil_->Result();
+  ++(run.isWon ? diary_.won : diary_.lost);
+  Write(fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, run.ToString()));
+}
+
+void Newcomer::LookAround(float seconds) {
+  if ((untilLook_ -= seconds) > 0) return;
+  untilLook_ = Glance;
+  if (std::exchange(timesLost_, hand_.TimesLost()) < hand_.TimesLost()) Complain("finds no way to " + last_);
+  const Seen seen = LookAtScreen();
+  const SeenButton* next = Choose(seen);
+  if (!next) return Wonder(seen, Glance);
+  idleSeconds_ = 0;
+  const std::string screen = next->Path.substr(0, next->Path.rfind('/'));
+  const bool isNew = ++screens_[screen] == 1;
+  if (isNew) Write("sees " + screen);
+  Press(*next, isNew ? FirstLook : 0);
+}
+
+void Newcomer::Press(const SeenButton& button, float seconds) {
+  if (std::exchange(last_, button.Path) != button.Path) timesPressed_ = 0;
+  if (++timesPressed_ == MostPresses) Complain("presses in vain " + button.Path);
+  ++diary_.pressed;
+  if (!device_.Steers() || button.Control->byKeys) return hand_.Press(*button.Control, seconds);
+  device_.Move(level_, {.tap = true});  // it has a key of its own
+  device_.LetGo();
+}
+
+/// Nothing on the screen leads on.
+void Newcomer::Wonder(const Seen& seen, float seconds) {
+  const float before = std::exchange(idleSeconds_, idleSeconds_ + seconds);
+  if (before > Patience || idleSeconds_ <= Patience) return;
+  std::string text = "is stuck before";
+  for (const SeenButton& button : seen) text += ' ' + button.Path;
+  Complain(text);
+}
+
+void Newcomer::Complain(const std::string& text) {
+  diary_.complaints.push_back(text);
+  Write("COMPLAINT: " + text);
+}
+
+void Newcomer::Write(const std::string& text) const {
+  const auto seconds = static_cast<int>(Engine::Current().Now().unscaledTime);
+  Tell(fmt::format("{:02}:{:02} {:7} {}", seconds / 60, seconds % 60, Engine::Current().Now().frame, text));
+}
+
+const SeenButton* Newcomer::Choose(const Seen& seen) {
+  if (const SeenButton* answer = DoLesson(seen)) return answer;
+  if (const SeenButton* answer = AnswerPopup(seen)) return answer;
+  if (PopupGUI::IsAnyOpen()) return nullptr;
+  if (const SeenButton* result = Find(seen, "victory screen", HasSeenEnough() ? "map" : "next")) return result;
+  if (const SeenButton* result = Find(seen, "victory screen", "map")) return result;
+  if (const SeenButton* result = Find(seen, "defeat screen", "garage")) return result;
+  if (const SeenButton* result = Find(seen, "pause screen", "resume")) return result;
+  if (HasInGarage(level_)) return LeaveWorkshop(seen);
+  if (const SeenButton* campaign = ChooseCampaign(seen)) return campaign;
+  return Find(seen, "overlay", HasSeenEnough() ? "back" : "play");
+}
+
+/// Where the light lies, or what takes the commander's word for read.
+const SeenButton* Newcomer::DoLesson(const Seen& seen) const {
+  if (level_.HasSingleton<RectFadeGUI>() && level_.GetSingleton<RectFadeGUI>()->Owner().ActiveSelf()) {
+    const auto& wanted = level_.GetSingleton<RectFadeGUI>()->Control();
+    for (const SeenButton& button : seen)
+      if (button.Control == wanted) return &button;
+  }
+  if (const SeenButton* line = Find(seen, "lesson", "close")) return line;
+  return Find(seen, "rocket launcher sign", "face");  // he waits until it is tapped
+}
+
+const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
+  if (const SeenButton* next = Find(seen, "story", "next")) return next;
+  if (const SeenButton* answer = AnswerRevive(seen)) return answer;
+  if (const SeenButton* shells = Find(seen, "refill offer", "video")) return shells;
+  if (const SeenButton* kits = Find(seen, "repair offer", errands_["kits by video"] == 0 ? "video" : "no")) {
+    ++errands_["kits by video"];
+    return kits;
+  }
+  if (const SeenButton* day = Find<LoginRewardGUI>(seen, "day")) return day;
+  if (const SeenButton* claim = Find<SupplyDropGUI>(seen, "claim")) return claim;
+  if (const SeenButton* item = ChooseInShop(seen)) return item;
+  constexpr int Handful = 10;
+  if (const SeenButton* more = Find<BulletPurchaseGUI>(seen, "more"); more && ++errands_["more shells"] < Handful)
+    return more;
+  constexpr int Rich = 200;
+  const int handfuls = Amount(Soft) > Rich ? 3 : 1;
+  if (const SeenButton* shells = Find<BulletPurchaseGUI>(seen, "buy"); shells && errands_["handfuls"]++ < handfuls)
+    return shells;
+  for (const SeenButton* buy : {Find<GarageUpgradeGUI>(seen, "buy"), Find<CurrencyConversionGUI>(seen, "buy")})
+    if (buy && buy->IsGreen() && errands_[buy->Path]++ < 5) return buy;
+  if (const SeenButton* close = Find<StartMissionGUI>(seen, "close");
+      close && !errands_.contains("play") && IsNew("look around"))
+    return close;  // it came by itself, and he has money to spend
+  if (const SeenButton* shells = FindShellsToBuy(seen)) return shells;
+  if (const SeenButton* start = Find<StartMissionGUI>(seen, "start");
+      start && (start->IsAmber() || errands_["start"]++ < 3))
+    return start;
+  for (const SeenButton& button : seen) {
+    const PopupGUI* popup = button.Control->Owner().FindAbove<PopupGUI>();
+    if (!popup || !popup->IsOpen()) continue;
+    const bool isFirst = popup->First == button.Control && IsNew(button.Path);
+    if (isFirst || (popup->CloseButton && &popup->CloseButton->Owner() == &button.Control->Owner())) return &button;
+  }
+  return nullptr;
+}
+
+/// Fuel while it is short, and whatever a video pays for.
+const SeenButton* Newcomer::ChooseInShop(const Seen& seen) {
+  for (const SeenButton& button : seen) {
+    const auto* item = button.Control->Owner().FindAbove<ShopItemCard>();
+    if (!item || !button.IsGreen()) continue;
+    if (item->rewardType == Fuel && Amount(Fuel) < EnoughFuel) return &button;
+    if (item->rewardType == Premium && !HasShopPrice(item->shopItemEntity) && errands_["gold by video"]++ < 3)
+      return &button;
+  }
+  return nullptr;
+}
+
+/// Plain ones while they are few; armour-piercing ones when he has silver to spare.
+const SeenButton* Newcomer::FindShellsToBuy(const Seen& seen) {
+  using enum BulletTypeEnum;
+  constexpr int Few = 150, Silver = 10, FewPiercing = 20, SilverToSpare = 50;
+  const bool wantsPlain = Shells(Normal) < Few && Amount(Soft) > Silver;
+  const bool wantsPiercing = Shells(ArmorPiercer) < FewPiercing && Amount(Soft) > SilverToSpare;
+  const SeenButton* counter = FindPart<BulletDisplayGUI>(
+      seen, [&](const auto& shown) { return shown.Type == (wantsPlain ? Normal : ArmorPiercer); });
+  return counter && (wantsPlain || wantsPiercing) && IsNew("shells") ? counter : nullptr;
+}
+
+const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
+  const SeenButton* no = Find(seen, "revive", "no");
+  if (!no) return nullptr;
+  const bool isWanted = IsNew("revive");
+  diary_.revived += isWanted ? 1 : 0;
+  if (!isWanted) return no;
+  const SeenButton* gold = Find(seen, "revive", "gold");
+  return ++videos_ % 2 == 1 || !gold ? Find(seen, "revive", "video") : gold;
+}
+
+const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
+  if (HasSeenEnough()) return Find(seen, "header", "back");
+  if (const SeenButton* errand = Spend(seen)) return errand;
+  const SeenButton* play = Find(seen, "garage", "play");
+  if (play) ++errands_["play"];
+  return play;
+}
+
+const SeenButton* Newcomer::Spend(const Seen& seen) {
+  const SeenButton* box = Find(seen, "gifts", "gift box");
+  if (box && box->Control->Owner().FindAbove<GarageDropdownGUI>()->WarningSign->ActiveSelf() && IsNew("gifts"))
+    return box;
+  for (const char* name : {"daily reward", "supply drop"})
+    if (const SeenButton* gift = Find(seen, "gifts", name); gift && gift->HasBadge() && IsNew(name)) return gift;
+  if (const SeenButton* buy = Find(seen, "purchase", "buy"); buy && buy->IsGreen()) return buy;
+  if (const SeenButton* tank = FindBestTank(seen)) return tank;
+  for (const char* card : {"card-armour", "card-gun", "card-engine"})
+    if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
+  constexpr int FewKits = 20;
+  if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
+  return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
+    const bool isShort =
+        (counter.Type == Repair && Amount(Repair) < FewKits) || (counter.Type == Fuel && Amount(Fuel) < EnoughFuel);
+    return isShort && Amount(Premium) > 2 && IsNew(counter.Type == Fuel ? "fuel" : "kits");
+  });
+}
+
+/// The dearest that is open, can be paid, helps him and is not his yet.
+const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
+  const SeenButton* best = nullptr;
+  for (const SeenButton& button : seen) {
+    const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
+    if (!card || HasPurchaseDate(card->PlayerEntity)) continue;
+    const Entity model = card->DBEntity;
+    const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
+    const bool canPay = Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value;
+    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, Amount(Science))) best = &button;
+  }
+  return best;
+}
+
+const SeenButton* Newcomer::ChooseCampaign(const Seen& seen) const {
+  const SeenButton* play = Find(seen, "title", "play");
+  if (!WantsNextCampaign()) return play;
+  const SeenButton* right = Find(seen, "title", "right");
+  const auto* title = right ? right->Control->Owner().FindAbove<CampaignTitleGUI>() : nullptr;
+  return title && title->Campaign == CampaignTypeEnum::Ardennek ? right : play;
+}
+
+bool Newcomer::IsNew(std::string_view errand) { return ++errands_[std::string(errand)] == 1; }
+
+int Newcomer::Amount(CurrencyTypeEnum currency) const {
+  const Entity held = FindHolding(worlds_->PlayerWorld, currency);
+  return HasAmount(held) ? GetAmount(held).Value : 0;
+}
+
+int Newcomer::Shells(BulletTypeEnum type) const {
+  const Entity held = FindShells(worlds_->PlayerWorld, type);
+  return HasAmount(held) ? GetAmount(held).Value : 0;
+}
+
+/// Of the campaign in which he is.
+bool Newcomer::HasSeenEnough() const {
+  return WantsNextCampaign() &&
+         LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level_)).Campaign == CampaignTypeEnum::Ardennek;
+}
+
+bool Newcomer::WantsNextCampaign() const {
+  const Entity last =
+      PlayerLevelUtility::FindLevel(worlds_->PlayerWorld, CampaignTypeEnum::Ardennek, levelsOfFirst_ - 1);
+  return PlayerLevelUtility::IsCompleted(last);
+}
+
+}  // namespace treadline

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "components/enums.h"
+#include "players/pupil.h"
+#include "players/screen_hand.h"
+
+namespace treadline {
+
+/// Plays as a player would with a game that was just installed: from the first picture on, by what stands on the
+/// screen, with one device. Reads what he is told, does his lessons, spends what he earns, takes gifts and every other
+/// video, is revived once in a run, and tries again what he has lost.
+class Newcomer {
+ public:
+  struct Diary {
+    int won = 0, lost = 0, revived = 0, pressed = 0;
+    std::vector<std::string> complaints;
+  };
+  /// Goes over to the next campaign when he has won so many levels of the first.
+  Newcomer(PlayerDevice device, int levelsOfFirst);
+  /// Once after every frame in which the game has its worlds.
+  void Play(Universe& worlds);
+  const Diary& Notes() const { return diary_; }
+  /// Minutes have passed, and no run was won or lost.
+  bool HasGivenUp() const { return hasGivenUp_; }
+  bool IsDriving() const { return wasFighting_; }
+  /// Hears what happens, line by line.
+  std::function<void(const std::string&)> Tell = [](const std::string&) {};
+
+ private:
+  using Seen = std::vector<SeenButton>;
+  void LetTimePass();
+  bool IsFighting() const;
+  void Fight();
+  void EndRun();
+  void LookAround(float seconds);
+  void Press(const SeenButton& button, float seconds);
+  void Wonder(const Seen& seen, float seconds);
+  void Complain(const std::string& text);
+  void Write(const std::string& text) const;
+
+  const SeenButton* Choose(const Seen& seen);
+  const SeenButton* DoLesson(const Seen& seen) const;
+  const SeenButton* AnswerPopup(const Seen& seen);
+  const SeenButton* ChooseInShop(const Seen& seen);
+  const SeenButton* FindShellsToBuy(const Seen& seen);
+  const SeenButton* AnswerRevive(const Seen& seen);
+  const SeenButton* LeaveWorkshop(const Seen& seen);
+  const SeenButton* Spend(const Seen& seen);
+  const SeenButton* FindBestTank(const Seen& seen) const;
+  const SeenButton* ChooseCampaign(const Seen& seen) const;
+  /// The first time in a visit to a workshop.
+  bool IsNew(std::string_view errand);
+  int Amount(CurrencyTypeEnum currency) const;
+  int Shells(BulletTypeEnum type) const;
+  bool WantsNextCampaign() const;
+  bool HasSeenEnough() const;
+
+  Universe* worlds_ = nullptr;
+  PlayerDevice device_;
+  ScreenHand hand_;
+  int levelsOfFirst_;
+  World level_;
+  std::optional<Pupil> pupil_;
+  std::map<std::string, int, std::less<>> errands_;  // of this visit
+  std::map<std::string, int, std::less<>> screens_;  // how often one was looked at
+  std::string last_;
+  int timesPressed_ = 0, timesLost_ = 0, videos_ = 0;
+  float untilLook_ = 0, idleSeconds_ = 0;
+  double lastRun_ = 0;  // when it ended
+  int64_t began_ = 0;
+  bool wasFighting_ = false, hasGivenUp_ = false;
+  Diary diary_;
+};
+
+}  // namespace treadline

@@ -1,0 +1,79 @@
+#include "players/pupil.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "data/database/lesson_list.h"
+#include "engine/engine.h"
+#include "ui/hud/control_overview.h"
+#include "ui/hud/story_gui.h"
+#include "ui/lessons/lesson_gui.h"
+
+namespace treadline {
+
+Pupil::Pupil(Universe& worlds, PlayerDevice device)
+    : worlds_(worlds), device_(device), player_(worlds, Player::Person, device) {}
+
+void Pupil::Play() {
+  const World& level = worlds_.SimulationWorld;
+  if (!level) return;
+  if (level.HasSingleton<StoryGUI>() && level.GetSingleton<StoryGUI>()->IsSpeaking())
+    return device_.Press(*level.GetSingleton<StoryGUI>()->CloseButton);
+  if (level.HasSingleton<ControlOverviewGUI>() && level.GetSingleton<ControlOverviewGUI>()->IsOpen())
+    return device_.Press(*level.GetSingleton<ControlOverviewGUI>()->First);
+  hasLearned_ |= wasPraised_ && !level.HasSingleton<TutorialEntry>();
+  const bool isAlone = hasLearned_ || !IsTeaching(level);
+  if (std::exchange(isAlone_, isAlone) != isAlone) LetGo();
+  if (isAlone)
+    player_.Play();
+  else
+    Obey(level);
+}
+
+void Pupil::LetGo() {
+  device_.LetGo();
+  player_.LetGo();
+}
+
+void Pupil::Obey(const World& level) {
+  using enum TutorialEntryType;
+  seconds_ += Engine::Current().Now().delta;
+  Hands hands;
+  const bool hasLine = level.HasSingleton<TutorialEntry>();
+  for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<AimDirectionComponent>().AsEnumerable()) {
+    if (!hasLine) break;
+    const TutorialEntryType step = level.GetSingleton<TutorialEntry>().Type;
+    if (step == Message || step == Intro || step == NiceShot) {
+      wasPraised_ = step == NiceShot;
+      return Close(level);
+    }
+    constexpr float SecondsPerShot = 1;
+    if (step == Aim || step == Shoot) hands.aim = AimAtLineOf(tank, level);
+    hands.drive = step == Move ? 1.0f : 0.0f;
+    hands.fire = step == Shoot && std::fmod(seconds_, SecondsPerShot) < SecondsPerShot / 2;
+    hands.repair = step == UnderAttack;
+    break;
+  }
+  device_.Move(level, hands);
+}
+
+/// Raises the gun while the line ends before the enemy, and lowers it when it ends behind.
+float Pupil::AimAtLineOf(Entity tank, const World& level) {
+  constexpr float PerSecond = 0.5f;
+  const Entity enemy = Autoplay::FindEnemy(level, GetPosition(tank).Value.x);
+  if (enemy == Entity::Dummy || !HasTrajectoryPath(tank) || GetTrajectoryPath(tank).Count < 2) return aim_;
+  const TrajectoryPathComponent& path = GetTrajectoryPath(tank);
+  const float missing = GetPosition(enemy).Value.x - path.Points[static_cast<size_t>(path.Count) - 1].x;
+  const float step = PerSecond * Engine::Current().Now().delta;
+  if (std::abs(missing) > 1) aim_ = std::clamp(aim_ + (missing > 0 ? step : -step), -1.0f, 1.0f);
+  return aim_;
+}
+
+void Pupil::Close(const World& level) { device_.Press(*level.GetSingleton<TutorialMessageGUI>()->CloseButton); }
+
+}  // namespace treadline

@@ -1,0 +1,113 @@
+#include "players/random_player.h"
+
+#include "components/driving.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "data/player/player_records.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/camera.h"
+#include "engine/engine.h"
+#include "game/common/fuel.h"
+#include "messages/level.h"
+
+// A player that knows nothing finds what no test thought of. It presses buttons, drives to the right in every level,
+// and ends most pauses.
+
+namespace treadline {
+
+void UIClickUtility::Send(UiEvent kind, Vec2 pixel) {
+  Engine::Current().Get<Ui>().Send({.kind = kind, .pixel = pixel, .clicks = 1});
+}
+
+void UIClickUtility::SimulateClickAtWorldPosition(Vec3 position) {
+  if (const Camera* camera = Engine::Current().Get<Graphics>().MainCamera())
+    SimulateClickAtPoint(Vec2(camera->ToScreen(position)));
+}
+
+void MonkeyTestController::OnUniverseInitializationCompleted(Universe& universe) {
+  if (entity_.IsAlive() || !IsEnabled()) return;
+  entity_ = universe.AppWorld.CreateEntity();
+  entity_.Set<MonkeyTestController>(Ref<MonkeyTestController>(this));
+}
+
+void MonkeyTestController::SwitchToClickMode() {
+  isClicking_ = true;
+  Engine::Current().Get<App>().mayOpenAddresses = false;  // it would fill the desktop with pages
+}
+
+void MonkeyTestController::OnFrame() {
+  const double now = Engine::Current().Now().unscaledTime;
+  if (!isClicking_ || now < nextClick_) return;
+  nextClick_ = now + DelayBetweenClicks / 1000.0;
+  SimulateClick();
+}
+
+void MonkeyTestController::SimulateClick() {
+  const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
+  const int width = static_cast<int>(screen.x), height = static_cast<int>(screen.y);
+  if (width <= 0 || height <= 0) return;
+  Random& dice = Engine::Current().Get<Random>();
+  const int x = dice.Index(0, width), y = dice.Index(0, height);
+  const Vec2 point(x, y);
+  ClickPoint->anchorMin = ClickPoint->anchorMax = point / screen;
+  UIClickUtility::SimulateClickAtPoint(point);
+}
+
+/// Leads the random player through the game. Sleeps until there is one.
+class MonkeyTestSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit MonkeyTestSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        tanks_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        randomPlayers_(universe.AppWorld.GetEntities().With<MonkeyTestController>().AsSet()),
+        universe_(universe) {
+    Steps()
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &MonkeyTestSystem::OnInGame)
+        .When(world.GetTrigger<InPauseComponent>().WhenAdded(), &MonkeyTestSystem::OnPause)
+        .When(world.GetTrigger<InGarageComponent>().WhenAdded(), &MonkeyTestSystem::OnGarage)
+        .Each(world.GetEntities().WhenAdded<SceneComponent>(), &MonkeyTestSystem::OnScene);
+  }
+
+ private:
+  static constexpr double PauseSeconds = .45, GarageSeconds = 10;
+  static constexpr float LeavesPauseOpen = .2f, ShareOfMortalRuns = .25f;
+
+  void OnUpdate() override {
+    if (randomPlayers_.IsEmpty()) return;
+    RunSteps();
+    const double now = Engine::Current().Now().unscaledTime;
+    if (endOfPause_ > 0 && now >= endOfPause_) {
+      endOfPause_ = 0;
+      world.Publish(ResumeCommand{});
+    }
+    if (leavesGarage_ > 0 && now >= leavesGarage_) {
+      leavesGarage_ = 0;
+      const auto fuel = FuelRunUtility::TryGetRunFuelCost(universe_);
+      if (HasInGarage(world) && (!fuel || FuelUtility::HasEnoughFuel(universe_.PlayerWorld, *fuel)))
+        world.Publish(PlayCommand{});
+    }
+  }
+
+  void OnInGame() {
+    // It can't fight, and is to see more than the first level. Outside of trials the developer's choice stands.
+    if (Engine::Current().Config().isTrial)
+      PlayerRecordUtility::InfiniteHP.Set(Engine::Current().Get<Random>().Unit() >= ShareOfMortalRuns);
+    if (tanks_.Count() == 1) SetConstantMoveInput(tanks_.GetFirstEntity(), {{1, 0}});
+  }
+  void OnPause() {
+    if (Engine::Current().Get<Random>().Unit() >= LeavesPauseOpen)
+      endOfPause_ = Engine::Current().Now().unscaledTime + PauseSeconds;
+  }
+  void OnGarage() { leavesGarage_ = Engine::Current().Now().unscaledTime + GarageSeconds; }
+  void OnScene(Entity) {
+    if (const auto player = randomPlayers_.GetFirstEntity().Get<MonkeyTestController>()) player->SwitchToClickMode();
+  }
+
+  ecs::EntitySet tanks_, randomPlayers_;
+  Universe universe_;
+  double endOfPause_ = 0, leavesGarage_ = 0;  // when the player does so; 0: what is tapped decides
+};
+SYSTEM(MonkeyTestSystem)
+
+}  // namespace treadline

@@ -1,0 +1,131 @@
+#include "players/reference_tank.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <limits>
+
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "data/database/lesson_list.h"
+#include "data/database/upgrade_cache.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/hierarchy.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "game/common/levels.h"
+#include "game/common/smoke_skill.h"
+
+namespace treadline {
+
+namespace {
+
+struct Choice {
+  Entity tank = Entity::Dummy;
+  std::array<Entity, 3> upgrades{};  // hit points, gun, speed
+  bool isUsual = false;              // with the hit points for which the level's stars are set
+  float power = std::numeric_limits<float>::max();
+};
+
+/// The weakest tank that has the power the level asks for; one with the usual hit points if there is any. The last
+/// levels ask for more than any tank has: there it is the strongest.
+Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
+  Choice best, strongest{.power = 0};
+  const auto stars = KorvathUtility::TryGetStarThresholds(campaign, level);
+  const auto needed = static_cast<float>(KorvathUtility::RequiredPowerForLevel(campaign, level));
+  if (!stars) return best;
+  const World database = DatabaseWorld::GetWorld();
+  for (const Entity tank :
+       database.GetEntities().With<TankUpgradeCache>().With<CampaignTypeComponent>().AsEnumerable()) {
+    if (GetCampaignType(tank).Value != campaign || !HasDamage(tank)) continue;
+    const TankUpgradeCache& steps = tank.Get<TankUpgradeCache>();
+    for (const Entity armour : *steps.GetEntityListByUpgradeType(UpgradeTypeEnum::HP)) {
+      const bool isUsual = GetMaxHP(armour).Value == static_cast<float>(stars->ReferenceMaxHP);
+      for (const Entity gun : *steps.GetEntityListByUpgradeType(UpgradeTypeEnum::ReloadTime)) {
+        const float power = GetMaxHP(armour).Value * GetDamage(tank).Damage / GetReloadTime(gun).Value;
+        const Choice choice{tank, {armour, gun, steps.GetNextUpgrade(UpgradeTypeEnum::Speed, -1)}, isUsual, power};
+        if (power > strongest.power) strongest = choice;
+        if (power < needed || isUsual < best.isUsual || (isUsual == best.isUsual && power >= best.power)) continue;
+        best = choice;
+      }
+    }
+  }
+  return best.tank == Entity::Dummy ? strongest : best;
+}
+
+/// What an average player can afford from this level of the first campaign on, counted from 0; `tools/levels row` shows
+/// it. Gun and speed are a step behind the armour.
+struct Purchase {
+  int level;
+  int32_t tank;
+  int armour;
+};
+constexpr Purchase Purchases[] = {
+    {0, GUIDConstants::M24_CHAFFEE, 0},  {5, GUIDConstants::M24_CHAFFEE, 1}, {9, GUIDConstants::M24_CHAFFEE, 2},
+    {13, GUIDConstants::M24_CHAFFEE, 3}, {20, GUIDConstants::PERSHING, 0},   {22, GUIDConstants::PERSHING, 1},
+    {25, GUIDConstants::PERSHING, 2},    {40, GUIDConstants::PERSHING, 3},   {44, GUIDConstants::PERSHING, 4},
+};
+
+Choice FindUsualTank(CampaignTypeEnum campaign, int level) {
+  if (campaign != CampaignTypeEnum::Ardennek) return FindReferenceTank(campaign, level);
+  const auto next = std::ranges::upper_bound(Purchases, std::max(level, 0), {}, &Purchase::level);
+  const Purchase& bought = *std::prev(next);
+  const Entity tank = DatabaseWorld::GetEntityByGUID(bought.tank);
+  const TankUpgradeCache& steps = tank.Get<TankUpgradeCache>();
+  const int other = std::max(bought.armour - 1, 0) - 1;
+  return {
+      tank,
+      {steps.GetNextUpgrade(UpgradeTypeEnum::HP, bought.armour - 1),
+       steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, other), steps.GetNextUpgrade(UpgradeTypeEnum::Speed, other)}};
+}
+
+/// Shells as a normal player has them, and smoke from its lesson on.
+constexpr int Shells = 200, ArmourPiercing = 30;
+void FillStores(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  const Entity player = playerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  if (const int smoke = SmokeSkillUtility::GetUnlockTutorialId(); smoke >= 0) {
+    const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+    const TutorialSequence& lesson = lessons[static_cast<size_t>(smoke)];
+    if (campaign != lesson.Campaign || level >= lesson.LevelId) PlayerRecordUtility::UnlockTutorial(player, smoke);
+  }
+  const auto fill = [&](BulletTypeEnum type, int amount, int64_t record) {
+    Entity shells;
+    PlayerRecordUtility::TryCreateBullet(player, type, amount, record, shells);
+    SetAmount(shells, {amount});
+  };
+  fill(BulletTypeEnum::Normal, Shells, GUIDConstants::BULLET___NORMAL);
+  fill(BulletTypeEnum::ArmorPiercer, ArmourPiercing, GUIDConstants::BULLET___ARMORPIERCER);
+}
+
+void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice) {
+  if (choice.tank == Entity::Dummy) return;
+  const PlayerWorldCache& records = playerWorld.Get<PlayerWorldCache>();
+  Entity tank;
+  if (records.TryGetSelectedTank(campaign, tank)) SetSelected(tank, false);
+  PlayerRecordUtility::TryCreateTank(records.PlayerEntity, GetGUID(choice.tank).Value, tank);
+  PlayerRecordUtility::UnlockTank(tank);
+  for (const Entity old : ecs::GetChildren(tank)) SetSelected(old, false);
+  for (const Entity step : choice.upgrades)
+    PlayerRecordUtility::UnlockUpgrade(tank, GetUpgradeType(step).Value, GetGUID(step).Value);
+}
+
+}  // namespace
+
+void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  FillStores(playerWorld, campaign, level);
+  Choose(playerWorld, campaign, FindReferenceTank(campaign, level));
+}
+
+void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
+  FillStores(playerWorld, campaign, level);
+  Choose(playerWorld, campaign, FindUsualTank(campaign, level));
+}
+
+}  // namespace treadline

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "players/hands.h"
+
+namespace treadline {
+
+/// A button, as the player sees it.
+struct SeenButton {
+  Ref<Selectable> Control;
+  std::string Path;  // names from the root down
+  /// On the screen of this name, or on a part of it.
+  bool IsOn(std::string_view screen) const { return Path.find(screen) != std::string::npos; }
+  bool IsGreen() const { return Wears("ui-button-buy"); }     // can be paid
+  bool IsAmber() const { return Wears("ui-button-action"); }  // the way forward, and open
+  bool HasBadge() const;
+
+ private:
+  bool Wears(std::string_view plate) const;
+};
+
+/// All that can be pressed now: nothing lies over it, and it is on the screen.
+std::vector<SeenButton> LookAtScreen();
+
+/// Presses one button after the other: at once with a finger or the mouse, with keys and gamepad on a way that leads
+/// over others.
+class ScreenHand {
+ public:
+  explicit ScreenHand(PlayerDevice device) : device_(device) {}
+  /// After a look at it.
+  void Press(Selectable& button, float seconds = 0);
+  bool IsBusy() const { return isDown_ || goal_; }
+  /// Once a frame while it is busy.
+  void GoOn();
+  /// How often keys or gamepad found no way to a button.
+  int TimesLost() const { return timesLost_; }
+
+ private:
+  struct Tried {
+    Ref<Object> from;
+    Vec2 direction;
+  };
+  void Step();
+  Vec2 WayFrom(const Object& selected) const;
+
+  PlayerDevice device_;
+  Ref<Selectable> goal_;
+  std::vector<Tried> tried_;
+  int frames_ = 0, timesLost_ = 0;
+  bool isDown_ = false;
+};
+
+}  // namespace treadline

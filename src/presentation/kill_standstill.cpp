@@ -1,0 +1,31 @@
+#include "components/health.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "engine/standstill.h"
+
+namespace treadline {
+
+/// A kill is felt: the clock stands still for two frames. Soldiers are too many for that.
+class KillStandstillSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit KillStandstillSystem(World& owner) : ExecuteSystem(owner) {
+    Steps().Any(world.GetEntities()
+                    .With<EnemyComponent>()
+                    .With<MaxHPComponent>()
+                    .With<VisibleComponent>()
+                    .Without<SoldierComponent>()
+                    .WhenAdded<DeadComponent>(),
+                &KillStandstillSystem::OnKill);
+  }
+
+ private:
+  void OnKill() {
+    constexpr double TwoFrames = 2.0 / 60;
+    Engine::Current().Get<Standstill>().Hold(TwoFrames);
+  }
+};
+SYSTEM(KillStandstillSystem)
+
+}  // namespace treadline

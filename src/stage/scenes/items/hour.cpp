@@ -1,0 +1,46 @@
+#include "stage/scenes/items/hour.h"
+
+#include <algorithm>
+
+#include "stage/scenes/items/item_kind.h"
+#include "stage/scenes/landscape_table.h"
+
+// "@150 hour storm over=40" lets the light, the sky and the weather change on the way; "place=city" the surroundings,
+// too, and "place=-" leaves them. "hour night dark" is one in which one sees what is lit. The landscape reads it.
+
+namespace treadline {
+
+namespace {
+
+constexpr LevelItemSetting Settings[] = {{"over", 5, 200}, {"place"}};
+
+void CheckHour(ItemCheck& check) {
+  if (!check.IsOneOf(Moods)) return;
+  const auto place = check.Item.Options.find("place");
+  if (place == check.Item.Options.end() || place->second.Text == "-" || check.Plan.Places.empty()) return;
+  const std::vector<std::string_view> known(check.Plan.Places.begin(), check.Plan.Places.end());
+  if (std::ranges::find(known, place->second.Text) == known.end())
+    check.Say(place->second.Column, NoSuchWord("place", place->second.Text, known));
+}
+
+}  // namespace
+
+float Hour::ShareAt(float x) const { return Over > 0 ? std::clamp((x - From) / Over, 0.0f, 1.0f) : 1; }
+
+std::vector<Hour> HoursOf(const LevelPlan& plan) {
+  constexpr float Usual = 40;
+  std::vector<Hour> hours{{.Mood = plan.Mood, .Place = plan.Place, .IsDark = plan.IsDark}};
+  for (const LevelItem& item : plan.Items) {
+    if (KindOf(item) != &HourItem) continue;
+    Hour hour{item.X, item.Number("over", Usual), item.Words[0].Text, hours.back().Place, item.Has("dark")};
+    if (const auto place = item.Options.find("place"); place != item.Options.end())
+      hour.Place = place->second.Text == "-" ? "" : place->second.Text;
+    hours.push_back(std::move(hour));
+  }
+  return hours;
+}
+
+constexpr LevelItemKind HourItem{
+    .Name = "hour", .Stands = LevelItemPlace::Anywhere, .Manners = "dark", .Settings = Settings, .Check = CheckHour};
+
+}  // namespace treadline

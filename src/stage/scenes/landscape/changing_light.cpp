@@ -1,0 +1,86 @@
+#include "stage/scenes/landscape/changing_light.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "engine/engine.h"
+#include "engine/graphics.h"
+
+namespace treadline {
+
+namespace {
+
+Color Between(const std::vector<Color>& colors, float place) {
+  const float inside = std::clamp(place, 0.0f, static_cast<float>(colors.size() - 1));
+  const auto left = static_cast<size_t>(inside);
+  const size_t right = std::min(left + 1, colors.size() - 1);
+  const float share = inside - std::floor(inside);
+  return Mix(colors[left], colors[right], share);
+}
+
+/// The later drawing comes over the earlier one, which then goes: nothing behind them shines through.
+float AlphaAt(float hour, const ChangingLight::Looks& looks) {
+  if (!looks.fades) return 1;
+  const auto first = static_cast<float>(looks.first), last = static_cast<float>(looks.last);
+  constexpr float Whole = 0.8f;  // of the change, when the later one covers all
+  const float comes = looks.first == 0 ? 1 : (hour - first + 1) / Whole, goes = (1 + last - hour) / (1 - Whole);
+  return std::clamp(std::min(comes, goes), 0.0f, 1.0f);
+}
+
+}  // namespace
+
+Vec2 ChangingLight::StretchOf(const Looks& looks) const {
+  constexpr float Endless = std::numeric_limits<float>::max();
+  const auto border = [&](size_t hour) { return hours_[hour].From + hours_[hour].Over; };
+  return {looks.first == 0 ? -Endless : border(looks.first),
+          looks.last + 1 < hours_.size() ? border(looks.last + 1) : Endless};
+}
+
+void ChangingLight::Add(std::span<Object* const> made, Looks looks) {
+  for (const Object* object : made)
+    for (Drawable* picture : object->FindAllBelow<Drawable>()) {
+      const auto* particles = dynamic_cast<const Particles*>(picture);
+      const bool isOpaque = !picture->materials.empty() && picture->materials[0]->shader == "Opaque";
+      parts_.push_back({*picture, looks_.size(), picture->color, particles ? particles->rate : 0, isOpaque});
+    }
+  looks_.push_back(std::move(looks));
+}
+
+void ChangingLight::BeforeDraw() {
+  const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+  if (!camera) return;
+  float hour = 0;
+  for (size_t i = 1; i < hours_.size(); ++i) hour += hours_[i].ShareAt(camera->Owner().DrawnPosition().x);
+  constexpr float Unseen = 0.004f;
+  if (std::abs(hour - shown_) < Unseen && hour != std::round(hour)) return;
+  if (hour != shown_) Show(hour);
+}
+
+void ChangingLight::Show(float hour) {
+  shown_ = hour;
+  for (const Part& part : parts_) {
+    if (!part.picture) continue;
+    Drawable& picture = *part.picture.Get();
+    const Looks& looks = looks_[part.looks];
+    const float alpha = AlphaAt(hour, looks);
+    const Color light = Between(looks.colors, hour), usual = looks.colors[looks.first];
+    const auto lit = [](float own, float now, float before) { return before > 0 ? own * now / before : own; };
+    picture.color = {lit(part.color.r, light.r, usual.r), lit(part.color.g, light.g, usual.g),
+                     lit(part.color.b, light.b, usual.b), part.color.a * alpha};
+    if (auto* particles = dynamic_cast<Particles*>(&picture)) {
+      particles->rate = part.rate * alpha;
+      continue;  // those that are born already fall to the ground
+    }
+    picture.SetEnabled(alpha > 0);
+    if (picture.materials.empty()) continue;
+    Material& material = *picture.materials[0];
+    if (part.isOpaque) material.shader = alpha < 1 ? "Sprite" : "Opaque";
+    const Color air = Between(looks.air, hour);
+    for (const int32_t end : {parameters::AirHead, parameters::AirFoot})
+      if (const Color* mist = material.Find<Color>(end)) picture.overrides[end] = Color{air.r, air.g, air.b, mist->a};
+  }
+}
+
+}  // namespace treadline

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "engine/drawables.h"
+#include "engine/scene.h"
+#include "stage/scenes/items/hour.h"
+#include "stage/scenes/landscape_table.h"
+
+namespace treadline {
+
+/// Lets the drawings of one hour go over into those of the next, by the place of the camera. Between two changes it costs
+/// nothing.
+class ChangingLight final : public Component {
+ public:
+  explicit ChangingLight(std::vector<Hour> hours) : hours_(std::move(hours)) {}
+
+  /// How the drawings of a layer look that several hours share.
+  struct Looks {
+    size_t first = 0, last = 0;
+    std::vector<Color> colors, air;  // in each hour of the level
+    bool fades = true;               // else they stand in their own part of the road
+  };
+  void Add(std::span<Object* const> made, Looks looks);
+  /// From where to where on the road the drawings of these hours stand that don't fade.
+  Vec2 StretchOf(const Looks& looks) const;
+
+ private:
+  void BeforeDraw() override;
+  void Show(float hour);
+
+  struct Part {
+    Ref<Drawable> picture;
+    size_t looks;
+    Color color;
+    float rate;  // of particles
+    bool isOpaque;
+  };
+  std::vector<Hour> hours_;
+  std::vector<Looks> looks_;
+  std::vector<Part> parts_;
+  float shown_ = -1;
+};
+
+}  // namespace treadline

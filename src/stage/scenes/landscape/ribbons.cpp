@@ -1,0 +1,102 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "stage/scenes/landscape/layer_kinds.h"
+#include "stage/scenes/landscape/pieces.h"
+
+// Ribbons of pictures that follow the line of the ground.
+
+namespace treadline {
+
+namespace {
+
+/// The ground's line without the points that lie on the way between others: level ground is drawn in long pieces, which
+/// the software driver copies.
+std::vector<Vec2> Corners(const std::vector<Vec2>& line) {
+  constexpr float Hair = 0.01f;
+  std::vector<Vec2> corners{line.front()};
+  size_t last = 0;
+  const auto isStraight = [&](size_t to) {
+    const Vec2 way = line[to] - line[last];
+    for (size_t i = last + 1; i < to; ++i)
+      if (std::abs(line[last].y + way.y * (line[i].x - line[last].x) / way.x - line[i].y) > Hair) return false;
+    return true;
+  };
+  for (size_t i = 2; i < line.size(); ++i) {
+    if (isStraight(i)) continue;
+    last = i - 1;
+    corners.push_back(line[last]);
+  }
+  corners.push_back(line.back());
+  return corners;
+}
+
+/// A ribbon of a picture that follows the ground, from one height over the line on which things stand to another.
+MeshDrawable& AddRibbon(Scene& scene, const std::vector<Vec2>& line, const LandscapeLayer& layer, const Sprite& sprite,
+                        float low, float high, std::shared_ptr<Material> material) {
+  const Vec2 size = sprite.Size();
+  const auto share = [&](float height) { return std::clamp(sprite.pivot.y + height / size.y, 0.004f, 0.996f); };
+  const auto mesh = std::make_shared<Mesh>();
+  for (const Vec2 point : line) {
+    mesh->vertices.insert(mesh->vertices.end(), {{point.x, point.y + low, 0}, {point.x, point.y + high, 0}});
+    mesh->uv.insert(mesh->uv.end(), {{point.x / size.x, share(low)}, {point.x / size.x, share(high)}});
+  }
+  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
+    mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
+  MeshDrawable& picture = scene.Create(layer.name).Add<MeshDrawable>();
+  picture.mesh = mesh;
+  picture.order = LandscapeOrder::Ground;
+  picture.color = layer.color;
+  material->Set(parameters::BaseMap, sprite.texture);
+  picture.materials.push_back(std::move(material));
+  return picture;
+}
+
+std::shared_ptr<Material> Drawn(const char* shader) {
+  const auto material = std::make_shared<Material>();
+  material->shader = shader;
+  return material;
+}
+
+}  // namespace
+
+void AddUndergrowth(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
+  constexpr float Below = 0.1f;
+  const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
+  if (!sprite) return;
+  const float top = (1 - sprite->pivot.y) * sprite->Size().y;
+  AddRibbon(scene, Corners(plan.Heights), layer, *sprite, -Below, top, Drawn("Sprite")).order =
+      LandscapeOrder::Undergrowth;
+}
+
+void AddGround(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
+  const std::string& piece = layer.pieces[0];
+  const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
+  if (!sprite) return;
+  const Vec2 size = sprite->Size();
+  const float rim = (1 - sprite->pivot.y) * size.y;
+  const std::vector<Vec2> line = Corners(plan.Heights);
+  constexpr float Edge = -0.1f;  // below it no drawing has gaps
+  AddRibbon(scene, line, layer, *sprite, rim - size.y, Edge, Drawn("Opaque"));
+  AddRibbon(scene, line, layer, *sprite, Edge, rim, Drawn("Sprite"));
+
+  Object& below = scene.Create("deep ground");
+  const auto block = std::make_shared<Mesh>();
+  constexpr float Deep = 30;
+  for (const Vec2 point : line) {
+    const float top = point.y + rim - size.y + 0.1f;
+    block->vertices.insert(block->vertices.end(), {{point.x, top - Deep, 0}, {point.x, top, 0}});
+  }
+  for (uint32_t i = 0; i + 3 < block->vertices.size(); i += 2)
+    block->triangles.insert(block->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
+  MeshDrawable& dark = below.Add<MeshDrawable>();
+  dark.mesh = block;
+  dark.order = LandscapeOrder::Ground - 1;
+  dark.color = DeepColorOf(LandscapeTable(), piece) * layer.color;
+  dark.materials.push_back(std::make_shared<Material>());
+}
+
+}  // namespace treadline

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/forward.h"
+
+namespace treadline {
+
+/// Decks over a gap, and the pieces that they break into.
+void RegisterBridges();
+
+/// Units that one deck spans.
+constexpr float WoodenDeck = 8, StoneDeck = 10;
+
+/// Planks high above the road stand on a trestle down to the ground, or hang on ropes.
+void AddTrestle(engine::Object& deck, float height);
+void HangOnRopes(engine::Object& deck);
+
+}  // namespace treadline

@@ -1,0 +1,175 @@
+#include "stage/things/darkness.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <glm/geometric.hpp>
+
+#include "components/layers.h"
+#include "engine/camera.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "stage/things/tank_watch.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int Columns = 40, Rows = 23;
+constexpr Color Night{.012f, .02f, .05f, 1};
+/// What the tank's own lamp shows: from behind it to some 12 units ahead.
+constexpr float HeadlightRadius = 12.5f, HeadlightAhead = 4.5f;
+
+/// From 1 where it is light to 0 where its light ends.
+float LightOf(float distance, float radius) {
+  constexpr float Bright = 0.4f;  // of the radius
+  const float edge = std::clamp((1 - distance / radius) / (1 - Bright), 0.0f, 1.0f);
+  return edge * edge * (3 - 2 * edge);
+}
+
+}  // namespace
+
+void Light::Created() {
+  if (Darkness* night = Darkness::Instance()) night->Join(*this);
+}
+
+Vec2 Light::Place() const { return Vec2(Owner().DrawnPosition()) + offset_; }
+
+/// A flash is there at once and fades; a fire flickers.
+float Light::Radius() const {
+  if (seconds_ > 0) return radius_ * std::sqrt(std::max(1 - age_ / seconds_, 0.0f));
+  constexpr float Flicker = 0.035f;
+  return radius_ * (1 + Flicker * (std::sin(age_ * 9.1f) + std::sin(age_ * 14.7f)));
+}
+
+void Light::OnFrame() {
+  age_ += Engine::Current().Now().delta;
+  if (seconds_ > 0 && age_ > seconds_) Destroy(*this);
+}
+
+void AddLight(Object& owner, float radius, float seconds, Vec2 offset) {
+  if (Darkness::Initialized()) owner.Add<Light>(radius, seconds, offset);
+}
+
+void AddDarkness(Scene& scene, std::span<const NightFall> changes) {
+  auto& night = scene.Create("darkness").Add<Darkness>();
+  night.PreWarm();  // the rest of the level is built before it wakes
+  night.order = DrawOrder::Night;
+  night.SetChanges({changes.begin(), changes.end()});
+}
+
+void Darkness::OnUniverseInitializationCompleted(Universe& universe) { level_ = universe.SimulationWorld; }
+
+float Darkness::DarknessAt(float x) const {
+  float darkness = 0;
+  for (const NightFall& change : changes_) {
+    const float share = change.to > change.from ? std::clamp((x - change.from) / (change.to - change.from), 0.0f, 1.0f)
+                                                : static_cast<float>(x >= change.from);
+    darkness = std::lerp(darkness, change.darkness, share);
+  }
+  return darkness;
+}
+
+/// What shone a moment ago is remembered.
+void Darkness::OnFrame() {
+  constexpr float Remembered = 2.5f;
+  const float delta = Engine::Current().Now().delta;
+  flash_ = std::max(flash_ - delta, 0.0f);
+  for (Memory& memory : memories_) memory.left -= delta;
+  std::erase_if(memories_, [](const Memory& memory) { return memory.left <= 0; });
+  std::erase_if(lights_, [](const Ref<Light>& light) { return !light; });
+  glows_.clear();
+  for (const Ref<Light>& light : lights_) {
+    if (!light->IsActive()) continue;
+    glows_.push_back({light->Place(), light->Radius()});
+    if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
+  }
+  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+    glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
+}
+
+bool Darkness::Shows(Vec2 place) {
+  constexpr float Dark = 0.5f;
+  const Darkness* night = Initialized() ? Instance() : nullptr;
+  if (!night || night->flash_ > 0 || night->DarknessAt(place.x) < Dark) return true;
+  const auto isLit = [&](const Glow& glow) {
+    return LightOf(glm::distance(glow.place, place), glow.radius) > 1 - Dark;
+  };
+  return std::ranges::any_of(night->glows_, isLit) ||
+         std::ranges::any_of(night->memories_, [&](const Memory& memory) { return isLit(memory.glow); });
+}
+
+Rect Darkness::View() const {
+  constexpr float Margin = 1.5f;  // for a view that shakes
+  const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+  if (!camera) return {};
+  const Vec3 eye = camera->Owner().DrawnPosition();
+  const float height = camera->HeightAt(std::abs(eye.z));
+  const Vec2 size = Vec2(height * camera->Aspect(), height) + 2 * Margin;
+  return {Vec2(eye) - size / 2.0f, size};
+}
+
+Bounds Darkness::WorldBounds() const {
+  const Rect view = View();
+  return {Vec3(view.min + view.size / 2.0f, 0), Vec3(view.size / 2.0f, 1)};
+}
+
+/// How dark each corner is.
+void Darkness::Measure(const Rect& view, float darkest) const {
+  const Vec2 cell = view.size / Vec2(Columns, Rows);
+  alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), darkest);
+  for (const Glow& glow : glows_) {
+    const auto cells = [&](float place, float size, int most) {
+      return std::clamp(static_cast<int>(std::floor(place / size)), 0, most);
+    };
+    const Vec2 low = glow.place - glow.radius - view.min, high = glow.place + glow.radius - view.min;
+    for (int row = cells(low.y, cell.y, Rows); row <= cells(high.y + cell.y, cell.y, Rows); ++row)
+      for (int column = cells(low.x, cell.x, Columns); column <= cells(high.x + cell.x, cell.x, Columns); ++column) {
+        const Vec2 corner = view.min + cell * Vec2(column, row);
+        alphas_[static_cast<size_t>(row * (Columns + 1) + column)] *=
+            1 - LightOf(glm::distance(corner, glow.place), glow.radius);
+      }
+  }
+}
+
+/// Cells of one darkness lie together in long pieces, what is lit isn't painted at all, and what is quite dark covers
+/// all behind it, which costs next to nothing.
+void Darkness::Paint(DrawList& list, const Rect& view) const {
+  constexpr float Nothing = 0.004f;
+  const Vec2 cell = view.size / Vec2(Columns, Rows);
+  picture_.Clear();
+  const auto alpha = [&](int column, int row) { return alphas_[static_cast<size_t>(row * (Columns + 1) + column)]; };
+  for (int row = 0; row < Rows; ++row)
+    for (int column = 0; column < Columns;) {
+      const float foot = alpha(column, row), head = alpha(column, row + 1);
+      int end = column + 1;
+      const auto isAlike = [&](int at) { return alpha(at, row) == foot && alpha(at, row + 1) == head; };
+      while (isAlike(end) && end < Columns && isAlike(end + 1)) ++end;
+      const int from = std::exchange(column, end);
+      if (std::max({foot, head, alpha(end, row), alpha(end, row + 1)}) < Nothing) continue;
+      if (std::min({foot, head, alpha(end, row), alpha(end, row + 1)}) >= 1) {
+        list.Quad({view.min + cell * Vec2(from, row), cell * Vec2(end - from, 1)}, {}, Night);
+        continue;
+      }
+      const auto first = static_cast<uint32_t>(picture_.vertices.size());
+      for (const auto& [x, y] : {std::pair(from, row), {end, row}, {end, row + 1}, {from, row + 1}})
+        picture_.vertices.push_back(
+            {Vec3(view.min + cell * Vec2(x, y), 0), {}, {Night.r, Night.g, Night.b, alpha(x, y)}});
+      for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) picture_.indices.push_back(first + corner);
+    }
+  picture_.runs.push_back({nullptr, {}, 0, static_cast<uint32_t>(picture_.indices.size())});
+}
+
+void Darkness::Fill(DrawList& list) const {
+  constexpr float Lightning = 0.12f;
+  const Rect view = View();
+  const float darkest = DarknessAt(view.min.x + view.size.x / 2) * (flash_ > 0 ? Lightning : 1);
+  if (darkest <= 0) return;
+  Measure(view, darkest);
+  list.PlaceInWorld();
+  list.Use({.shader = Shader::Solid});
+  Paint(list, view);
+  list.Picture(picture_);
+}
+
+}  // namespace treadline

@@ -1,0 +1,60 @@
+#include "stage/things/lamps.h"
+
+#include "components/layers.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "engine/drawables.h"
+#include "engine/physics.h"
+#include "game/world/destructibles.h"
+#include "stage/things/darkness.h"
+#include "stage/things/picture.h"
+
+namespace treadline {
+
+namespace {
+
+SpriteDrawable& AddGlow(Object& parent, Vec2 place, float size, int order) {
+  Object& glow = parent.Home()->Create("glow", &parent);
+  glow.SetLocalPosition({place, 0});
+  SpriteDrawable& picture = AddSprite(glow, "effects", "fx-glow", order);
+  const float scale = picture.sprite ? size / picture.sprite->Size().x : 1;
+  glow.SetLocalScale({scale, scale, 1});
+  picture.color = {1, .86f, .55f, .85f};
+  return picture;
+}
+
+}  // namespace
+
+void AddLamp(Scene& scene, Vec3 foot, float reach) {
+  constexpr int BehindTanks = -13;
+  constexpr float Mass = 5;
+  constexpr Vec2 Flame{0, 2.75f}, Size{.7f, 3.1f};
+  Object& lamp = scene.Create("lamp");
+  lamp.SetPosition(foot);
+  lamp.SetLayer(Layers::Pickup);
+  lamp.SetBlended(true);
+  Body& body = lamp.Add<Body>();  // it comes down with the planks on which it stands
+  body.SetMass(Mass);
+  Collider& shape = lamp.Add<Collider>();
+  shape.SetBox(Size, {0, Size.y / 2});
+  shape.SetSurface(.9f, .1f);
+  AddSprite(scene.Create("post", &lamp), "obstacles", "lamp", BehindTanks);
+  AddGlow(lamp, Flame, 2.6f, BehindTanks + 1);
+  AddLight(lamp, reach, 0, Flame);
+  auto& glass = lamp.Add<EntityAuthoringBehavior>().Listen<DestroyableObject>();
+  glass.IsWanted = false;
+  glass.Remains = GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX;
+}
+
+void AddHeadlamps(Object& vehicle) {
+  constexpr int BeforeTanks = 12;
+  constexpr float Reach = 1.5f;
+  for (const Vec2 place : {Vec2(-2.9f, 1.5f), Vec2(-2.35f, 1.55f)}) {
+    AddGlow(vehicle, place, 1.1f, BeforeTanks);
+    Object& lamp = vehicle.Home()->Create("headlamp", &vehicle);
+    lamp.SetLocalPosition({place, 0});
+    AddLight(lamp, Reach);
+  }
+}
+
+}  // namespace treadline

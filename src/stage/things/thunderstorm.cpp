@@ -1,0 +1,169 @@
+#include "stage/things/thunderstorm.h"
+
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "components/layers.h"
+#include "core/random.h"
+#include "engine/assets.h"
+#include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/drawables.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "stage/things/darkness.h"
+#include "stage/things/tank_watch.h"
+
+namespace treadline {
+
+namespace {
+
+SoundSource& AddSound(Object& object, const char* clip) {
+  SoundSource& sound = object.Add<SoundSource>();
+  sound.clip = AssetRef<SoundClip>(clip).Wait();
+  return sound;
+}
+
+/// White light over the whole view, for as long as it is told.
+class Flash final : public Drawable {
+ public:
+  float strength = 0;
+  Bounds WorldBounds() const override {
+    const Rect view = View();
+    return {Vec3(view.min + view.size / 2.0f, 0), Vec3(view.size / 2.0f, 1)};
+  }
+  void Fill(DrawList& list) const override {
+    list.PlaceInWorld();
+    list.Use({.shader = Shader::Solid});
+    list.glow = 1;
+    list.Quad(View(), {}, Color{color.r, color.g, color.b, strength});
+    list.glow = 0;
+  }
+  bool IsComplete() const override { return strength > 0; }
+
+ private:
+  static Rect View() {
+    const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    if (!camera) return {};
+    const Vec3 eye = camera->Owner().DrawnPosition();
+    const float height = camera->HeightAt(std::abs(eye.z)) + 3;
+    const Vec2 size(height * camera->Aspect(), height);
+    return {Vec2(eye) - size / 2.0f, size};
+  }
+};
+
+/// A ragged line down from the clouds.
+class Bolt final : public Drawable {
+ public:
+  std::vector<Vec3> way;
+  Bounds WorldBounds() const override {
+    const Vec3 middle = (way.front() + way.back()) / 2.0f;
+    return {middle, Vec3(glm::abs(way.front() - middle)) + Vec3(Widest, 0, 1)};
+  }
+  void Fill(DrawList& list) const override {
+    constexpr float Width = 0.16f;
+    list.PlaceInWorld();
+    list.Use({.shader = Shader::Solid});
+    list.Band(way, Width, color, color);
+  }
+  bool IsComplete() const override { return way.size() > 1; }
+
+ private:
+  static constexpr float Widest = 8;
+};
+
+/// Once, and a moment later once more.
+class Lightning final : public TankWatch {
+ public:
+  Lightning(float from, float to, float every, Flash& flash, Bolt& bolt, SoundSource& thunder)
+      : from_(from), to_(to), every_(every), flash_(flash), bolt_(bolt), thunder_(thunder) {}
+
+ private:
+  static constexpr float First = 0.12f, Pause = 0.09f, Second = 0.2f;
+
+  void OnFrame() override {
+    const float delta = Engine::Current().Now().delta;
+    if (delta <= 0 || !flash_) return;
+    const bool isHere = HasTankPassed(from_) && !HasTankPassed(to_);
+    if ((wait_ -= isHere ? delta : 0) <= 0) Strike();
+    const float before = age_;
+    age_ += delta;
+    if (before < thunderAt_ && age_ >= thunderAt_) thunder_->Play();
+    const bool isSecond = before < First + Pause && age_ >= First + Pause;
+    if (isSecond) Light(Second);
+    const bool shines = age_ < First || (age_ >= First + Pause && age_ < First + Pause + Second);
+    flash_->strength = shines ? Strength : 0;
+    bolt_->SetEnabled(shines);
+  }
+
+  void Strike() {
+    constexpr float Uneven = 0.35f, Nearest = 0.5f, Farthest = 1.8f;
+    wait_ = every_ * dice_.Range(1 - Uneven, 1 + Uneven);
+    age_ = 0;
+    thunderAt_ = dice_.Range(Nearest, Farthest);
+    Draw();
+    Light(First);
+  }
+
+  static void Light(float seconds) {
+    if (Darkness* night = Darkness::Initialized() ? Darkness::Instance() : nullptr) night->Strike(seconds);
+  }
+
+  /// From the upper edge of the view down behind the hills.
+  void Draw() {
+    const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    if (!camera) return;
+    constexpr float Step = 1.1f, Sideways = 0.8f, Foot = 1.5f;
+    const Vec3 eye = camera->Owner().DrawnPosition();
+    const float half = camera->HeightAt(std::abs(eye.z)) / 2;
+    Vec3 point(eye.x + dice_.Range(-half, half) * camera->Aspect() * 0.8f, eye.y + half + 1, 0);
+    std::vector<Vec3> way;
+    for (; point.y > eye.y - Foot; point += Vec3(dice_.Range(-Sideways, Sideways), -dice_.Range(Step / 2, Step), 0))
+      way.push_back(point);
+    bolt_->way = std::move(way);
+  }
+
+  static constexpr float Strength = 0.3f;
+  float from_, to_, every_, wait_ = 1, age_ = 100, thunderAt_ = 0;
+  Ref<Flash> flash_;
+  Ref<Bolt> bolt_;
+  Ref<SoundSource> thunder_;
+  Random dice_{7};  // of its own: it never changes the course of a battle
+};
+
+class Bells final : public TankWatch {
+ public:
+  Bells(float from, float to, float every, SoundSource& bell) : from_(from), to_(to), every_(every), bell_(bell) {}
+
+ private:
+  void OnFrame() override {
+    if (!HasTankPassed(from_) || HasTankPassed(to_) || (wait_ -= Engine::Current().Now().delta) > 0) return;
+    wait_ = every_;
+    bell_->Play();
+  }
+  float from_, to_, every_, wait_ = 0;
+  Ref<SoundSource> bell_;
+};
+
+}  // namespace
+
+void AddLightning(Scene& scene, float from, float to, float every) {
+  constexpr int BeforeTheSky = -8999;
+  Object& storm = scene.Create("lightning");
+  Flash& flash = storm.Add<Flash>();
+  flash.order = DrawOrder::Night - 1;
+  flash.color = {.7f, .78f, 1, 1};
+  Bolt& bolt = storm.Add<Bolt>();
+  bolt.order = BeforeTheSky;
+  bolt.color = {.95f, .97f, 1, 1};
+  bolt.SetEnabled(false);
+  storm.Add<Lightning>(from, to, every, flash, bolt, AddSound(storm, Thunder));
+}
+
+void AddBells(Scene& scene, float from, float to, float every) {
+  Object& tower = scene.Create("bells");
+  tower.Add<Bells>(from, to, every, AddSound(tower, Bell));
+}
+
+}  // namespace treadline

@@ -1,0 +1,201 @@
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
+
+#include <algorithm>
+
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/tanks.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/assets.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/player_xp.h"
+#include "messages/purchases.h"
+#include "messages/screens.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr Vec2 CardSize{300, 262};
+
+/// In the order of the shop.
+std::vector<Entity> PatternsOf(CampaignTypeEnum campaign) {
+  std::vector<Entity> patterns;
+  for (const Entity pattern : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
+    if (HasCampaignType(pattern) && GetCampaignType(pattern).Value == campaign) patterns.push_back(pattern);
+  std::ranges::sort(patterns, {}, [](Entity pattern) { return GetCamouflageId(pattern).Value; });
+  return patterns;
+}
+
+}  // namespace
+
+CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
+  PlateButton& plate = AddPlateButton(strip, "camouflage", {Middle, {}, CardSize}, Plate::Steel);
+  CamouflageCardGUI& card = plate.Owner().Add<CamouflageCardGUI>();
+  card.camId = GetCamouflageId(pattern).Value;
+  card.DBEntity = pattern;
+  card.ClickButton = plate;
+  card.CardImage = AddPicture(*plate.Face, "picture", {Top, {0, -12}, {270, 160}}, "");
+  const CamouflageAddrSpriteLocationComponent& picture = GetCamouflageAddrSpriteLocation(pattern);
+  card.CardImage->sprite = AssetRef<Sprite>(picture.GUID.String(), picture.SubObjectName.String()).Wait();
+  card.Lock = AddPicture(*plate.Face, "lock", {Top, {0, -56}, {72, 72}}, "icon-lock").Owner();
+  card.BombProtection =
+      AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
+  card.BombProtection->SetActive(HasProtectAgainstBombs(pattern));
+  const CurrencyTypeEnum currency = GetCurrencyType(pattern).Value;
+  card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
+  card.BuyPrice.Set(GetAmount(pattern).Value);
+  card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, currency, 44);
+  card.Price.Set(GetAmount(pattern).Value);
+  card.OwnedSign = AddOwnedSign(*plate.Face, {Bottom, {0, 14}, {60, 60}});
+  return card;
+}
+
+void CamouflageCardGUI::SetLocked(bool isLocked) {
+  Lock->SetActive(isLocked);
+  CardImage->color = isLocked ? Color{.55f, .55f, .55f, 1} : Color{1, 1, 1, 1};
+}
+void CamouflageCardGUI::SetPurchasableState(bool canBePurchased) {
+  SetPlate(*BuyButton, canBePurchased ? Plate::Buy : Plate::Grey);
+}
+void CamouflageCardGUI::UpdateSelectionState(bool isSelected) {
+  ClickButton->Up = InterfaceSprite(isSelected ? "ui-button-chosen" : "ui-button");
+  ClickButton->ShowPlate();
+  BuyButton->Owner().SetActive(isSelected && !PlayerRecord.IsAlive());
+  Price.Text->Owner().Parent()->SetActive(!isSelected && !PlayerRecord.IsAlive());
+  OwnedSign->SetActive(PlayerRecord.IsAlive());
+}
+
+void CamouflageSelectorGUI::Build(Object& popups, PlateButton& opener) {
+  Object& screen = AddCover(popups, "camouflages");
+  Object& panel = AddPopup(screen, {Bottom, {0, 24}, {1840, 330}}, ShowDirection::Down);
+  CamouflageSelectorGUI& gui = screen.Add<CamouflageSelectorGUI>();
+  gui.Strip = AddStrip(panel, {Middle, {}, {1770, CardSize.y}}, 16);
+  gui.CloseButton =
+      AddPlateButton(panel, "close", {TopRight, {-14, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+  gui.OpenButton = opener.Owner().Find<UiRect>();
+  opener.clicked.Keep([&gui] { gui.Show(); });
+}
+
+void CamouflageSelectorGUI::Show() {
+  Fill();
+  ShowGarage(false);
+  Open();
+}
+
+/// Built anew each time, since most players come here rarely.
+void CamouflageSelectorGUI::Fill() {
+  Clear(*Strip);
+  Cards.clear();
+  const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(worlds.SimulationWorld));
+  for (const Entity pattern : PatternsOf(scene.Campaign)) AddCard(pattern);
+}
+
+void CamouflageSelectorGUI::AddCard(Entity pattern) {
+  CamouflageCardGUI& card = CamouflageCardGUI::Build(*Strip, pattern);
+  worlds.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card.camId, card.PlayerRecord);
+  card.SetLocked(!card.PlayerRecord.IsAlive());
+  card.SetPurchasableState(PlayerRecordUtility::CanPurchaseItem(FindPlayer(worlds.PlayerWorld), pattern));
+  card.UpdateSelectionState(HasSelected(card.PlayerRecord));
+  if (HasSelected(card.PlayerRecord) || !First) First = card.ClickButton;
+
+  const World& simulation = worlds.SimulationWorld;
+  const Entity entity = worlds.SimulationWorld.CreateEntity();
+  entity.Set<CamouflageCardGUI>(Ref<CamouflageCardGUI>(card));
+  card.CardEntity = entity;
+  card.ClickButton->clicked.Keep([simulation, entity] { simulation.Publish(SelectCamouflageCommand{entity}); });
+  card.BuyButton->clicked.Keep([simulation, entity] { simulation.Publish(BuyCamouflageCommand{entity}); });
+  Cards.push_back(card);
+}
+
+void CamouflageSelectorGUI::ShowGarage(bool isShown) {
+  const World& simulation = worlds.SimulationWorld;
+  const auto move = [&](auto& part) { isShown ? part.Show() : part.Hide(); };
+  if (simulation.HasSingleton<GarageLeftGUI>()) move(*simulation.GetSingleton<GarageLeftGUI>());
+  if (simulation.HasSingleton<GarageRightGUI>()) move(*simulation.GetSingleton<GarageRightGUI>());
+  if (simulation.HasSingleton<GaragePlayGUI>()) move(*simulation.GetSingleton<GaragePlayGUI>());
+}
+
+/// What was only tried on comes off again.
+void CamouflageSelectorGUI::OnCloseButton() {
+  Close();
+  First = nullptr;
+  ShowGarage(true);
+  for (const Entity record :
+       worlds.PlayerWorld.GetEntities().With<SelectedComponent>().With<CamouflageIdComponent>().AsSet())
+    worlds.AppWorld.Publish(ChangeCamouflage{GetCamouflageId(record).Value});
+}
+
+class CamouflageDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CamouflageDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), worlds_(universe), gui_(*this, world) {
+    using Self = CamouflageDisplaySystem;
+    Steps()
+        .Drain<BuyCamouflageCommand>(&Self::OnBuy)
+        .Each(world.GetEntities().With<PurchaseCamouflageComponent>().WhenAdded<PurchaseStateComponent>(),
+              &Self::OnAnswered)
+        .Any(worlds_.PlayerWorld.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(),
+             &Self::OnBalance)
+        .Drain<SelectCamouflageCommand>(&Self::OnSelect)
+        .When(world.GetTrigger<InGameComponent>().WhenAdded(), &Self::OnRun);
+  }
+
+ private:
+  void OnBuy(const BuyCamouflageCommand& command) {
+    if (!command.CamouflageCardEntity.IsAlive()) return;
+    const Ref<CamouflageCardGUI> card = command.CamouflageCardEntity.Get<CamouflageCardGUI>();
+    const Entity request = world.CreateEntity();
+    SetPurchaseButtonUIState(request, {card->Owner().Find<UiRect>(), card->CardImage->sprite});
+    SetPurchaseCamouflage(request, {card->camId});
+  }
+
+  void OnAnswered(Entity request) {
+    if (!GetPurchaseState(request).IsSuccess) return;
+    for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards) {
+      if (card->camId != GetPurchaseCamouflage(request).Value) continue;
+      worlds_.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card->camId, card->PlayerRecord);
+      card->SetLocked(false);
+      card->UpdateSelectionState(true);
+    }
+  }
+
+  void OnBalance() {
+    for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards)
+      card->SetPurchasableState(PlayerRecordUtility::CanPurchaseItem(FindPlayer(worlds_.PlayerWorld), card->DBEntity));
+  }
+
+  void OnSelect(const SelectCamouflageCommand& command) {
+    if (!command.CamouflageCardEntity.IsAlive()) return;
+    const Ref<CamouflageCardGUI> tapped = command.CamouflageCardEntity.Get<CamouflageCardGUI>();
+    for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards)
+      card->UpdateSelectionState(card.Get() == tapped.Get());
+    if (tapped->PlayerRecord.IsAlive())
+      worlds_.PlayerWorld.Publish(SelectCamouflage{tapped->camId});
+    else
+      worlds_.AppWorld.Publish(ChangeCamouflage{tapped->camId});
+  }
+
+  void OnRun() {
+    if (gui_.Instance()->IsOpen()) gui_.Instance()->Close();
+  }
+
+  Universe worlds_;
+  ecs::RequiresSingleton<CamouflageSelectorGUI> gui_;
+};
+SYSTEM(CamouflageDisplaySystem)
+
+}  // namespace treadline

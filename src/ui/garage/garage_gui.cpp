@@ -1,0 +1,254 @@
+#include "ui/garage/garage_gui.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "ecs/hierarchy.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/campaigns.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_difficulty.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "messages/level.h"
+#include "messages/screens.h"
+#include "presentation/canvases.h"
+#include "ui/garage/ammunition.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_level.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/gift_box.h"
+#include "ui/garage/login_reward.h"
+#include "ui/garage/run_cost.h"
+#include "ui/garage/start_mission.h"
+#include "ui/garage/supply_drop_gui.h"
+#include "ui/garage/tank_purchase.h"
+#include "ui/garage/upgrade_popup.h"
+#include "ui/kit/counters.h"
+#include "ui/shared/currency_conversion.h"
+#include "ui/shared/options_gui.h"
+#include "ui/shared/shop_gui.h"
+
+namespace treadline {
+
+namespace {
+
+template <class Side>
+Object& AddSide(Object& screen, const char* name, ShowDirection from) {
+  Object& side = AddCover(screen, name);
+  side.Add<HerpElement>().Direction = from;
+  side.Add<HerpKorvathBridge>();
+  side.Add<Side>();
+  return side;
+}
+
+/// Back to the campaign's map, or to the menu while the map would lead right here again.
+void AddBackButton(Object& header) {
+  class Leaves final : public UniverseAuthoringBehaviour {
+   public:
+    void Created() override {
+      Owner().Find<Button>()->clicked.Keep([this] { Leave(); });
+    }
+
+   private:
+    void Leave() {
+      Entity first;
+      const bool hasMap =
+          universe.PlayerWorld.Get<PlayerWorldCache>().TryGetLevel(CampaignTypeEnum::Ardennek, 0, first) &&
+          PlayerLevelUtility::IsCompleted(first);
+      const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(universe.SimulationWorld));
+      if (hasMap)
+        universe.SimulationWorld.Publish(GotoMapCommand{KorvathUtility::CampaignIndex(scene.Campaign)});
+      else
+        universe.SimulationWorld.Publish(GotoMenuCommand{});
+    }
+  };
+  AddPlateButton(header, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel, "glyph-back").Owner().Add<Leaves>();
+}
+
+void AddCounters(Object& row) {
+  using enum CurrencyTypeEnum;
+  AddFuelCounter(row);
+  AddCurrencyCounter<CurrencyDisplayGUI>(row, Repair, Repair);
+  AddCurrencyCounter<ScienceDisplayGUI>(row, Science);
+  AddCurrencyCounter<SoftDisplayGUI>(row, Soft);
+  AddCurrencyCounter<HardDisplayGUI>(row, Premium);
+}
+
+}  // namespace
+
+/// What stands on the screen comes and goes with the garage; popups lie above it and open when they are asked for.
+GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
+  Object& safe = AddCover(canvas, "safe area");
+  safe.Add<SafeAreaBehaviour>();
+  Object& screen = AddCover(safe, "garage");
+  Object& popups = AddCover(safe, "popups");
+  Object& left = AddSide<GarageLeftGUI>(screen, "left", ShowDirection::Left);
+  Object& right = AddSide<GarageRightGUI>(screen, "right", ShowDirection::Right);
+  Object& header = AddCover(screen, "header");
+  header.Add<HerpElement>().Direction = ShowDirection::Up;
+  header.Add<HerpKorvathBridge>();
+
+  AddBackButton(header);
+  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 78}}, 14);
+  header.Add<GarageHeaderGUI>().Content = counters.Find<UiRect>();
+  AddCounters(counters);
+
+  Object& tools = AddColumn(left, {TopLeft, {36, -176}}, 18);
+  AddGarageTool(tools, "options", "glyph-options").Owner().Add<OptionsButton>();
+  Object& gifts = AddGiftBox(tools);
+  GarageLoginRewardButton::Build(AddGarageGift(gifts, "daily reward", "glyph-day"));
+  SupplyDropButton::Build(AddGarageGift(gifts, "supply drop", "glyph-crate"));
+  CamouflageSelectorGUI::Build(popups, AddGarageTool(tools, "paint", "glyph-paint"));
+  AddGarageTool(tools, "shop", "glyph-shop").Owner().Add<MainMenuShopButton>();
+
+  Object& upgrades = AddBox(left, "upgrades", {BottomLeft, {36, 32}, {1260, 304}});
+  TankStatusGUI::Build(upgrades);
+  AddRunCostPin(left);
+
+  GarageGUI& garage = screen.Add<GarageGUI>();
+  garage.First = GaragePlayGUI::Build(screen).Owner().Find<PlateButton>();
+  TankPresentationGUI::Build(AddBox(right, "tanks", {TopRight, {-40, -142}, {330, 562}}),
+                             AddBox(header, "title", {TopLeft, {176, -30}, {490, 116}}));
+  Object& level = AddBox(right, "level", {BottomRight, {-40, 212}, {480, 120}});  // there while nothing is for sale
+  GarageLevelGUI::Build(level, CampaignName(campaign));
+  GarageTankPurchaseGUI::Build(AddBox(right, "purchase", {BottomRight, {-40, 250}, {480, 112}}), level);
+
+  BulletPurchaseGUI::Build(popups);
+  GarageUpgradeGUI::Build(popups, upgrades);
+  LoginRewardGUI::Build(popups);
+  SupplyDropGUI::Build(popups);
+  StartMissionGUI::Build(popups);
+  CurrencyConversionGUI::Build(popups);
+  return garage;
+}
+
+void GarageGUI::OnCreate(Universe& worlds) {
+  UniverseAuthoringBehaviour::OnCreate(worlds);
+  const World& level = universe.SimulationWorld;
+  entered_ = level.SubscribeWorldComponentAdded<InGarageComponent>(
+      [this](const World&, const InGarageComponent&) { OnShow(); });
+  left_ = level.SubscribeWorldComponentRemoved<InGarageComponent>(
+      [this](const World&, const InGarageComponent&) { OnHide(); });
+}
+
+void GarageGUI::OnEntityInitializationCompleted(World level) { HasInGarage(level) ? OnShow() : OnHide(); }
+
+void GarageGUI::OnShow() {
+  isLeaving_ = false;
+  Owner().SetActive(true);
+  for (IGUI* child : Owner().FindAllBelow<IGUI>()) child->OnShow(universe);
+  SelectForKeys(First);
+}
+
+void GarageGUI::OnHide() {
+  for (IGUI* child : Owner().FindAllBelow<IGUI>()) child->OnHide(universe);
+  isLeaving_ = true;
+}
+
+/// It goes when the last panel has left the screen. Until then keys always have a place: stories, lessons and popups
+/// leave none behind.
+void GarageGUI::OnFrame() {
+  const Object* chosen = Engine::Current().Get<Ui>().Selected();
+  if (!isLeaving_ && !(chosen && chosen->ActiveInHierarchy())) SelectForKeys(First);
+  const auto isSeen = [](const HerpElement* part) { return part->IsVisible() && part->Owner().ActiveInHierarchy(); };
+  if (isLeaving_ && std::ranges::none_of(Owner().FindAllBelow<HerpElement>(), isSeen)) Owner().SetActive(false);
+}
+
+GaragePlayGUI& GaragePlayGUI::Build(Object& screen) {
+  PlateButton& button = AddPlateButton(screen, "play", {BottomRight, {-40, 36}, {480, 160}}, Plate::Action);
+  Object& object = button.Owner();
+  object.Add<HerpElement>().Direction = ShowDirection::Down;
+  UIPulsing& pulsing = button.Face->Add<UIPulsing>();
+  pulsing.Amp = 0.02f;
+  pulsing.Speed = 2;
+  GaragePlayGUI& play = object.Add<GaragePlayGUI>();
+  AddText(*button.Face, {Middle, {0, 24}, {440, 100}}, TitleStyle(82, 8), LocalizationKeys::play);
+  Object& difficulty = AddPicture(*button.Face, "difficulty", {Bottom, {0, 18}, {240, 46}}, "ui-pill").Owner();
+  play.DifficultyText = AddText(difficulty, {Middle, {0, -1}, {220, 44}}, TitleStyle(38));
+  play.UnlockText =
+      AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
+  return play;
+}
+
+void GaragePlayGUI::Created() {
+  DrawnWidget::Created();
+  button_ = Owner().Find<PlateButton>();
+  herp_ = Owner().Find<HerpElement>();
+  pulsing_ = button_->Face->Find<UIPulsing>();
+}
+
+void GaragePlayGUI::OnShow(Universe& universe) {
+  world_ = universe.SimulationWorld;
+  DrawnWidget::OnShow(universe);
+}
+
+void GaragePlayGUI::OnHide(Universe& universe) {
+  if (WidgetEntity() != Entity::Dummy) Hide();
+  DrawnWidget::OnHide(universe);
+}
+
+void GaragePlayGUI::OnClick() { world_.Publish(ShowStartMissionCommand{}); }
+
+void GaragePlayGUI::Show() {
+  pulsing_->SetEnabled(true);
+  herp_->Show();
+}
+
+void GaragePlayGUI::Hide() { herp_->Hide(); }
+
+void GaragePlayGUI::SetInteractable(bool state) {
+  button_->SetInteractable(state);
+  pulsing_->SetEnabled(state);
+  UnlockText->Owner().SetActive(!state);
+}
+
+void GaragePlayGUI::SetCoveredByStartMission(bool isCovered) {
+  if (isCovered) return Hide();
+  Show();
+  pulsing_->SetEnabled(button_->CanInteract());
+}
+
+/// Greys the way into the fight out while the chosen tank is not the player's.
+class GaragePlayDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit GaragePlayDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        play_(*this, world) {
+    Steps()
+        .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &GaragePlayDisplaySystem::Redraw)
+        .Any(playerWorld_.GetEntities().WhenAdded<PurchaseDateComponent>().With<TankComponent>(),
+             &GaragePlayDisplaySystem::Redraw)
+        .Any(playerWorld_.GetEntities().WhenAdded<SelectedComponent>().With<TankComponent>(),
+             &GaragePlayDisplaySystem::Redraw)
+        .Answer<DrawComponent>(&GaragePlayDisplaySystem::Draw);
+  }
+
+ private:
+  void Redraw() { play_.Instance()->Redraw(); }
+  void Draw(GaragePlayGUI& play) {
+    const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
+    play.Show();
+    play.SetInteractable(HasPurchaseDate(tank));
+  }
+  World playerWorld_;
+  ecs::EntitySet scenes_;
+  ecs::RequiresSingleton<GaragePlayGUI> play_;
+};
+SYSTEM(GaragePlayDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,186 @@
+#include "ui/garage/supply_drop_gui.h"
+
+#include <limits>
+
+#include "components/economy.h"
+#include "components/purchases.h"
+#include "components/text_keys.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/gifts.h"
+#include "messages/purchases.h"
+#include "ui/kit/screen_gui.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr int UnknownState = std::numeric_limits<int>::min();  // nothing was drawn yet
+
+int StateOf(const World& playerWorld) {
+  return SupplyDropUtility::GetDisplayState(playerWorld.Get<PlayerWorldCache>().PlayerEntity,
+                                            PlayerRecordUtility::UtcNow());
+}
+
+}  // namespace
+
+class SupplyDropButtonDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SupplyDropButtonDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld), button_(*this, world) {
+    Steps().Answer<DrawComponent>(&SupplyDropButtonDisplaySystem::Draw);
+  }
+
+ private:
+  struct Drawn {
+    int state = UnknownState, stars = 0;
+    const Locale* language = nullptr;
+    bool operator==(const Drawn&) const = default;
+  };
+
+  void OnUpdate() override {
+    const Drawn now{StateOf(playerWorld_), playerWorld_.Get<PlayerWorldCache>().GetTotalStars(),
+                    Engine::Current().Get<Localization>().Selected()};
+    if (now != drawn_) SetDraw(button_.GetEntity(), true);
+    drawn_ = now;
+    ExecuteSystem::OnUpdate();
+  }
+
+  void Draw(SupplyDropButton& button) {
+    const bool isWaiting = drawn_.state == SupplyDropUtility::ClaimableState;
+    button.Show(drawn_.stars, isWaiting, SupplyDropUtility::FormatDisplayState(drawn_.state));
+  }
+
+  World playerWorld_;
+  Drawn drawn_;
+  ecs::RequiresSingleton<SupplyDropButton> button_;
+};
+SYSTEM(SupplyDropButtonDisplaySystem)
+
+void SupplyDropGUI::Build(Object& canvas) {
+  auto [gui, panel] = AddPopupScreen<SupplyDropGUI>(canvas, {860, 780}, LocalizationKeys::supply_drop);
+  const auto picture = [&panel](std::string_view name, Vec2 size) -> Object& {
+    Image& image = AddPicture(panel, name, {Middle, {0, 50}, size}, "ui-panel");
+    image.sprite = GiftSprite(name);
+    return image.Owner();
+  };
+  gui.QuestionMark = picture("ui-supply", {494, 507});
+  Object& opened = picture("ui-supply-open", {570, 495});
+  gui.Opened = opened;
+  gui.ItemDrawer.Parts =
+      AddAmount(opened, {Middle, {0, 90}}, CurrencyTypeEnum::Soft, 80, 8);  // in the light above the crate
+
+  gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
+  gui.ClaimButtonText = AddText(*gui.ClaimButton->Face, {Middle, {0, 1}, {380, 110}}, TitleStyle(80, 8));
+  gui.ClaimButton->clicked.Keep([&gui] { gui.worlds.SimulationWorld.Publish(ClaimSupplyDropCommand{}); });
+  gui.First = gui.ClaimButton;
+  AddPlateButton(panel, "odds", {BottomLeft, {40, 46}, {116, 116}}, Plate::Steel, "glyph-info").clicked.Keep([&gui] {
+    gui.OnInfoButton();
+  });
+
+  Object& odds = AddPopup(gui.Owner(), {Middle, {}, {1000, 400}});
+  gui.OddsHerp = odds.Find<HerpElement>();
+  AddTitle(odds, LocalizationKeys::supply_drop);
+  gui.OddsBackButton =
+      AddPlateButton(odds, "back", {TopLeft, {-10, 10}, {100, 100}, Middle}, Plate::Steel, "glyph-back", 60);
+  gui.OddsBackButton->clicked.Keep([&gui] { gui.OnOddsBackButton(); });
+  GridLayout& cards = AddGrid(odds, {Middle}, 4, {200, 250}, 20);
+  cards.centersLast = true;
+  gui.RewardCards = cards;
+}
+
+void SupplyDropGUI::Reveal(const Entity& reward) {
+  QuestionMark->SetActive(!reward.IsAlive());
+  Opened->SetActive(reward.IsAlive());
+  if (reward.IsAlive()) ItemDrawer.Set(reward);
+}
+
+void SupplyDropGUI::AddRewardCard(const Entity& reward, std::string_view chance) {
+  Image& card = AddPicture(RewardCards->Owner(), "reward", {Middle, {}, RewardCards->cell}, "ui-panel");
+  card.sprite = GiftSprite("ui-day");
+  AddText(card.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
+  GiftLine{AddAmount(card.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, 60, 8)}.Set(reward);
+}
+
+void SupplyDropGUI::OnInfoButton() {
+  IsOddsShown = true;
+  Owner().FindBelow<HerpElement>()->Hide();
+  OddsHerp->Show();
+  SelectForKeys(OddsBackButton);
+}
+
+void SupplyDropGUI::OnOddsBackButton() {
+  IsOddsShown = false;
+  Owner().FindBelow<HerpElement>()->Show();
+  OddsHerp->Hide();
+  SelectForKeys(ClaimButton);
+}
+
+class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit SupplyDropDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        pool_(SupplyDropUtility::CreatePoolSet(universe.DatabaseWorld)),
+        popup_(*this, world) {
+    Steps()
+        .Drain<SupplyDropClaimed>(&SupplyDropDisplaySystem::OnClaimed)
+        .Signal<HideSupplyDropCommand>(&SupplyDropDisplaySystem::OnHide)
+        .Signal<ShowSupplyDropCommand>(&SupplyDropDisplaySystem::OnShow);
+  }
+
+ private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (popup_.Instance()->IsOpen()) DrawClaimButton();
+  }
+
+  void OnClaimed(const SupplyDropClaimed& drop) {
+    popup_.Instance()->Reveal(drop.DbReward);
+    const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
+    const UiRect& icon = *gift.Icon->Owner().Find<UiRect>();
+    world.CreateEntity().Set(
+        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, UpperEdgeOnScreen(icon)});
+  }
+  void OnHide() { popup_.Instance()->Close(); }
+  void OnShow() {
+    popup_.Instance()->Reveal(Entity::Dummy);
+    FillOdds();
+    displayedState_ = UnknownState;
+    DrawClaimButton();
+    popup_.Instance()->Open();
+  }
+
+  void DrawClaimButton() {
+    const int state = StateOf(playerWorld_);
+    if (std::exchange(displayedState_, state) == state) return;
+    SupplyDropGUI& popup = *popup_.Instance();
+    popup.ClaimButton->SetInteractable(state == SupplyDropUtility::ClaimableState);
+    popup.ClaimButtonText->text.Set(SupplyDropUtility::FormatDisplayState(state));
+  }
+
+  void FillOdds() {
+    constexpr float Frame = 130;
+    SupplyDropGUI& popup = *popup_.Instance();
+    const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
+    Clear(popup.RewardCards->Owner());
+    for (const Entity& reward : rewards_)
+      popup.AddRewardCard(reward, SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));
+    const GridLayout& grid = *popup.RewardCards;
+    const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
+    popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =
+        static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame;
+  }
+
+  World playerWorld_;
+  ecs::EntitySet pool_;
+  std::vector<Entity> rewards_;
+  int displayedState_ = UnknownState;
+  ecs::RequiresSingleton<SupplyDropGUI> popup_;
+};
+SYSTEM(SupplyDropDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,44 @@
+#include "ui/hud/hud_parts.h"
+
+#include "ui/kit/touch_button.h"
+
+namespace treadline {
+
+void AddMotion(Object& widget, ShowDirection direction) {
+  widget.Add<HerpElement>().Direction = direction;
+  widget.Add<HerpKorvathBridge>();
+}
+
+ShellPlate AddShellPlate(Object& parent, const Spot& spot, std::string_view face) {
+  Image& plate = AddPicture(parent, "plate", spot, face);
+  Image& shell = AddPicture(plate.Owner(), "picture", {Middle, {-6, 10}, {88, 88}}, "");
+  shell.keepsShape = true;
+  ShellPlate made{plate, shell, CountLabel()};
+  made.count.LowBelow = 15;
+  made.count.Text = AddText(plate.Owner(), {BottomRight, {-12, 6}, {100, 48}}, TitleStyle(46, 5, Align::Right));
+  return made;
+}
+
+RefillBadge AddVideoBadge(Object& parent, const Spot& spot, int64_t video, const Ref<Label>& count) {
+  Image& picture = AddPicture(parent, "video", spot, "ui-video-off");
+  picture.takesPointer = true;  // makes the button larger
+  RewardDisplayGUI& badge = picture.Owner().Add<RewardDisplayGUI>(video);
+  badge.OnStateSprite = InterfaceSprite("icon-video");
+  badge.OffStateSprite = picture.sprite;
+  picture.Owner().SetActive(false);
+  return {badge, count->Owner()};
+}
+
+RoundButton AddRoundButton(Object& hud, std::string_view name, const Spot& spot, std::string_view picture,
+                           std::string action) {
+  Object& object = AddBox(hud, name, spot);
+  Object& pulsing = AddCover(object, "size");
+  pulsing.Add<UIPulsing>().SetEnabled(false);
+  Image& face = AddPicture(pulsing, "face", {Middle, {}, spot.Size}, picture);
+  face.takesPointer = true;
+  face.Owner().Add<TouchButton>(std::move(action));
+  Label& count = AddText(pulsing, {Bottom, {0, -14}, {140, 48}}, TitleStyle(42, 5));
+  return {object, face, count};
+}
+
+}  // namespace treadline

@@ -1,0 +1,283 @@
+#include "ui/hud/repair_buttons.h"
+
+#include "components/app.h"
+#include "components/driving.h"
+#include "components/economy.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "ecs/system.h"
+#include "game/common/buddies.h"
+#include "game/common/holdings.h"
+#include "game/play/repair.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "ui/hud/hud_parts.h"
+#include "ui/hud/key_hints.h"
+#include "ui/hud/status_bar.h"
+#include "ui/kit/touch_button.h"
+
+namespace treadline {
+
+using ecs::ExecuteSystem;
+
+namespace {
+constexpr Vec2 Size{136, 139};
+}
+
+void RepairButton::Build(Object& hud) {
+  const RoundButton kits = AddRoundButton(hud, "repair", {BottomLeft, {452, 110}, Size, Middle}, "ui-repair", "Repair");
+  RepairButton& repair = kits.object.Add<RepairButton>();
+  repair.Face = kits.face;
+  Image& groove = AddPicture(kits.object, "groove", {Middle, {0, 2}, {172, 172}}, "ui-reload");
+  groove.color = {.12f, .11f, .08f, .8f};
+  repair.Ring = AddPicture(groove.Owner(), "ring", {Middle, {}, {172, 172}}, "ui-reload");
+  repair.Ring->fill = Fill::Radial;
+  repair.Ring->color = {.55f, 1, .45f, 1};
+  groove.Owner().SetActive(false);
+  repair.Count.Text = kits.count;
+  repair.Refill =
+      AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK, kits.count);
+  AddHoldHint(kits.object, "Hud", "Repair");
+  kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
+}
+
+void RepairButton::Created() {
+  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
+  SetPulsing(false);
+}
+
+void RepairButton::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  entity_ = world.CreateEntity();
+  entity_.Set<RepairButton>(Ref<RepairButton>(this));
+}
+
+void RepairButton::OnShow(Universe&) {
+  if (entity_.IsAlive()) SetDraw(entity_, true);
+}
+
+void RepairButton::OnHide(Universe&) {
+  Hold(false);
+  if (entity_.IsAlive()) SetDraw(entity_, false);
+  Hide();
+}
+
+void RepairButton::Show() { Owner().Find<GUIAnimator>()->Show(); }
+void RepairButton::Hide() { Owner().Find<GUIAnimator>()->Hide(); }
+
+void RepairButton::Hold(bool isHeld) {
+  if (isHeld == isHeld_) return;
+  isHeld_ = isHeld;
+  if (!world) return;
+  if (isHeld) world.Publish(RepairCommand{});
+  world.Publish(RepairHoldCommand{isHeld});
+}
+
+void RepairButton::SetUnavailable(bool unavailable) { Face->gray = unavailable; }
+
+void RepairButton::SetPulsing(bool pulses) {
+  if (auto* pulsing = Owner().FindBelow<UIPulsing>()) pulsing->SetEnabled(pulses);
+}
+
+void RepairButton::SetProgress(std::optional<float> share) {
+  Object& groove = *Ring->Owner().Parent();
+  if (groove.ActiveSelf() != share.has_value()) groove.SetActive(share.has_value());
+  if (share) Ring->amount = *share;
+}
+
+/// Draws the repair button, and says when it is of use.
+class IngameRepairDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit IngameRepairDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        buttons_(world.GetEntities().With<RepairButton>().AsSet()),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        finished_(world) {
+    using Self = IngameRepairDisplaySystem;
+    const auto player = [&] { return world.GetEntities().With<PlayerComponent>(); };
+    Steps()
+        .Any(player().WhenAdded<DrivingComponent>(), &Self::UpdateAvailability)
+        .Any(player().WhenRemoved<DrivingComponent>(), &Self::UpdateAvailability)
+        .Any(player().WhenRemoved<LowLifeComponent>(), &Self::DrawAll)
+        .Any(player().WhenAdded<LowLifeComponent>(), &Self::DrawAll)
+        .Each(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(),
+              &Self::OnAmountChanged)
+        .EachBuffered(world.GetEntities().With<RepairButton>().WhenAdded<DrawComponent>(), &Self::Draw);
+  }
+
+ private:
+  void DrawAll() {
+    for (const Entity button : buttons_) SetDraw(button, true);
+  }
+
+  void OnAmountChanged(Entity holding) {
+    if (GetCurrencyType(holding).Value == CurrencyTypeEnum::Repair) DrawAll();
+  }
+
+  void Draw(Entity entity) {
+    SetDraw(entity, false);
+    const Ref<RepairButton> button = entity.Get<RepairButton>();
+    const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    if (!button || !kits.IsAlive()) return;
+    button->Count.Set(GetAmount(kits).Value);
+    button->Refill.Set(GetAmount(kits).Value == 0);
+    if (HasInGame(world) && !finished_.IsTriggered()) button->Show();
+    UpdateAvailability();
+  }
+
+  void UpdateAvailability() {
+    const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
+    if (!kits.IsAlive() || players_.IsEmpty()) return;
+    const Entity player = players_.GetFirstEntity();
+    const bool drives = HasDriving(player), needsHelp = !drives && GetAmount(kits).Value == 0 && HasLowLife(player);
+    for (const Entity entity : buttons_) {
+      const auto& button = entity.Get<RepairButton>();
+      if (!button) continue;
+      button->SetUnavailable(drives);
+      button->SetPulsing(needsHelp);
+    }
+  }
+
+  World playerWorld_;
+  ecs::EntitySet buttons_, players_;
+  ecs::MessageTrigger<MapEndReachedCommand> finished_;
+};
+SYSTEM(IngameRepairDisplaySystem)
+
+/// A wrench over the tank, a bar that glows, a ring that fills up, and the sounds of work. All begin with the press:
+/// the first hit point is back only a moment later.
+class RepairFeedbackDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit RepairFeedbackDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        players_(world.GetEntities().With<PlayerComponent>().With<StatusBar>().AsSet()),
+        buttons_(world.GetEntities().With<RepairButton>().AsSet()) {
+    using Self = RepairFeedbackDisplaySystem;
+    const auto tanks = [&] { return world.GetEntities().With<StatusBar>(); };
+    Steps()
+        .Each(tanks().WhenRemoved<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
+              &Self::Update)
+        .Each(tanks().WhenAdded<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
+              &Self::Begin)
+        .Drain<RepairHoldCommand>(&Self::OnHold)
+        .Drain<RepairFinished>(&Self::OnFinished)
+        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::Update)
+        .Each(tanks().WhenAdded<RepairingComponent>(), &Self::Begin);
+  }
+
+ private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (players_.IsEmpty()) return;
+    const Entity tank = players_.GetFirstEntity();
+    const bool wasWorking = works_, works = isHeld_ && !HasDriving(tank) && IsRepairable(playerWorld_, tank);
+    if (works && !wasWorking) {
+      seconds_ = 0;
+      missing_ = 1 - GetHP(tank).Value / GetMaxHP(tank).Value;
+      Begin(tank);
+    }
+    works_ = works;
+    if (works != wasWorking) Update(tank);
+    if (works) seconds_ += GetDeltaTime(world).Scaled;
+    for (const Entity entity : buttons_) {
+      const std::optional<float> share = works ? std::optional(GetRepairedFraction(seconds_) / missing_) : std::nullopt;
+      if (const auto& button = entity.Get<RepairButton>()) button->SetProgress(share);
+    }
+  }
+
+  void OnHold(const RepairHoldCommand& button) { isHeld_ = button.IsHeld; }
+
+  void Begin(Entity tank) {
+    Update(tank);
+    if (!works_ || HasCaterpillarRepairing(tank)) EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
+  }
+
+  void OnFinished(const RepairFinished&) { EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__PICKUP); }
+
+  void Update(Entity tank) {
+    const auto& bar = tank.Get<StatusBar>();
+    if (!bar || !bar->RepairIndicator) return;
+    RepairIndicator& wrench = *bar->RepairIndicator;
+    const bool isRepaired = HasRepairing(tank) || (works_ && HasPlayer(tank));
+    if (isRepaired || HasCaterpillarRepairing(tank))
+      wrench.Show();
+    else
+      wrench.Hide();
+    wrench.SetHPBarGlow(isRepaired);
+  }
+
+  World playerWorld_;
+  ecs::EntitySet players_, buttons_;
+  bool isHeld_ = false, works_ = false;
+  float seconds_ = 0, missing_ = 1;
+};
+SYSTEM(RepairFeedbackDisplaySystem)
+
+void CaterpillarRepairButton::Build(Object& hud) {
+  const RoundButton tracks =
+      AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
+  tracks.object.Add<CaterpillarRepairButton>();
+  AddHoldHint(tracks.object, "Hud", "Repair");
+  tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
+}
+
+void CaterpillarRepairButton::Created() {
+  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
+}
+
+void CaterpillarRepairButton::OnCreate(World simulationWorld) {
+  WorldAuthoringBehaviour::OnCreate(simulationWorld);
+  world.CreateEntity().Set<CaterpillarRepairButton>(Ref<CaterpillarRepairButton>(this));
+}
+
+void CaterpillarRepairButton::OnHide(Universe&) {
+  isActive_ = false;
+  SetVisible(false);
+}
+
+void CaterpillarRepairButton::SetVisible(bool visible) {
+  if (visible == isVisible_) return;
+  isVisible_ = visible;
+  if (visible) return Owner().Find<GUIAnimator>()->Show();
+  Hold(false);
+  Owner().Find<GUIAnimator>()->Hide();
+}
+
+void CaterpillarRepairButton::Hold(bool isHeld) {
+  if (isHeld == isHeld_ || (isHeld && !isVisible_)) return;
+  isHeld_ = isHeld;
+  if (world) world.Publish(CaterpillarRepairHoldCommand{isHeld});
+}
+
+/// The button is there while there are tracks to mend.
+class CaterpillarRepairButtonDisplaySystem final : public ExecuteSystem {
+ public:
+  explicit CaterpillarRepairButtonDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        players_(world.GetEntities().With<PlayerComponent>().AsSet()),
+        buddies_(BuddyUtility::CreateActiveBuddySet(world)) {
+    Steps().Each(world.GetEntities().With<CaterpillarRepairButton>(), &CaterpillarRepairButtonDisplaySystem::Display);
+  }
+
+ private:
+  void Display(Entity entity) {
+    const auto& button = entity.Get<CaterpillarRepairButton>();
+    if (button) button->SetVisible(button->IsActive() && HasInGame(world) && IsNeeded());
+  }
+
+  bool IsNeeded() const {
+    if (players_.IsEmpty() || HasDead(players_.GetFirstEntity())) return false;
+    return FindTrackToMend(players_.GetFirstEntity(), buddies_).IsAlive();
+  }
+
+  ecs::EntitySet players_, buddies_;
+};
+SYSTEM(CaterpillarRepairButtonDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "authoring/entity_initializer.h"
+#include "components/widgets.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "presentation/herp_element.h"
+
+namespace treadline {
+
+/// A speech bubble that stays above its speaker for a moment.
+class TrackedMessageGUI final : public Component {
+ public:
+  float VisibleSeconds = 1.5f;
+  Ref<UiRect> Panel;
+  Ref<Label> Text;
+  static void Build(Object& root);
+  /// Says something else when it already speaks.
+  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
+  bool IsFor(const Object& speaker) const { return Owner().ActiveSelf() && speaker_.Get() == &speaker; }
+  /// From where it points to its upper edge.
+  float WorldHeight() const;
+  void OnLate() override { Follow(); }
+
+ private:
+  void Follow();
+  Task<> HideLater(int show);
+  Ref<Camera> camera_;
+  Ref<Object> speaker_;
+  Vec3 offset_{};
+  int shows_ = 0;
+};
+
+/// All bubbles of a level. Those that have gone are used again.
+class TrackedMessagePoolGUI final : public Component,
+                                    public ITrackedMessagePool,
+                                    public IUniverseInitializationCompletedListener {
+ public:
+  void OnUniverseInitializationCompleted(Universe& universe) override;
+  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
+  bool TryGetWorldHeight(const Object& speaker, float& height) const override;
+
+ private:
+  std::vector<Ref<TrackedMessageGUI>> bubbles_;
+};
+
+}  // namespace treadline

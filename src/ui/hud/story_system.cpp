@@ -1,0 +1,92 @@
+#include <vector>
+
+#include "components/app.h"
+#include "components/unit.h"
+#include "data/database/story_list.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/scene_request.h"
+#include "messages/level.h"
+#include "ui/hud/story_gui.h"
+#include "ui/hud/story_queue.h"
+#include "ui/hud/story_script.h"
+
+namespace treadline {
+
+/// The commanders speak before and after certain levels, and whenever something else has them say a line.
+class StorySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit StorySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
+        stories_(Engine::Current().Get<Assets>().Settings<StorySettings>().Stories) {
+    Steps()
+        .EachBuffered(world.GetEntities().WhenAdded<LevelIndexComponent>(), &StorySystem::OnLevel)
+        .EachBuffered(world.GetEntities().WhenAdded<SingleStory>().WhenChanged<SingleStory>(), &StorySystem::OnSingle)
+        .EachBuffered(world.GetEntities().WhenAdded<Story>().WhenChanged<Story>(), &StorySystem::OnStory)
+        .EachBuffered(world.GetEntities().WhenAdded<StoryComponent>().WhenChanged<StoryComponent>(),
+                      &StorySystem::OnLevelStory)
+        .Signal<LevelCompletedMessage>(&StorySystem::OnCompleted);
+  }
+
+ private:
+  static constexpr int OpeningOrder = -10000, FirstOrder = -1000;
+
+  void OnLevel(Entity) {
+    // After a restart it was heard already, and a level opened by a command is there to be driven.
+    if (!ComesFromAnotherScene(world)) return;
+    const bool isRestart = HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
+    if (isRestart) return;
+    QueueStories(StoryLocationType::Opening);
+    QueueStories(StoryLocationType::BeforeLevel);
+  }
+  void OnCompleted() { QueueStories(StoryLocationType::AfterLevel); }
+
+  void QueueStories(StoryLocationType moment) {
+    const LevelOfScene scene(scenes_);
+    for (size_t i = 0; i < stories_.size(); ++i) {
+      const Story& story = stories_[i];
+      if (story.Level != scene.Index || story.Campaign != scene.Campaign || story.LocationType != moment) continue;
+      const int order = moment == StoryLocationType::Opening ? OpeningOrder : FirstOrder + static_cast<int>(i);
+      QueueStory(world, StoryComponent{static_cast<int>(i)}, order);
+    }
+  }
+
+  void OnSingle(Entity entity) {
+    const SingleStory story = entity.Get<SingleStory>();
+    Show(entity, {{story.Text.empty() ? story.Localizations.Text() : story.Text, story.AudioDialogue}});
+  }
+  void OnStory(Entity entity) { Show(entity, PagesOf(entity.Get<Story>())); }
+  void OnLevelStory(Entity entity) {
+    const auto at = static_cast<size_t>(GetStory(entity).Value);
+    if (at >= stories_.size()) return SetDestroy(entity, true);
+    if (stories_[at].LocationType != StoryLocationType::Opening) return Show(entity, PagesOf(stories_[at]));
+    if (!entity.IsEnabled()) return;
+    if (!world.HasSingleton<StoryScript>()) return SetDestroy(entity, true);
+    world.GetSingleton<StoryScript>()->Tell(entity, PagesOf(stories_[at]));
+  }
+
+  static std::vector<StoryGUI::Page> PagesOf(const Story& story) {
+    std::vector<StoryGUI::Page> pages;
+    for (size_t i = 0; i < story.Localizations.size(); ++i)
+      pages.push_back({story.Localizations[i].Text(), i < story.AudioDialogues.size() ? story.AudioDialogues[i] : -1});
+    return pages;
+  }
+
+  /// What cannot be told ends at once, so that the level goes on.
+  void Show(Entity entity, std::vector<StoryGUI::Page> pages) {
+    if (!entity.IsEnabled()) return;
+    if (!HasInGarage(world) && !HasInGame(world) && !HasInOpening(world)) SetInGarage(world, true);
+    const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
+    const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign);
+    if (!speaker || pages.empty() || !world.HasSingleton<StoryGUI>()) return SetDestroy(entity, true);
+    world.GetSingleton<StoryGUI>()->Show(entity, std::move(pages), *speaker);
+  }
+
+  ecs::EntitySet scenes_;
+  const std::vector<Story>& stories_;
+};
+SYSTEM(StorySystem)
+
+}  // namespace treadline

@@ -1,0 +1,160 @@
+#include "ui/lessons/news.h"
+
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/text_keys.h"
+#include "components/tutorial.h"
+#include "components/ui.h"
+#include "components/unit.h"
+#include "data/database/guids.h"
+#include "data/database/story_list.h"
+#include "ecs/system.h"
+#include "engine/engine.h"
+#include "game/common/core_entity_utility.h"
+#include "game/common/level_of_scene.h"
+#include "game/common/scene_request.h"
+#include "messages/screens.h"
+#include "ui/hud/repair_buttons.h"
+#include "ui/hud/tap_target.h"
+#include "ui/lessons/lesson_gui.h"
+
+namespace treadline {
+namespace {
+
+/// The commander speaks on the panel, and the game stands still until this ends.
+class StoppedForLine {
+ public:
+  StoppedForLine(World level, const TutorialEntry& line, bool canClose)
+      : Panel(level.GetSingleton<TutorialMessageGUI>()), hand_(level.GetSingleton<PointerGUI>()) {
+    const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
+    const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign;
+    if (const StoryCharacter* speaker = characters.Find(campaign)) Panel->SetSpeaker(*speaker);
+    Panel->Draw(line);
+    Panel->Show();
+    Panel->SetCloseButtonState(canClose);
+    line_ = level.CreateEntity();
+    line_.Set(line);  // so it is heard, too
+  }
+  StoppedForLine(const StoppedForLine&) = delete;
+  StoppedForLine& operator=(const StoppedForLine&) = delete;
+  ~StoppedForLine() {
+    if (line_.IsAlive()) line_.Remove<TutorialEntry>(), SetDestroy(line_, true);
+    if (Panel) Panel->Hide();
+    if (hand_) hand_->Hide();
+  }
+  void PointDownAt(const Object& button) const {
+    hand_->StandAt(button.Find<UiRect>(), {.5f, 1});
+    hand_->Rotate(0);
+    hand_->Lerp({0, 80}, {0, 40}, .5f, 1);
+    hand_->Show();
+  }
+  const Ref<TutorialMessageGUI> Panel;
+
+ private:
+  const Ref<PointerGUI> hand_;
+  PauseHold pause_ = Engine::Current().HoldPause("announcement");
+  Entity line_;
+};
+
+/// Neither lost nor at the flag. What can't be told now is asked for again in another run.
+bool IsRunOn(const World& level) {
+  const auto tanks =
+      level.GetEntities().With<PlayerComponent>().Without<DeadComponent>().Without<ReviveCandidateComponent>();
+  return HasInGame(level) && !tanks.AsSet().IsEmpty();
+}
+
+/// In the first second of a run there is enough to see.
+LessonStep TellOfFireModes(World level) {
+  for (float left = 1; left > 0; left -= Engine::Current().Now().delta) co_await NextFrame();
+  if (!IsRunOn(level)) co_return;
+  {
+    const StoppedForLine line(level,
+                              {.LocalizedText = LocalizationKeys::fire_mode_announcement,
+                               .AudioEntityId = GUIDConstants::AUDIO__FIRE_MODE_ANNOUNCEMENT},
+                              true);
+    while (!line.Panel->IsClicked()) co_await NextFrame();
+  }
+  level.Publish(FireModeAnnouncementClosed{});
+}
+
+LessonStep TellOfBuddies(World level) {
+  if (!IsRunOn(level)) co_return;
+  {
+    const StoppedForLine line(
+        level,
+        {.LocalizedText = LocalizationKeys::buddy_tutorial, .AudioEntityId = GUIDConstants::AUDIO__BUDDY_TUTORIAL},
+        true);
+    if (level.HasSingleton<CaterpillarRepairButton>())
+      line.PointDownAt(level.GetSingleton<CaterpillarRepairButton>()->Owner().FindBelow<Button>()->Owner());
+    while (!line.Panel->IsClicked()) co_await NextFrame();
+  }
+  level.Publish(BuddyTutorialClosed{});
+}
+
+/// Only a tap on the launcher's mark ends it well: he or the tank may be gone before.
+LessonStep TellOfLaunchers(World level, Entity launcher) {
+  const auto isThere = [=] { return launcher.IsAlive() && !HasDead(launcher) && !HasDestroy(launcher); };
+  const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
+  for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
+  if (isThere() && !isTapped() && IsRunOn(level)) {
+    constexpr Vec3 AboveMark{0, -26, 0};
+    const StoppedForLine line(level,
+                              {.Position = AboveMark,
+                               .LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
+                               .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
+                              false);
+    line.PointDownAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
+    while (isThere() && !isTapped()) co_await NextFrame();
+  }
+  if (isTapped()) level.Publish(RocketLauncherTutorialClosed{});
+}
+
+}  // namespace
+
+void Announcements::OnUniverseInitializationCompleted(Universe& universe) {
+  const World& level = universe.SimulationWorld;
+  lessons_ = level.GetEntities().With<TutorialSequenceComponent>().AsSet();
+  launcherMet_ = level.Subscribe<RocketLauncherTutorialRequested>(
+      [this, level](const RocketLauncherTutorialRequested& met) { Tell(TellOfLaunchers(level, met.Launcher)); });
+  World(level).CreateEntity().Set<Announcements>(Ref<Announcements>(this));
+}
+
+void Announcements::Tell(LessonStep news) { waiting_.push_back(std::move(news)); }
+
+void Announcements::OnFrame() {
+  if (waiting_.empty() || !lessons_.IsEmpty()) return;
+  if (!waiting_.front().Advance()) waiting_.pop_front();
+}
+
+/// Hands a piece of news on when it is asked for.
+template <class Requested>
+class AnnouncementDisplaySystem : public ecs::ExecuteSystem {
+ public:
+  AnnouncementDisplaySystem(Universe& universe, LessonStep (*tell)(World))
+      : ExecuteSystem(universe.SimulationWorld), tell_(tell) {
+    Steps().Signal<Requested>(&AnnouncementDisplaySystem::OnRequest);
+  }
+
+ private:
+  void OnRequest() {
+    if (ComesFromAnotherScene(world) && world.HasSingleton<Announcements>())
+      world.GetSingleton<Announcements>()->Tell(tell_(world));
+  }
+  LessonStep (*tell_)(World);
+};
+
+class FireModeAnnouncementDisplaySystem final : public AnnouncementDisplaySystem<FireModeAnnouncementRequested> {
+ public:
+  explicit FireModeAnnouncementDisplaySystem(Universe& universe)
+      : AnnouncementDisplaySystem(universe, TellOfFireModes) {}
+};
+SYSTEM(FireModeAnnouncementDisplaySystem)
+
+class BuddyTutorialDisplaySystem final : public AnnouncementDisplaySystem<BuddyTutorialRequested> {
+ public:
+  explicit BuddyTutorialDisplaySystem(Universe& universe) : AnnouncementDisplaySystem(universe, TellOfBuddies) {}
+};
+SYSTEM(BuddyTutorialDisplaySystem)
+
+}  // namespace treadline

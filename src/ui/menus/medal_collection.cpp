@@ -1,0 +1,62 @@
+#include "ui/menus/medal_collection.h"
+
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/database/medal_list.h"
+#include "data/player/player_levels.h"
+#include "engine/assets.h"
+#include "game/common/campaigns.h"
+#include "messages/screens.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr Vec2 Palette{322, 794}, Slot{306, 240};
+
+/// The medals of one campaign, one below the other.
+void AddPalette(Object& row, const MedalGroup& group, MedalsGUI& gui) {
+  Object& palette = AddPicture(row, "palette", {Middle, {}, Palette}, "ui-palette").Owner();
+  AddText(palette, {Top, {0, -12}, {Palette.x - 40, 50}}, TitleStyle(42), CampaignName(group.Campaign)).color = Amber;
+  float fromTop = 62;
+  for (const std::shared_ptr<const Medal>& medal : group.Medals) {
+    Object& slot = AddBox(palette, "medal", {Top, {0, -fromTop}, Slot});
+    fromTop += Slot.y;
+    Image& picture = AddLatePicture(slot, {Top, {0, 0}, {180, 180}}, medal->MedalImage.Key(), medal->MedalImage.Part());
+    Label& name = AddText(slot, {Bottom, {0, 8}, {Slot.x - 12, 48}}, TextStyleOf(32), medal->MedalLocalization);
+    gui.DataBindings.push_back({group.Campaign, medal, picture, name});
+  }
+}
+
+}  // namespace
+
+void MedalsGUI::Build(Object& canvas) {
+  auto [gui, panel] = AddPopupScreen<MedalsGUI>(canvas, {1740, 900}, LocalizationKeys::medals);
+  Object& row = AddRow(panel, {Bottom, {0, 34}, {0, Palette.y}}, 14);
+  for (const MedalGroup& group : AssetRef<MedalSettings>(MedalSettingsKey).Wait()->MedalGroups)
+    AddPalette(row, group, gui);
+}
+
+void MedalsGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
+  constexpr Color Shape{.05f, .055f, .045f, .72f};
+  for (const MedalDataBinding& medal : DataBindings) {
+    const bool isWon = IsWon(universe.PlayerWorld, medal);
+    medal.Picture->color = isWon ? Color{} : Shape;
+    medal.Name->color = isWon ? Color{} : Faded;
+  }
+  asked_ = universe.SimulationWorld.Subscribe<ShowMedalsCommand>([this](const ShowMedalsCommand&) { Open(); });
+}
+
+bool MedalsGUI::IsWon(const World& playerWorld, const MedalDataBinding& medal) {
+  const Entity level = PlayerLevelUtility::FindLevel(playerWorld, medal.CampaignType, medal.Data->LevelIndex);
+  return level.IsAlive() && HasMedalSeen(level);
+}
+
+void MedalsButton::Created() {
+  Owner().Find<Button>()->clicked.Keep([this] {
+    if (world) world.Publish(ShowMedalsCommand{});
+  });
+}
+
+}  // namespace treadline

@@ -1,0 +1,250 @@
+#include "ui/shared/options_gui.h"
+
+#include <algorithm>
+#include <array>
+
+#include "components/audio.h"
+#include "components/effects.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_world.h"
+#include "ecs/requires_singleton.h"
+#include "ecs/system.h"
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/services.h"
+#include "game/common/aim_mode.h"
+#include "messages/advertising.h"
+#include "messages/screens.h"
+#include "presentation/screen_fade.h"
+#include "presentation/vibration.h"
+#include "services/links.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr float RowHeight = 106,
+                Half = 250;  // the right half of a row shows and changes the value
+
+/// A line of the panel, counted from the top; gives the room for its value.
+Object& AddRow(Object& panel, int line, TextKey name) {
+  const float y = -120 - RowHeight * static_cast<float>(line);
+  Object& row = AddBox(panel, "row", {Top, {0, y}, {1000, RowHeight}, Middle});
+  AddText(row, {Left, {50, 0}, {380, 80}}, TitleStyle(52, 0, Align::Left), name);
+  return AddBox(row, "value", {Right, {-40, 0}, {2 * Half, RowHeight}});
+}
+
+Slider& AddSlider(Object& panel, int line, TextKey name) {
+  Object& room = AddRow(panel, line, name);
+  Object& touched = AddBox(room, "slider", {Middle, {}, {2 * Half - 20, 84}});
+  touched.Add<Graphic>();
+  Object& track = AddPicture(touched, "track", {Middle, {}, {2 * Half - 20, 44}}, "ui-bar").Owner();
+  Object& bar = AddCover(track, "bar", 6);
+  Image& fill = bar.Add<Image>();
+  fill.sprite = InterfaceSprite("ui-bar-amber");
+  fill.takesPointer = false;
+  AddPicture(bar, "knob", {Right, {}, {76, 76}, Middle}, "ui-knob");
+  auto& slider = touched.Add<Framed<Slider>>();
+  slider.Frame = AddChosenFrame(touched);
+  slider.target = fill;
+  slider.display = bar;
+  return slider;
+}
+
+/// A value between two arrows. Left and right keys change it, whichever arrow is selected.
+struct Choice {
+  Label& text;
+  Object &left, &right;
+};
+Choice AddChoice(Object& panel, int line, TextKey name, OptionsGUI& options, void (OptionsGUI::*step)(int)) {
+  Object& room = AddRow(panel, line, name);
+  const auto arrow = [&](const char* side, Vec2 corner, const char* glyph, int direction) -> Object& {
+    PlateButton& button = AddPlateButton(room, side, {corner, {}, {88, 88}}, Plate::Steel, glyph, 56);
+    button.clicked.Keep([&options, step, direction] { (options.*step)(direction); });
+    button.Steer = [&options, step](Vec2 way) {
+      if (way.x != 0) (options.*step)(way.x > 0 ? 1 : -1);
+      return way.x != 0;
+    };
+    return button.Owner();
+  };
+  Object& left = arrow("left", Left, "glyph-back", -1);
+  Object& right = arrow("right", Right, "glyph-next", 1);
+  return {AddText(room, {Middle, {}, {2 * Half - 190, 90}}, TextStyleOf(34)), left, right};
+}
+
+Object& AddAction(Object& panel, const char* glyph, OptionsGUI& options, void (OptionsGUI::*action)()) {
+  PlateButton& button = AddPlateButton(panel, glyph, {Bottom, {0, -76}, {116, 116}, Middle}, Plate::Steel, glyph);
+  button.clicked.Keep([&options, action] { (options.*action)(); });
+  return button.Owner();
+}
+
+/// Those that are shown lie in a row around the middle.
+void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
+  constexpr float Step = 150;
+  const auto isShown = [](const Ref<Object>& button) { return button->ActiveSelf(); };
+  float x = -Step / 2 * static_cast<float>(std::ranges::count_if(buttons, isShown) - 1);
+  for (const Ref<Object>& button : buttons) {
+    if (!isShown(button)) continue;
+    button->Find<UiRect>()->position.x = x;
+    x += Step;
+  }
+}
+
+}  // namespace
+
+void OptionsGUI::Build(Object& canvas) {
+  auto [options, panel] = AddPopupScreen<OptionsGUI>(canvas, {1060, 790}, LocalizationKeys::options);
+
+  Slider& music = AddSlider(panel, 0, LocalizationKeys::music);
+  options.MusicSlider = music;
+  options.First = music;
+  options.SoundSlider = AddSlider(panel, 1, LocalizationKeys::sound);
+  const Choice language = AddChoice(panel, 2, LocalizationKeys::language, options, &OptionsGUI::StepLanguage);
+  options.LanguageText = language.text;
+  options.LanguageLeft = language.left;
+  options.LanguageRight = language.right;
+  const auto localized = [](const Choice& choice) -> LocalizedLabel& {
+    return choice.text.Owner().Add<LocalizedLabel>();
+  };
+  options.FireModeStringEvent =
+      localized(AddChoice(panel, 3, LocalizationKeys::fire_mode, options, &OptionsGUI::CycleFireMode));
+  options.GraphicsQualityStringEvent =
+      localized(AddChoice(panel, 4, LocalizationKeys::graphics_quality, options, &OptionsGUI::StepGraphicsQuality));
+  options.VibrationSwitch = AddSwitch(AddRow(panel, 5, LocalizationKeys::vibration), {Middle, {}, {152, 96}});
+
+  options.CreditsButton = AddAction(panel, "glyph-info", options, &OptionsGUI::OnCreditsClick);
+  options.AchievementsButton = AddAction(panel, "glyph-trophy", options, &OptionsGUI::OnAchievementsClick);
+  options.PrivacyOptionsButton = AddAction(panel, "glyph-lock", options, &OptionsGUI::OnPrivacyOptionsClick);
+  options.ContactButton = AddAction(panel, "glyph-letter", options, &OptionsGUI::OnReportIssue);
+}
+
+void OptionsGUI::Created() {
+  PopupGUI::Created();
+  const bool hasChoice = Engine::Current().Get<Localization>().Locales().size() > 1;
+  LanguageLeft->SetActive(hasChoice);
+  LanguageRight->SetActive(hasChoice);
+  const auto set = [](const Entity& record, float share) {
+    if (record.IsAlive()) SetAudioMasterVolume(record, {share});
+  };
+  MusicSlider->changed.Keep([this, set](float share) { set(music_, share); });
+  SoundSlider->changed.Keep([this, set](float share) { set(sound_, share); });
+  VibrationSwitch->changed.Keep([](bool isOn) {
+    VibrationManager::Get().SetEnabled(isOn);
+    VibrationManager::Get().VibratePop();
+  });
+}
+
+void OptionsGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
+  // Another key may end the pause below.
+  resumed_ = worlds.SimulationWorld.SubscribeWorldComponentRemoved<InPauseComponent>(
+      [this](const World&, const InPauseComponent&) { Close(); });
+}
+
+Entity OptionsGUI::Player() const { return worlds.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
+
+void OptionsGUI::Show() {
+  OnBeforeShow();
+  Open();
+}
+
+void OptionsGUI::OnBeforeShow() {
+  for (const Entity record : worlds.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
+    const bool isMusic = HasMusic(record);
+    (isMusic ? music_ : sound_) = record;
+    (isMusic ? MusicSlider : SoundSlider)->Set(GetAudioMasterVolume(record).Value, false);
+  }
+  VibrationSwitch->Set(VibrationManager::Get().IsEnabled(), false);
+  Services& services = Engine::Current().Get<Services>();
+  CreditsButton->SetActive(HasInGarage(worlds.SimulationWorld));
+  PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());
+  AchievementsButton->SetActive(services.Get<GameService>().IsSignedIn());
+  ContactButton->SetActive(!LinkTo("contact").empty());
+  SetSideBySide({CreditsButton, AchievementsButton, PrivacyOptionsButton, ContactButton});
+  const Entity player = Player();
+  if (HasLanguage(player)) OnLanguageChanged(GetLanguage(player).Value);
+  if (HasPlayerAimMode(player)) OnFireModeChanged(GetPlayerAimMode(player).Value);
+  if (HasGraphicsQuality(player)) OnGraphicsQualityChanged(GetGraphicsQuality(player).Value);
+}
+
+void OptionsGUI::OnLanguageChanged(std::string_view code) {
+  const std::span<const Locale> locales = Engine::Current().Get<Localization>().Locales();
+  const auto locale = std::ranges::find(locales, code, &Locale::code);
+  if (locale != locales.end()) LanguageText->text.Set(locale->nativeName);
+}
+
+void OptionsGUI::OnFireModeChanged(PlayerAimModeEnum mode) {
+  using namespace LocalizationKeys;
+  FireModeStringEvent->Bind(LocalizedText(mode == PlayerAimModeEnum::ButtonAim       ? fire_mode_button_aim
+                                          : mode == PlayerAimModeEnum::AimAndRelease ? fire_mode_aim_and_release
+                                                                                     : fire_mode_instant));
+}
+
+void OptionsGUI::OnGraphicsQualityChanged(GraphicsQualityEnum quality) {
+  using namespace LocalizationKeys;
+  GraphicsQualityStringEvent->Bind(LocalizedText(quality == GraphicsQualityEnum::High  ? graphics_quality_high
+                                                 : quality == GraphicsQualityEnum::Low ? graphics_quality_low
+                                                                                       : graphics_quality_medium));
+}
+
+void OptionsGUI::StepLanguage(int direction) { worlds.SimulationWorld.Publish(ChangeLanguageCommand{direction}); }
+
+void OptionsGUI::CycleFireMode(int direction) {
+  constexpr std::array Cycle{PlayerAimModeEnum::Instant, PlayerAimModeEnum::AimAndRelease,
+                             PlayerAimModeEnum::ButtonAim};
+  const auto now = std::ranges::find(Cycle, PlayerAimModeUtility::GetPersistentMode(worlds.PlayerWorld));
+  const int count = static_cast<int>(Cycle.size());
+  const int next = (now == Cycle.end() ? -1 : static_cast<int>(now - Cycle.begin())) + direction;
+  worlds.SimulationWorld.Publish(
+      ChangePlayerAimModeCommand{Cycle[static_cast<size_t>((count + next % count) % count)]});
+}
+
+void OptionsGUI::StepGraphicsQuality(int direction) {
+  constexpr int Count = 3;
+  const Entity player = Player();
+  if (!player.IsAlive() || !HasGraphicsQuality(player)) return;
+  const int next = static_cast<int>(GetGraphicsQuality(player).Value) + direction + Count;
+  SetGraphicsQuality(player, {static_cast<GraphicsQualityEnum>(next % Count)});
+}
+
+void OptionsGUI::OnCreditsClick() {
+  const GlobalScreenFade* fade = GlobalScreenFade::Instance();
+  if (!fade || !fade->IsFading()) worlds.SimulationWorld.Publish(ShowCreditsCommand{});
+}
+
+void OptionsGUI::OnPrivacyOptionsClick() { worlds.AppWorld.Publish(ShowPrivacyOptionsCommand{}); }
+void OptionsGUI::OnAchievementsClick() { Engine::Current().Get<Services>().Get<GameService>().ShowAchievements(); }
+
+void OptionsGUI::OnReportIssue() { Engine::Current().Get<App>().OpenAddress(LinkTo("contact")); }
+
+void OptionsButton::Created() {
+  Owner().Find<Button>()->clicked.Keep([this] {
+    if (world && world.HasSingleton<OptionsGUI>()) world.GetSingleton<OptionsGUI>()->Show();
+  });
+}
+
+/// The labels follow every change of a setting, wherever it was made.
+class OptionsGUISystem final : public ecs::ExecuteSystem {
+ public:
+  explicit OptionsGUISystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld), options_(*this, universe.SimulationWorld) {
+    const World& player = universe.PlayerWorld;
+    Steps()
+        .Each(player.GetEntities().WhenAdded<PlayerAimModeComponent>().WhenChanged<PlayerAimModeComponent>(),
+              &OptionsGUISystem::OnFireMode)
+        .Each(player.GetEntities().WhenAdded<GraphicsQualityComponent>().WhenChanged<GraphicsQualityComponent>(),
+              &OptionsGUISystem::OnQuality)
+        .Each(player.GetEntities().WhenChanged<LanguageComponent>(), &OptionsGUISystem::OnLanguage);
+  }
+
+ private:
+  void OnFireMode(Entity player) { options_.Instance()->OnFireModeChanged(GetPlayerAimMode(player).Value); }
+  void OnQuality(Entity player) { options_.Instance()->OnGraphicsQualityChanged(GetGraphicsQuality(player).Value); }
+  void OnLanguage(Entity player) { options_.Instance()->OnLanguageChanged(GetLanguage(player).Value); }
+  ecs::RequiresSingleton<OptionsGUI> options_;
+};
+SYSTEM(OptionsGUISystem)
+
+}  // namespace treadline

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "components/enums.h"
+#include "engine/localization.h"
+#include "engine/text.h"
+#include "ui/kit/kit.h"
+
+namespace treadline {
+
+/// Loudness, language, way to fire and beauty: all of it stands on the player's records, and the labels follow them.
+class OptionsGUI final : public Popup<OptionsGUI> {
+ public:
+  Ref<Slider> MusicSlider, SoundSlider;
+  Ref<Toggle> VibrationSwitch;
+  Ref<Object> LanguageLeft, LanguageRight, CreditsButton, PrivacyOptionsButton, AchievementsButton, ContactButton;
+  Ref<Label> LanguageText;
+  Ref<LocalizedLabel> FireModeStringEvent, GraphicsQualityStringEvent;
+
+  static void Build(Object& canvas);
+  void Created() override;
+  void OnUniverseInitializationCompleted(Universe& worlds) override;
+  void Show();
+
+  void OnLanguageChanged(std::string_view code);
+  void OnFireModeChanged(PlayerAimModeEnum mode);
+  void OnGraphicsQualityChanged(GraphicsQualityEnum quality);
+
+  void StepLanguage(int direction);
+  void CycleFireMode(int direction);
+  void StepGraphicsQuality(int direction);
+  void OnCreditsClick();
+  void OnPrivacyOptionsClick();
+  void OnAchievementsClick();
+  void OnReportIssue();
+
+ private:
+  void OnBeforeShow();
+  Entity Player() const;
+  ecs::Subscription resumed_;
+  Entity music_, sound_;
+};
+
+/// Opens the options.
+class OptionsButton final : public WorldAuthoringBehaviour {
+ public:
+  void Created() override;
+};
+
+}  // namespace treadline

@@ -1,0 +1,235 @@
+#include "ui/shared/shop_gui.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/text_keys.h"
+#include "core/ease.h"
+#include "data/database/database_world.h"
+#include "ecs/system.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "game/common/holdings.h"
+#include "messages/screens.h"
+#include "ui/kit/counters.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr Vec2 CardSize{400, 500};
+constexpr float Gap = 22;
+
+std::vector<Entity> ItemsForSale() {
+  std::vector<Entity> items;
+  const auto records =
+      DatabaseWorld::GetWorld().GetEntities().With<ShopRewardComponent>().Without<ShopOfferwallComponent>();
+  for (const Entity item : records.AsSet()) items.push_back(item);
+  std::ranges::sort(items, {}, [](Entity item) { return GetShopOrder(item).Value; });
+  return items;
+}
+
+/// Stays in the player's language.
+void Name(Label& label, const LocalizedText& text) { label.Owner().Add<LocalizedLabel>().Bind(text); }
+
+struct ColorPalette {
+  Color Background, Foreground, Text;
+};
+/// A flag names one by its `ColorId`.
+constexpr std::array<ColorPalette, 3> ColorPalettes{{
+    {{.36f, .06f, .04f, 1}, {.76f, .17f, .11f, 1}, {1, .95f, .86f, 1}},
+    {{.40f, .24f, .03f, 1}, {.95f, .66f, .16f, 1}, {.16f, .10f, .02f, 1}},
+    {{.12f, .24f, .06f, 1}, {.36f, .60f, .17f, 1}, {.97f, 1, .90f, 1}},
+}};
+
+/// Says why an item is worth a look.
+void AddFlag(Object& card, const Spot& spot, const LocalizedText& text, int color) {
+  const ColorPalette& palette = ColorPalettes.at(static_cast<size_t>(color) % ColorPalettes.size());
+  Image& edge = AddPicture(card, "flag", spot, "ui-bar-white");
+  edge.color = palette.Background;
+  Image& bright = AddCover(edge.Owner(), "bright", 4).Add<Image>();
+  bright.sprite = edge.sprite;
+  bright.color = palette.Foreground;
+  bright.takesPointer = false;
+  Label& label = AddText(edge.Owner(), {Middle, {}, spot.Size - Vec2(28, 8)}, TitleStyle(38));
+  label.text.style.color = palette.Text;
+  Name(label, text);
+}
+
+}  // namespace
+
+void ShopItemCard::Setup(Entity item) {
+  shopItemEntity = item;
+  const ShopRewardComponent reward = GetShopReward(item);
+  rewardType = reward.Type;
+  Name(AddText(Owner(), {Top, {0, -14}, {370, 54}}, TextStyleOf(36)), *GetDisplayNameLocalization(item).Value);
+  Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {330, 220}}, "");
+  picture.sprite = AssetRef<Sprite>("shop", GetSpriteAddress(item).SubObjectName.String()).Wait();
+  picture.keepsShape = true;
+  AddAmount(Owner(), {Bottom, {0, 142}}, reward.Type, 60, 7).Set(reward.Amount);
+  Amount price;
+  BuyButton = AddPriceButton(Owner(), {Bottom, {0, 20}, {360, 112}}, CurrencyTypeEnum::Premium, price);
+  if (HasShopPrice(item)) {
+    price.SetCurrency(GetShopPrice(item).Type);
+    price.Set(GetShopPrice(item).Amount);
+  } else {
+    price.Icon->sprite = InterfaceSprite("icon-video");
+  }
+  if (HasShopFlagDescription(item))
+    AddFlag(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,
+            GetShopFlagDescription(item).ColorId);
+  if (HasShopFlagSave(item))
+    AddFlag(Owner(), {TopRight, {6, -232}, {210, 52}}, *GetShopItemFlagSaveLocalization(item).Value,
+            GetShopFlagSave(item).ColorId);
+  UpdateButtonState();
+}
+
+void ShopItemCard::UpdateButtonState() {
+  SetPlate(*BuyButton, HasCanBePurchased(shopItemEntity) ? Plate::Buy : Plate::Grey);
+}
+
+void ShopGUI::Build(Object& canvas) {
+  auto [gui, panel] = AddPopupScreen<ShopGUI>(canvas, {1760, 760}, LocalizationKeys::shop);
+  Object& counters = AddRow(panel, {Top, {0, -64}, {0, 84}}, 40);
+  AddCurrencyCounter<RepairDisplayGUI>(counters, CurrencyTypeEnum::Repair);
+  AddCurrencyCounter<SoftDisplayGUI>(counters, CurrencyTypeEnum::Soft);
+  AddCurrencyCounter<HardDisplayGUI>(counters, CurrencyTypeEnum::Premium);
+  AddCurrencyCounter<ScienceDisplayGUI>(counters, CurrencyTypeEnum::Science);
+  AddFuelCounter(counters);
+  gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1690, CardSize.y}}, Gap);
+}
+
+void ShopGUI::OnUniverseInitializationCompleted(Universe& universe) {
+  Popup::OnUniverseInitializationCompleted(universe);
+  shown_ = universe.SimulationWorld.Subscribe<ShowShopCommand>(
+      [this](const ShowShopCommand& command) { OnShow(command.Value); });
+  leftGarage_ = universe.SimulationWorld.SubscribeWorldComponentRemoved<InGarageComponent>(
+      [this](const World&, const InGarageComponent&) { OnHide(); });
+}
+
+void ShopGUI::OnShow(CurrencyTypeEnum currency) {
+  Strip->FindAbove<ScrollView>()->velocity = {};
+  if (IsOpen()) return ScrollTo(currency);
+  if (Cards.empty()) Fill();
+  for (const Ref<ShopItemCard>& card : Cards) card->UpdateButtonState();
+  const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
+  if (first != Cards.end()) First = (*first)->BuyButton;
+  Open();
+  JumpTo(currency);
+}
+
+/// At the first opening: until then its pictures take no memory.
+void ShopGUI::Fill() {
+  for (const Entity item : ItemsForSale()) {
+    Object& plate = AddPicture(*Strip, "item", {Middle, {}, CardSize}, "ui-button").Owner();
+    ShopItemCard& card = plate.Add<ShopItemCard>();
+    card.Setup(item);
+    card.BuyButton->clicked.Keep([this, item] {
+      const Entity request = worlds.SimulationWorld.CreateEntity();
+      SetPurchaseShopItem(request, {item});
+    });
+    Cards.push_back(card);
+  }
+}
+
+void ShopGUI::OnHide() {
+  if (!IsOpen()) return;
+  Close();
+  passed_ = -1;
+  worlds.SimulationWorld.Publish(HideShopCommand{});
+}
+
+float ShopGUI::PlaceOf(CurrencyTypeEnum currency) const {
+  const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
+  return first == Cards.end() ? 0 : -(CardSize.x + Gap) * static_cast<float>(first - Cards.begin());
+}
+
+void ShopGUI::JumpTo(CurrencyTypeEnum currency) {
+  passed_ = -1;
+  Strip->Find<UiRect>()->position.x = PlaceOf(currency);
+}
+
+void ShopGUI::ScrollTo(CurrencyTypeEnum currency) {
+  from_ = Strip->Find<UiRect>()->position.x;
+  to_ = PlaceOf(currency);
+  passed_ = 0;
+}
+
+void ShopGUI::OnFrame() {
+  constexpr float Seconds = 0.66f;
+  Popup::OnFrame();
+  if (passed_ < 0) return;
+  passed_ += Engine::Current().Now().unscaledDelta;
+  const float share = KorvathMathUtil::EaseInOutQuad(0, 1, std::min(passed_ / Seconds, 1.0f));
+  Strip->Find<UiRect>()->position.x = std::lerp(from_, to_, share);
+  if (passed_ >= Seconds) passed_ = -1;
+}
+
+void MainMenuShopButton::Created() {
+  Owner().Find<Button>()->clicked.Keep([this] {
+    if (world) world.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
+  });
+}
+
+/// Marks what the player can pay, and has videos looked for more often while the shop is open.
+class ShopDisplaySystem final : public ecs::ExecuteSystem {
+ public:
+  explicit ShopDisplaySystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        shops_(world.GetEntities().With<ShopGUI>().AsSet()),
+        priced_(universe.DatabaseWorld.GetEntities().With<ShopPriceComponent>().AsSet()),
+        videos_(universe.DatabaseWorld.GetEntities().With<ShopVideoRewardComponent>().AsSet()) {
+    using Self = ShopDisplaySystem;
+    const auto ready = [&] { return universe.DatabaseWorld.GetEntities().With<ShopVideoRewardComponent>(); };
+    Steps()
+        .EachBuffered(universe.PlayerWorld.GetEntities()
+                          .With<CurrencyTypeComponent>()
+                          .WhenAdded<AmountComponent>()
+                          .WhenChanged<AmountComponent>(),
+                      &Self::OnBalance)
+        .Any(ready().WhenAdded<CanBePurchasedComponent>(), &Self::Redraw)
+        .Any(ready().WhenRemoved<CanBePurchasedComponent>(), &Self::Redraw)
+        .Signal<HideShopCommand>(&Self::OnHidden)
+        .Signal<ShowShopCommand>(&Self::OnShown);
+    for (const Entity holding : universe.PlayerWorld.GetEntities().With<CurrencyTypeComponent>().AsSet())
+      if (HasAmount(holding)) OnBalance(holding);
+  }
+  ~ShopDisplaySystem() override { OnHidden(); }
+
+ private:
+  void OnBalance(Entity holding) {
+    for (const Entity item : priced_)
+      if (GetShopPrice(item).Type == GetCurrencyType(holding).Value)
+        SetCanBePurchased(item, GetAmount(holding).Value >= GetShopPrice(item).Amount);
+    Redraw();
+  }
+  void Redraw() {
+    for (const Entity shop : shops_)
+      for (const Ref<ShopItemCard>& card : shop.Get<ShopGUI>()->Cards) card->UpdateButtonState();
+  }
+
+  void OnShown() {
+    for (const Entity item : videos_.Buffered()) {
+      if (!HasPresenter(item)) SetPresenter(item, {});
+      GetPresenter(item).Value.Add(this);
+      item.NotifyChanged<PresenterComponent>();
+    }
+  }
+  void OnHidden() {
+    for (const Entity item : videos_.Buffered()) {
+      if (!HasPresenter(item)) continue;
+      GetPresenter(item).Value.Remove(this);
+      item.NotifyChanged<PresenterComponent>();
+    }
+  }
+
+  ecs::EntitySet shops_, priced_, videos_;
+};
+SYSTEM(ShopDisplaySystem)
+
+}  // namespace treadline

@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "data/database/achievement_list.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_records.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "player_run.h"
+
+using namespace treadline;
+
+namespace {
+
+/// A player in a level of the first campaign, where nothing works but the achievements.
+class Achievements : public testing::Test {
+ protected:
+  Achievements() { run.player.InitializeLogic(); }
+
+  void Open(SceneTypeEnum kind, int level) {
+    const Entity scene = world.CreateEntity();
+    SetCampaignType(scene, {CampaignTypeEnum::Ardennek});
+    if (kind == SceneTypeEnum::Game) SetLevelIndex(scene, {level});
+    systems = run.Build(SimulationSchedule(), world, {"AchievementSystem"});
+    SetScene(scene, {kind});
+  }
+  std::set<int> Earned() {
+    run.Frame();
+    systems->Update();
+    std::set<int> all;
+    run.player.OwnWorld.Each<AchievementCompletedComponent>([&](const auto& earned) { all.insert(earned.Value); });
+    return all;
+  }
+
+  PlayerRun run;
+  World& world = run.universe.SimulationWorld;
+  std::shared_ptr<ecs::SequentialSystem> systems;
+};
+
+}  // namespace
+
+TEST_F(Achievements, AreGivenForWonLevelsAndWhatTheSaveProves) {
+  Open(SceneTypeEnum::Game, 0);
+  EXPECT_EQ(Earned(), std::set<int>{});
+  world.Publish(LevelCompletedCommand{});
+  EXPECT_EQ(Earned(), (std::set{2}));
+  PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, 0, 3);
+  Open(SceneTypeEnum::MainMenu, 0);
+  EXPECT_EQ(Earned(), (std::set{1, 2, 7}));
+}
+
+TEST_F(Achievements, AShellCountsForItsGunner) {
+  Open(SceneTypeEnum::Game, 3);
+  const Entity tank = world.CreateEntity(), gun = world.CreateEntity(), shell = world.CreateEntity(),
+               explosion = world.CreateEntity();
+  SetPlayer(tank, true);
+  SetEnemy(gun, true);
+  SetEnemyType(gun, {EnemyTypeEnum::Cannon});
+  SetOwner(shell, {gun});
+  SetOwner(explosion, {shell});
+  const auto hit = [&](Entity source, int times) {
+    for (int i = 0; i < times; ++i) world.Publish(DamageEvent{10, source, tank, HitZoneEnum::Body});
+    return Earned();
+  };
+  EXPECT_EQ(hit(explosion, 14), std::set<int>{});
+  EXPECT_EQ(hit(shell, 1), (std::set{15}));
+  SetDead(tank, true);
+  EXPECT_EQ(hit(shell, 3), (std::set{15, 22}));
+  EXPECT_EQ(hit(tank, 50), (std::set{15, 22}));  // a shell without an owner
+}
+
+TEST(AchievementDatabase, HasOneForEachNumber) {
+  std::set<int> numbers;
+  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) numbers.insert(entry.Id);
+  EXPECT_EQ(numbers.size(), 27u);
+}
+
+TEST_F(Achievements, APlaneIsSeenWhenItComesNotWhileItWaits) {
+  Open(SceneTypeEnum::Game, 3);
+  const Entity plane = world.CreateEntity();
+  SetEnemyType(plane, {EnemyTypeEnum::Harrowhawk});
+  EXPECT_TRUE(Earned().empty());
+  SetVisible(plane, true);
+  EXPECT_EQ(Earned().size(), 1);
+}

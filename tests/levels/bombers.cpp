@@ -1,0 +1,59 @@
+#include <gtest/gtest.h>
+
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "game/world/bombers.h"
+#include "messages/combat.h"
+#include "players/autoplay.h"
+
+using namespace treadline;
+
+namespace {
+
+/// What a bomber costs a tank that stands still, as a share of its hit points.
+float LossUnder(bool isHidden, int framesPerSecond = 60) {
+  Game game("blocks flat*2\n@7 bomber damage=25\n", 3, framesPerSecond);
+  Entity bomber;
+  for (const Entity plane : game.Level().GetEntities().With<Harrowhawk>().AsEnumerable()) bomber = plane;
+  EXPECT_EQ(bomber.Get<HarrowhawkState>(), HarrowhawkState::Waiting);
+  GetRigidbody2D(game.Tank()).Value->Place({9, 0.3f}, 0);
+  SetProtectAgainstBombs(game.Tank(), isHidden);
+  game.Run(0.5f);
+  const Ref<Object> sign = bomber.Get<Harrowhawk>()->WarningIcon;
+  EXPECT_EQ(sign->ActiveSelf(), !isHidden);
+  EXPECT_NEAR(sign->Position().x, game.X(), 1);
+  game.Until([&] { return !bomber.IsAlive(); });
+  EXPECT_FALSE(sign);
+  return 1 - GetHP(game.Tank()).Value / GetMaxHP(game.Tank()).Value;
+}
+
+}  // namespace
+
+TEST(Bombers, TakeAQuarterOfATankThatTheySee) {
+  for (const int framesPerSecond : {30, 144}) {
+    const float loss = LossUnder(false, framesPerSecond);
+    EXPECT_GE(loss, 0.2f - 1e-4f);
+    EXPECT_LE(loss, 0.3f + 1e-4f);
+  }
+  EXPECT_EQ(LossUnder(true), 0);
+}
+
+TEST(Bombers, LoseATankThatLaysSmokeAsTheirSignAppears) {
+  for (const uint64_t seed : {1, 2, 3}) {
+    Game game("blocks flat*4\n@30 bomber damage=25\n", seed);
+    SetSmokeSkillUses(game.Level(), {1});
+    Autoplay player(game.controller->Worlds());
+    while (!player.Result()) {
+      game.Frame();
+      player.Play();
+    }
+    EXPECT_TRUE(player.Result()->isWon);
+    EXPECT_EQ(player.Result()->damageTaken, 0);
+  }
+}

@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <string_view>
+
+#include "components/app.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "game.h"
+#include "players/autoplay.h"
+
+// Every encounter can be met with whatever the player holds.
+
+using namespace treadline;
+
+namespace {
+
+class ByDevice : public testing::TestWithParam<const char*> {
+ protected:
+  /// As a gunner that hardly misses, so that a loss means that something could not be done.
+  static RunResult Play(Game& game) {
+    Autoplay player(game.controller->Worlds(), Player::Gunner, *DeviceNamed(GetParam()));
+    while (!player.Result()) {
+      game.Frame();
+      player.Play();
+    }
+    return *player.Result();
+  }
+};
+
+}  // namespace
+
+TEST_P(ByDevice, RocketLaunchersAreTapped) {
+  Game game("blocks flat*4\n@60 rockets n=2 left=-30 right=13\n@95 tank PKW_2\n");
+  EXPECT_TRUE(Play(game).isWon) << "behind their walls there is no other way out";
+}
+
+TEST_P(ByDevice, TheFirstLauncherIsTappedWhileTheGameWaitsForIt) {
+  Game game("blocks flat*4\n@40 rockets\n");
+  World level = game.Level();
+  SetPreviousScene(level, {"menu"});  // players from there are told what they see
+  PlayerDevice device = *DeviceNamed(GetParam());
+  game.Until([&] {
+    device.Move(level, {.drive = 1});
+    return game.engine.Now().paused;
+  });
+  device.LetGo();
+  game.Run(1);
+  EXPECT_TRUE(game.engine.Now().paused);
+  device.Move(level, {.tap = true});
+  game.Run(0.1f);
+  device.LetGo();
+  game.Run(0.1f);
+  EXPECT_FALSE(game.engine.Now().paused);
+}
+
+TEST_P(ByDevice, AFriendIsMended) {
+  Game game("blocks flat*4\n@50 buddy M24 every=4 hp=300 : PKW_2*2\n");
+  EXPECT_TRUE(Play(game).isWon);
+}
+
+TEST_P(ByDevice, SmokeHidesFromBombers) {
+  Game game("blocks flat*4\n@30 bomber damage=25\n");
+  SetSmokeSkillUses(game.Level(), {1});
+  const RunResult run = Play(game);
+  EXPECT_TRUE(run.isWon);
+  EXPECT_EQ(run.damageTaken, 0);
+}
+
+TEST(ByKeys, AFightIsWonInEachWayToFire) {
+  using enum PlayerAimModeEnum;
+  for (const PlayerAimModeEnum mode : {Instant, AimAndRelease, ButtonAim}) {
+    Game game("blocks flat*4\n@50 tank PKW_3\n@90 cannon CANNON_LIGHT\n");
+    SetForcedPlayerAimMode(game.Level(), {mode});
+    Autoplay player(game.controller->Worlds(), Player::Gunner, *DeviceNamed("keys"));
+    while (!player.Result()) {
+      game.Frame();
+      player.Play();
+    }
+    EXPECT_TRUE(player.Result()->isWon) << player.Result()->ToString();
+    EXPECT_LE(player.Result()->shots, 2 * player.Result()->hits) << "it fires when it has aimed";
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(With, ByDevice, testing::Values("fingers", "mouse", "keys", "gamepad"),
+                         [](const auto& device) { return std::string(device.param); });

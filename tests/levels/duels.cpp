@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "components/visibility.h"
+#include "game.h"
+#include "players/autoplay.h"
+
+using namespace treadline;
+
+namespace {
+
+struct Duel {
+  float seconds = 0, lost = 0;
+};
+
+/// From the first sight of one enemy on open ground to its end; the mean of several fights.
+Duel Fight(const std::string& enemy) {
+  constexpr int Fights = 8;
+  Duel sum;
+  for (uint64_t seed = 1; seed <= Fights; ++seed) {
+    Game game("blocks flat*2\n@45 " + enemy + "\n", seed);
+    Autoplay player(game.controller->Worlds());
+    float seen = 0, seconds = 0;
+    bool over = false;
+    const World level = game.Level();
+    const auto visible =
+        level.SubscribeEntityComponentAdded<VisibleComponent>([&](Entity unit, const VisibleComponent&) {
+          if (HasEnemy(unit)) seen = seconds;
+        });
+    const auto dead = level.SubscribeEntityComponentAdded<DeadComponent>([&](Entity unit, const DeadComponent&) {
+      if (HasEnemy(unit) || HasPlayer(unit)) over = true;
+    });
+    for (; !over && seconds < 60; seconds += 1 / 60.f) {
+      game.Frame();
+      player.Play();
+    }
+    sum.seconds += (seconds - seen) / Fights;
+    sum.lost += GetGameplayStat(level).DamageTaken / Fights;
+  }
+  return sum;
+}
+
+}  // namespace
+
+TEST(Duels, ALightTankIsAWarmUpAndAMediumOneIsADanger) {
+  const Duel light = Fight("tank PKW_2"), medium = Fight("tank PKW_3");
+  EXPECT_LT(light.seconds, 4);
+  EXPECT_LT(light.lost, 35);
+  EXPECT_LT(medium.seconds, 7);
+  EXPECT_GE(medium.lost, 30);
+  EXPECT_LT(medium.lost, 80);
+}
+
+TEST(Duels, TheFirstShellIsAWarning) {
+  for (const char* enemy : {"tank PKW_2", "tank PKW_3", "cannon CANNON"}) {
+    Game game("blocks flat*2\n@45 " + std::string(enemy) + "\n");
+    int shots = 0;
+    const auto fired = game.Level().SubscribeEntityComponentAdded<AttackComponent>(
+        [&](Entity shooter, const AttackComponent&) { shots += HasEnemy(shooter) ? 1 : 0; });
+    SetConstantMoveInput(game.Tank(), {{1, 0}});
+    game.Until([&] { return shots == 1; });
+    SetConstantMoveInput(game.Tank(), {{0, 0}});
+    game.Run(1.2f);  // it has flown by, and the next one is not loaded yet
+    EXPECT_EQ(GetGameplayStat(game.Level()).DamageTaken, 0) << enemy;
+    game.Until([&] { return GetGameplayStat(game.Level()).DamageTaken > 0; });
+  }
+}

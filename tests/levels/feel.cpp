@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include <SDL_gamecontroller.h>
+#include <glm/geometric.hpp>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "engine/input.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "messages/combat.h"
+#include "players/autoplay.h"
+
+// How the game feels in the hands, in numbers. A change of one of them should be meant.
+
+using namespace treadline;
+
+namespace {
+
+constexpr std::string_view Plain = "blocks flat*2\n";
+
+void Push(Game& game, float drive, float aim = 0) { game.engine.Get<Input>().FeedStick({drive, aim}); }
+void HoldFire(Game& game, bool down) { game.engine.Get<Input>().FeedPadButton(SDL_CONTROLLER_BUTTON_A, down); }
+
+/// The angle of the barrel against the hull.
+float BarrelAngle(const Game& game) {
+  const Quat turn = GetCannonUpdater(game.Tank()).Value->LocalRotation();
+  return glm::degrees(2 * std::atan2(turn.z, turn.w));
+}
+
+/// Lets the button go, and says where the shell comes down.
+Vec2 Land(Game& game) {
+  game.engine.Get<Random>().Script(std::vector<double>(9, 1));  // no shell skips over the ground
+  std::optional<Vec2> landing;
+  const auto end = game.Level().SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, const DeadComponent&) {
+    if (!landing) landing = Vec2(GetRigidbody2D(shell).Value->Owner().Position());
+  });
+  HoldFire(game, false);
+  game.Until([&] { return landing.has_value(); });
+  return landing.value_or(Vec2());
+}
+
+}  // namespace
+
+TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
+  std::vector<float> gathers, tops;
+  for (const int rate : {30, 60, 144}) {
+    Game game(Plain, 1, rate);
+    Push(game, 1);
+    gathers.push_back(game.Until([&] { return game.Speed() >= 3.92f; }));
+    game.Run(1);
+    const float from = game.X();
+    game.Run(5);
+    tops.push_back((game.X() - from) / 5);
+    Push(game, 0);
+    EXPECT_NEAR(game.Until([&] { return game.Speed() < 0.05f; }), 1.3f, 0.15f) << rate;
+    EXPECT_NEAR(gathers.back(), 0.7f, 0.1f) << rate;
+    EXPECT_NEAR(tops.back(), 4, 0.1f) << rate;
+  }
+  EXPECT_LE(std::ranges::max(gathers) - std::ranges::min(gathers), 0.061f);
+  EXPECT_LE(std::ranges::max(tops) / std::ranges::min(tops), 1.02f);
+}
+
+TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
+  Game game(Plain);
+  Push(game, 0, 1);
+  const float seconds = game.Until([&] { return BarrelAngle(game) > 0.9f * 22; });
+  EXPECT_NEAR(seconds, 1.15f, 0.1f);
+}
+
+TEST(Aiming, TheMouseAimsHoldsAndLetsGo) {
+  Game game(Plain);
+  Input& input = game.engine.Get<Input>();
+  int shots = 0;
+  const auto fired = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { ++shots; });
+  constexpr Vec2 Up{900, 500};
+  game.Run(1);  // until the loading screen has faded
+  input.FeedMouse(Up, true);
+  game.Run(2);
+  EXPECT_GT(BarrelAngle(game), 15);
+  EXPECT_TRUE(HasChargingAttack(game.Tank()));
+  EXPECT_EQ(shots, 0);
+  input.FeedMouse(Up, false);
+  game.Run(0.1f);
+  EXPECT_EQ(shots, 1);
+}
+
+TEST(Aiming, ShellsLandOnTheMark) {
+  const struct {
+    std::string_view road;
+    std::vector<float> aims;
+  } cases[] = {{Plain, {0, 0.2f, 0.5f, 0.8f}}, {"blocks slope flat*2\n", {-0.8f, -0.4f, 0}}};
+  for (const auto& [road, aims] : cases) {
+    for (const float aim : aims) {
+      Game game(road);
+      Push(game, 0, aim);
+      HoldFire(game, true);
+      game.Run(4);
+      const TrajectoryPathComponent& path = GetTrajectoryPath(game.Tank());
+      const Vec2 mark(path.Points[static_cast<size_t>(path.Count - 1)]);
+      EXPECT_LT(glm::distance(Land(game), mark), 0.2f) << aim;
+    }
+  }
+}
+
+TEST(Runs, TheSameSeedAndHandsGoTheSameWay) {
+  const auto play = [] {
+    Game game("blocks flat slope flat\n@40 tank PKW_3\n@+20 cannon CANNON_LIGHT\n", 5);
+    Autoplay player(game.controller->Worlds());
+    for (int frame = 0; frame < 30 * 60; ++frame) {
+      game.Frame();
+      player.Play();
+    }
+    return game.engine.Get<Scenes>().PoseHash();
+  };
+  EXPECT_EQ(play(), play());
+}

@@ -1,0 +1,316 @@
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+#include "allocations.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/purchases.h"
+#include "components/records.h"
+#include "components/shop.h"
+#include "components/tanks.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/database_world.h"
+#include "data/player/player_world.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
+#include "engine/graphics.h"
+#include "engine/input.h"
+#include "engine/localization.h"
+#include "game/common/fuel.h"
+#include "game/common/holdings.h"
+#include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_upgrades.h"
+#include "messages/level.h"
+#include "messages/purchases.h"
+#include "messages/screens.h"
+#include "program.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/upgrade_popup.h"
+#include "ui/kit/counters.h"
+#include "ui/shared/currency_conversion.h"
+#include "ui/shared/shop_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+/// The workshop before the second level, as a player finds it.
+class Garage : public testing::Test, protected OneScene {
+ protected:
+  using OneScene::Run;
+  explicit Garage(bool isDrawn = false)
+      : OneScene({.headless = !isDrawn, .offscreen = isDrawn, .seed = 3, .shippedDir = DataDir()}) {}
+  int& Owns(CurrencyTypeEnum currency) { return GetAmount(FindHolding(Worlds().PlayerWorld, currency)).Value; }
+  void Give(CurrencyTypeEnum currency, int amount) {
+    SetAmount(FindHolding(Worlds().PlayerWorld, currency), {amount});
+    Run(0.1f);
+  }
+  Entity Tank() { return FindSelectedTank(Worlds().PlayerWorld, CampaignTypeEnum::Ardennek); }
+  TankInformationGUI& Gun() {
+    for (const Entity row : Worlds().SimulationWorld.GetEntities().With<TankInformationGUI>().AsSet())
+      if (row.Get<TankInformationGUI>()->Type == UpgradeTypeEnum::ReloadTime) return *row.Get<TankInformationGUI>();
+    throw std::runtime_error("there is no gun to improve");
+  }
+  /// With so much more money than its next step costs.
+  GarageUpgradeGUI& OfferGun(int more) {
+    SetClicked(Gun().PartEntity(), true);
+    Run(0.5f);
+    GarageUpgradeGUI& popup = The<GarageUpgradeGUI>();
+    Give(CurrencyTypeEnum::Science, GetAmount(popup.upgradeGUI->nextDatabaseEntity).Value + more);
+    return popup;
+  }
+  Entity WrenchCounter() {
+    for (const Entity counter : Worlds().SimulationWorld.GetEntities().With<CurrencyDisplayGUI>().AsSet())
+      if (counter.Get<CurrencyDisplayGUI>()->Type == CurrencyTypeEnum::Repair) return counter;
+    return Entity::Dummy;
+  }
+  int LevelOfGun() {
+    return GetLevel(GetDatabaseEntity(FindUpgradeInForce(Tank(), UpgradeTypeEnum::ReloadTime)).Value).Value;
+  }
+
+  void SetUp() override { Open(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1)); }
+};
+
+}  // namespace
+
+TEST_F(Garage, AnUpgradeIsBoughtWithExactlyItsPriceAndNotWithOneLess) {
+  GarageUpgradeGUI& popup = OfferGun(-1);
+  ASSERT_TRUE(popup.IsOpen());
+  const int price = Owns(CurrencyTypeEnum::Science) + 1;
+  popup.OnBuyButton();
+  Run(0.5f);
+  EXPECT_EQ(LevelOfGun(), 0);
+  EXPECT_TRUE(The<ShopGUI>().IsOpen());  // it leads to what is missing
+  The<ShopGUI>().OnHide();
+  Give(CurrencyTypeEnum::Science, price);
+  popup.OnBuyButton();
+  Run(0.5f);
+  EXPECT_EQ(LevelOfGun(), 1);
+  EXPECT_EQ(Owns(CurrencyTypeEnum::Science), 0);
+  EXPECT_EQ(popup.upgradeGUI->currentLevel, 1);
+}
+
+TEST_F(Garage, TwoPressesInOneFrameBuyOneStepOnce) {
+  GarageUpgradeGUI& popup = OfferGun(1000);
+  popup.OnBuyButton();
+  popup.OnBuyButton();
+  Run(0.5f);
+  EXPECT_EQ(LevelOfGun(), 1);
+  EXPECT_EQ(Owns(CurrencyTypeEnum::Science), 1000);
+}
+
+TEST_F(Garage, GoodsAndMoneyAgreeWhenTheSceneEndsMeanwhile) {
+  for (const bool isAskedFirst : {true, false}) {
+    const int level = LevelOfGun();
+    GarageUpgradeGUI& popup = OfferGun(0);
+    const int price = Owns(CurrencyTypeEnum::Science);
+    if (isAskedFirst) popup.OnBuyButton();
+    World(Worlds().SimulationWorld).Publish(RestartCommand{});
+    if (!isAskedFirst) popup.OnBuyButton();
+    Run(5);
+    EXPECT_EQ(Owns(CurrencyTypeEnum::Science), LevelOfGun() == level ? price : 0);
+    EXPECT_TRUE(HasInGarage(Worlds().SimulationWorld));
+  }
+}
+
+TEST_F(Garage, EveryButtonSinksInTheFrameThatFeelsTheFinger) {
+  int pressed = 0;
+  for (const PlateButton* button : engine.Get<Scenes>().FindActive<PlateButton>()) {
+    const Vec2 place = MiddleOnScreen(*button->Owner().Find<UiRect>());
+    const auto hits = engine.Get<Ui>().HitsAt(place);
+    if (!button->CanInteract() || hits.empty() || !hits[0]->IsBelow(button->Owner())) continue;
+    const float before = button->Face->Find<UiRect>()->position.y;
+    engine.Get<Input>().FeedTouch({1, place, Phase::Began});
+    engine.RunFrame();
+    EXPECT_LT(button->Face->Find<UiRect>()->position.y, before) << button->Owner().name;
+    engine.Get<Input>().FeedTouch({1, {1, 1}, Phase::Held});  // away from it, so that nothing opens
+    engine.Get<Input>().FeedTouch({1, {1, 1}, Phase::Ended});
+    Run(0.1f);
+    ++pressed;
+  }
+  EXPECT_GE(pressed, 16);
+}
+
+/// Each screen of the workshop, and how it is asked for.
+class GarageScreens : public Garage {
+ protected:
+  using Garage::Garage;
+  using Screen = std::pair<const char*, std::function<void()>>;
+  std::vector<Screen> Screens() {
+    const auto tell = [this](auto command) {
+      return [this, command] { World(Worlds().SimulationWorld).Publish(command); };
+    };
+    return {{"start", tell(ShowStartMissionCommand{})},
+            {"upgrade", [this] { SetClicked(Gun().PartEntity(), true); }},
+            {"paint", [this] { The<CamouflageSelectorGUI>().Show(); }},
+            {"shop", tell(ShowShopCommand{CurrencyTypeEnum::Soft})},
+            {"daily reward", tell(ShowLoginRewardCommand{})},
+            {"supply drop", tell(ShowSupplyDropCommand{})},
+            {"exchange", [this] { SetClicked(WrenchCounter(), true); }}};
+  }
+  void GoBack() {
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
+    engine.RunFrame();
+    engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, false);
+    Run(1);
+    EXPECT_FALSE(PopupGUI::IsAnyOpen());
+  }
+};
+
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(GarageScreens, TakeNoMemoryWhileNothingChanges) {
+  constexpr int Frames = 60;
+  const auto watch = [&](const char* screen) {
+    Run(4);
+    const size_t before = AllocationsSoFar();
+    for (int frame = 0; frame < Frames; ++frame) engine.RunFrame();
+    EXPECT_LT(AllocationsSoFar() - before, Frames / 4) << screen;
+  };
+  watch("workshop");
+  for (const auto& [name, open] : Screens()) {
+    open();
+    watch(name);
+    GoBack();
+  }
+}
+
+/// As a machine without a graphics card draws them.
+class DrawnScreens : public GarageScreens {
+ protected:
+  DrawnScreens() : GarageScreens(true) {}
+  /// What a frame costs all processors together, so that neither their number nor their other work matters.
+  double Milliseconds(const std::function<void()>& before) {
+    engine.Get<Graphics>().Finish();
+    const std::clock_t start = std::clock();
+    before();
+    engine.RunFrame();
+    engine.Get<Graphics>().Finish();
+    return static_cast<double>(std::clock() - start) * 1e3 / CLOCKS_PER_SEC;
+  }
+};
+
+TEST_F(DrawnScreens, OpenWithinATenthOfASecond) {
+  constexpr double Longest = 100;
+  const auto nothing = [] {};
+  std::printf("a frame %.0f ms", Milliseconds(nothing));
+  for (const auto& [name, open] : Screens()) {
+    double spent = Milliseconds(open);
+    for (int frame = 0; frame < 3; ++frame) spent = std::max(spent, Milliseconds(nothing));
+    std::printf(", %s %.0f", name, spent);
+    EXPECT_TRUE(PopupGUI::IsAnyOpen()) << name;
+    EXPECT_LT(spent, Longest) << name;
+    Run(0.5f);
+    GoBack();
+  }
+  std::puts("");
+}
+#endif
+
+TEST_F(Garage, ItsPicturesGoWhenTheRunBegins) {
+  const std::weak_ptr<Sprite> barn = AssetRef<Sprite>("garage", "garage").Wait();
+  EXPECT_FALSE(barn.expired());
+  World(Worlds().SimulationWorld).Publish(PlayCommand{});
+  Run(4);
+  EXPECT_TRUE(barn.expired());
+}
+
+TEST_F(Garage, WhileAVideoIsOnItsWayNothingElseCanBeDone) {
+  const World app = Worlds().AppWorld;
+  const Entity request = World(app).CreateEntity();
+  SetRewardedVideoRequest(request, {});
+  Run(0.5f);
+  EXPECT_TRUE(PopupGUI::IsAnyOpen());
+  engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, true);
+  Run(0.5f);
+  EXPECT_TRUE(PopupGUI::IsAnyOpen());
+  request.Dispose();
+  EXPECT_FALSE(PopupGUI::IsAnyOpen());
+}
+
+TEST_F(Garage, TheFuelCounterPulsesWhileTheRunCostsMore) {
+  Give(CurrencyTypeEnum::Fuel, 0);
+  World(Worlds().SimulationWorld).Publish(ShowStartMissionCommand{});
+  Run(0.3f);
+  const auto* pulsing = The<FuelDisplayGUI>().Owner().Find<UIPulsing>();
+  ASSERT_TRUE(pulsing && pulsing->IsEnabled());
+  Give(CurrencyTypeEnum::Fuel, FuelConstants::MAX_FUEL);
+  EXPECT_FALSE(pulsing->IsEnabled());
+}
+
+TEST_F(Garage, TheShopSpeaksThePlayersLanguageAndFlagsWhatSaves) {
+  constexpr int64_t LargePileOfSilver = 611;
+  const Entity item = DatabaseWorld::GetEntityByGUID(LargePileOfSilver);
+  const auto saves = LocalizedText(*FindTextKey("shop_save")).With("save_percentage", 20);
+  SetShopFlagSave(item, {"shop_save", 20, 0});
+  SetShopItemFlagSaveLocalization(item, {std::make_shared<LocalizedText>(saves)});
+  World(Worlds().SimulationWorld).Publish(ShowShopCommand{CurrencyTypeEnum::Soft});
+  const auto& cards = The<ShopGUI>().Cards;
+  const auto card = std::ranges::find(cards, item, [](const auto& one) { return one->shopItemEntity; });
+  ASSERT_NE(card, cards.end());
+  for (const char* language : {"en", "hi"}) {
+    engine.Get<Localization>().Select(language);
+    std::vector<std::string> texts;
+    for (const Label* label : (*card)->Owner().FindAllBelow<Label>()) texts.push_back(label->text.Get());
+    for (const std::string& expected : {GetDisplayNameLocalization(item).Value->Text(), saves.Text()})
+      EXPECT_NE(std::ranges::find(texts, expected), texts.end()) << expected;
+  }
+  RemoveShopFlagSave(item);
+}
+
+TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
+  const auto& cards = The<TankPresentationGUI>().Cards;
+  ASSERT_EQ(cards.size(), 4u);
+  const Entity before = Tank();
+  cards[1]->Button->clicked();
+  Run(1);
+  EXPECT_NE(Tank(), before);
+  EXPECT_FALSE(HasPurchaseDate(Tank()));
+  EXPECT_EQ(std::ranges::count_if(cards, [](const auto& card) { return !card->Button->CanInteract(); }), 1);
+  cards[0]->Button->clicked();
+  Run(1);
+  EXPECT_EQ(Tank(), before);
+}
+
+TEST_F(Garage, PaintThatWasOnlyTriedOnComesOffAgain) {
+  std::vector<int> worn;
+  const ecs::Subscription painted = Worlds().AppWorld.Subscribe<ChangeCamouflage>(
+      [&](const ChangeCamouflage& change) { worn.push_back(change.Value); });
+  CamouflageSelectorGUI& selector = The<CamouflageSelectorGUI>();
+  selector.Show();
+  Run(0.5f);
+  const auto own =
+      std::ranges::find_if(selector.Cards, [](const auto& card) { return HasSelected(card->PlayerRecord); });
+  ASSERT_NE(own, selector.Cards.end());
+  const int stored = (*own)->camId;
+  selector.Cards.back()->ClickButton->clicked();
+  Run(0.5f);
+  EXPECT_EQ(worn.back(), selector.Cards.back()->camId);
+  worn.clear();
+  selector.OnCloseButton();
+  Run(0.5f);
+  EXPECT_NE(std::ranges::find(worn, stored), worn.end());
+}
+
+TEST_F(Garage, GoldBecomesWrenches) {
+  Give(CurrencyTypeEnum::Premium, 100);
+  const int wrenches = Owns(CurrencyTypeEnum::Repair);
+  SetClicked(WrenchCounter(), true);
+  Run(0.5f);
+  CurrencyConversionGUI& popup = The<CurrencyConversionGUI>();
+  ASSERT_TRUE(popup.IsOpen());
+  popup.BuyButton->clicked();
+  Run(0.5f);
+  EXPECT_EQ(Owns(CurrencyTypeEnum::Premium), 82);
+  EXPECT_EQ(Owns(CurrencyTypeEnum::Repair), wrenches + 360);
+  EXPECT_TRUE(popup.IsOpen());
+}

@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+
+#include "components/level.h"
+#include "components/ui.h"
+#include "data/player/player_levels.h"
+#include "engine/files.h"
+#include "messages/purchases.h"
+#include "player_run.h"
+#include "ui/garage/login_reward.h"
+#include "ui/garage/supply_drop_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+constexpr int64_t Hour = 3600 * DateTime::TicksPerSecond, Midnight = 739'620 * 24 * Hour;
+
+/// The gifts of the garage with all that draws and grants them, on a clock that is set.
+class GiftScreens : public ::testing::Test {
+ protected:
+  GiftScreens() {
+    run.player.InitializeLogic();
+    Win(2);
+    systems = {run.Build(AppSchedule(), run.universe.AppWorld, {"LoginReward"}),
+               run.Build(SimulationSchedule(), run.universe.SimulationWorld,
+                         {"PurchaseLoginReward", "GarageLoginReward", "LoginReward", "SupplyDrop", "WarningDisplay"})};
+    canvas.Add<Canvas>();
+    LoginRewardGUI::Build(canvas);
+    SupplyDropGUI::Build(canvas);
+    rewards = AddButton<GarageLoginRewardButton>();
+    supplies = AddButton<SupplyDropButton>();
+    for (auto* listener : canvas.FindAllBelow<IUniverseInitializationCompletedListener>())
+      listener->OnUniverseInitializationCompleted(run.universe);
+    At(Midnight);
+  }
+  /// Levels won with one star each.
+  void Win(int levels) {
+    for (int level = 0; level < levels; ++level)
+      PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, level, 1);
+  }
+  template <class B>
+  Ref<B> AddButton() {
+    PlateButton& plate = AddPlateButton(canvas, "gift", {Middle, {}, {116, 116}}, Plate::Steel);
+    EntityAuthoringBehavior& unit = plate.Owner().Add<EntityAuthoringBehavior>();
+    B::Build(unit);
+    const Entity entity = run.universe.SimulationWorld.CreateEntity();
+    for (const Ref<Component>& listener : unit.EntityListeners)
+      dynamic_cast<IEntityListener&>(*listener).OnLinkEntity(entity);
+    return plate.Owner().Find<B>();
+  }
+  void At(int64_t ticks) {
+    run.engine.Get<WallClock>().Set({ticks});
+    for (int frame = 0; frame < 2; ++frame)
+      for (const auto& list : systems) list->Update();
+  }
+  static std::string Says(const Ref<Label>& label) { return std::string(label->text.Get()); }
+  template <class B>
+  static bool HasBadge(const Ref<B>& button) {
+    return button->Owner().template FindAllBelow<Image>().back()->Owner().ActiveSelf();
+  }
+
+  PlayerRun run;
+  std::vector<std::shared_ptr<ecs::SequentialSystem>> systems;
+  Object& canvas = run.engine.Get<Scenes>().Open("garage").Create("canvas");
+  Ref<GarageLoginRewardButton> rewards;
+  Ref<SupplyDropButton> supplies;
+};
+
+}  // namespace
+
+TEST_F(GiftScreens, TheDaysSayWhatIsDue) {
+  EXPECT_EQ(Says(rewards->Status), "2/3 <sprite name=\"star\">");
+  EXPECT_FALSE(rewards->Button->CanInteract() || HasBadge(rewards));
+  Win(3);
+  run.universe.AppWorld.Publish(UpdateLoginRewardCommand{});
+  At(Midnight);
+  EXPECT_TRUE(rewards->Button->CanInteract() && HasBadge(rewards));
+
+  LoginRewardGUI& popup = *canvas.FindBelow<LoginRewardGUI>();
+  const auto says = [&](size_t day) { return Says(popup.Buttons[day].State); };
+  rewards->Button->clicked();
+  At(Midnight);
+  ASSERT_TRUE(popup.IsOpen());
+  EXPECT_EQ(says(0) + says(1) + says(6), "ClaimLaterLater");
+  EXPECT_EQ(Says(popup.Buttons[6].Gift.Parts.Text), "+20");
+  popup.Buttons[0].Card->clicked();
+  At(Midnight);
+  EXPECT_EQ(says(0) + says(1), "ClaimedLater");
+  EXPECT_FALSE(HasBadge(rewards));
+  rewards->Button->clicked();
+  At(Midnight);
+  EXPECT_EQ(says(0) + says(1) + says(2), "ClaimedTomorrowLater");
+  At(Midnight + 24 * Hour);
+  EXPECT_TRUE(HasBadge(rewards));
+}
+
+TEST_F(GiftScreens, TheCrateCountsDown) {
+  Win(3);
+  At(Midnight);
+  EXPECT_EQ(Says(supplies->Status), "Claim");
+  EXPECT_TRUE(HasBadge(supplies));
+  SupplyDropGUI& popup = *canvas.FindBelow<SupplyDropGUI>();
+  supplies->Button->clicked();
+  At(Midnight);
+  EXPECT_TRUE(popup.IsOpen() && popup.QuestionMark->ActiveSelf());
+  EXPECT_EQ(popup.RewardCards->Owner().Children().size(), 5u);  // no shells of a kind that he doesn't have
+
+  popup.ClaimButton->clicked();
+  At(Midnight);
+  EXPECT_TRUE(popup.Opened->ActiveSelf() && !HasBadge(supplies));
+  At(Midnight + DateTime::TicksPerSecond);
+  EXPECT_EQ(Says(supplies->Status), "01:59:59");
+  EXPECT_EQ(Says(popup.ClaimButtonText), "01:59:59");
+  At(Midnight + 2 * Hour);
+  EXPECT_EQ(Says(supplies->Status), "Claim");
+  EXPECT_TRUE(HasBadge(supplies));
+}

@@ -1,0 +1,59 @@
+#include "data/database/lesson_list.h"
+
+#include <gtest/gtest.h>
+
+#include "components/level.h"
+#include "engine/assets.h"
+#include "engine/files.h"
+#include "game.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "ui/lessons/lesson_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+TutorialMessageGUI* Panel(const Game& game) {
+  const World& level = game.Level();
+  return level && level.HasSingleton<TutorialMessageGUI>() ? level.GetSingleton<TutorialMessageGUI>().Get() : nullptr;
+}
+bool IsShown(const Game& game) { return Panel(game) && Panel(game)->Herp->IsVisible(); }
+
+}  // namespace
+
+TEST(Lessons, LinesThatMakeNoSenseAreToldAndLeftOut) {
+  Game game("blocks flat\n");
+  const TutorialSetting lessons = ReadLessons(
+      "  Message tutorial_0_aim\nArdennek 2 The garage\n  Message tutorial_0_aim\n  Dance tutorial_0_aim\n"
+      "  Message no_such_line\nNowhere 3 Lost\n");
+  ASSERT_EQ(lessons.Tutorials.size(), 1u);
+  EXPECT_EQ(lessons.Tutorials[0].Name, "The garage");
+  EXPECT_EQ(lessons.Tutorials[0].LevelId, 1);
+  ASSERT_EQ(lessons.Tutorials[0].Entries.size(), 1u);
+  EXPECT_GT(lessons.Tutorials[0].Entries[0].AudioEntityId, 0);
+  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 4);
+}
+
+TEST(Lessons, EachMessageWaitsForItsPressAndTheLevelGoesOn) {
+  Game game("blocks flat\n");
+  game.engine.Get<Assets>().Settings<TutorialSetting>() = ReadLessons(
+      "Ardennek 2 Talk\n  Message tutorial_0_aim\n  SelectBullet tutorial_0_aim\n  Message tutorial_0_move\n");
+  game.Run(3);  // until the loading screen has gone
+  EXPECT_FALSE(IsShown(game));
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
+  game.Until([&] { return IsShown(game); });
+  const std::string first = Panel(game)->Text->text.Get();
+  Panel(game)->CloseButton->clicked();  // a press while the line appears counts
+  game.Run(0.2f);
+  EXPECT_EQ(Panel(game)->Text->text.Get(), first);
+  game.Run(0.5f);
+  EXPECT_NE(Panel(game)->Text->text.Get(), first);
+  EXPECT_FALSE(HasInGarage(game.Level())) << "the level waits for the lesson";
+  game.Run(1);
+  EXPECT_TRUE(IsShown(game));
+  Panel(game)->CloseButton->clicked();
+  game.Run(0.5f);
+  EXPECT_FALSE(IsShown(game));
+  EXPECT_TRUE(HasInGarage(game.Level()));
+}

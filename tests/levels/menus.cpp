@@ -1,0 +1,143 @@
+#include <SDL_scancode.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "components/app.h"
+#include "components/economy.h"
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/input.h"
+#include "game/common/holdings.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "messages/analytics.h"
+#include "messages/screens.h"
+#include "program.h"
+#include "ui/hud/control_overview.h"
+#include "ui/hud/story_gui.h"
+#include "ui/menus/main_menu.h"
+#include "ui/menus/medal_collection.h"
+#include "ui/menus/other_games.h"
+#include "ui/menus/rate_app.h"
+#include "ui/shared/options_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+class Screens : public OneScene {
+ public:
+  explicit Screens(const std::string& scene, std::string_view games = {}, std::string store = {}) {
+    engine.Get<Assets>().Provide<TextFile>("links/store", [store] { return std::make_shared<TextFile>(store); });
+    engine.Get<Assets>().Settings<PravikGames>() = PravikGames::Read(games);
+    Open(scene);
+  }
+};
+
+const std::string Workshop = KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1);
+
+}  // namespace
+
+TEST(Menus, AWayToFireChosenOnItsCardIsTheOneInTheOptions) {
+  Screens game(Workshop);
+  ControlOverviewGUI& overview = game.The<ControlOverviewGUI>();
+  overview.Show();
+  EXPECT_EQ(overview.NeckDamageText->text.Get(), "150 %");
+  EXPECT_EQ(overview.CaterpillarDamageText->text.Get(), "50 %");
+  overview.SelectMode(PlayerAimModeEnum::ButtonAim);
+  overview.Close();
+  game.The<OptionsGUI>().Show();
+  game.Run(0.5f);
+  EXPECT_EQ(game.The<OptionsGUI>().FireModeStringEvent->Owner().Find<Label>()->text.Get(),
+            LocalizedText(LocalizationKeys::fire_mode_button_aim).Text());
+  EXPECT_TRUE(overview.ButtonAimHighlight->ActiveSelf());
+  EXPECT_FALSE(overview.AimAndReleaseHighlight->ActiveSelf());
+}
+
+TEST(Menus, ThreeQuickPressesLeadThreeCampaignsOn) {
+  Screens game{std::string(MainMenuScene)};
+  const Ref<MainMenuController> menu = game.The<MainMenuWorldCanvas>().Controller;
+  for (int press = 0; press < 3; ++press) {
+    for (const bool down : {true, false}) {
+      game.engine.Get<Input>().FeedKey(SDL_SCANCODE_RIGHT, down);
+      game.Run(0.25f);
+    }
+  }
+  game.Run(5);
+  EXPECT_EQ(menu->CurrentMap, 3);
+}
+
+TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
+  Screens game{std::string(MainMenuScene)};
+  const auto won = [&] {
+    const World& player = game.Worlds().PlayerWorld;
+    return std::ranges::count_if(game.The<MedalsGUI>().DataBindings, [&](const auto& medal) {
+      return MedalsGUI::IsWon(player, medal) && medal.Picture->color == Color{};
+    });
+  };
+  EXPECT_EQ(game.The<MedalsGUI>().DataBindings.size(), 15u);
+  EXPECT_EQ(won(), 0);
+  const Entity player = game.Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  PlayerLevelUtility::CompleteLevel(player, CampaignTypeEnum::Ardennek, 9, 1);
+  SetMedalSeen(PlayerLevelUtility::FindLevel(game.Worlds().PlayerWorld, CampaignTypeEnum::Ardennek, 9), true);
+  ScheduleSceneLoad(game.Worlds(), std::string(MainMenuScene));
+  game.Run(5);
+  EXPECT_EQ(won(), 1);
+}
+
+TEST(Menus, EachOfOurOtherGamesPaysOnce) {
+  Screens game(std::string(MainMenuScene),
+               "this tread\n7 boats menu https://store.example/boats\n9 planes menu https://store.example/?id=planes\n"
+               "nonsense\n");
+  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 1);
+  const PravikGames& games = game.engine.Get<Assets>().Settings<PravikGames>();
+  ASSERT_EQ(games.Games.size(), 2u);
+  EXPECT_EQ(games.GetStoreURL(games.Games[0]),
+            "https://store.example/boats?referrer=utm_source%3Dpravik_crosspromo%26utm_medium%3Dcrosspromo%26"
+            "utm_campaign%3Dtread");
+  EXPECT_TRUE(games.GetStoreURL(games.Games[1]).starts_with("https://store.example/?id=planes&referrer="));
+
+  int paid = 0;
+  const ecs::Subscription reported = game.Worlds().AppWorld.Subscribe<CrossPromotionAnalyticsEvent>(
+      [&](const CrossPromotionAnalyticsEvent& event) { paid += event.RewardGranted ? event.RewardAmount : 0; });
+  const int before = GetAmount(FindHolding(game.Worlds().PlayerWorld, CurrencyTypeEnum::Premium)).Value;
+  const auto visitAll = [&] {
+    for (const auto& element : game.The<PravikGamesGUI>().Elements) element->OnClick();
+  };
+  visitAll();
+  visitAll();
+  ScheduleSceneLoad(game.Worlds(), std::string(MainMenuScene));
+  game.Run(5);
+  visitAll();
+  EXPECT_EQ(GetAmount(FindHolding(game.Worlds().PlayerWorld, CurrencyTypeEnum::Premium)).Value, before + 4);
+  EXPECT_EQ(paid, 4);
+}
+
+TEST(Menus, ARatingPutOffIsAskedForAtALaterLevel) {
+  const auto winter = [](int level) { return KorvathUtility::LevelScene(CampaignTypeEnum::RussianWinter, level); };
+  Screens game(winter(15), {}, "https://store.example");
+  const auto isAsked = [&] {
+    for (int seconds = 0; seconds < 8; ++seconds) {
+      for (StoryGUI* story : game.engine.Get<Scenes>().FindActive<StoryGUI>())
+        while (story->IsOpen()) story->OnCloseButton();
+      game.Run(1);
+    }
+    return game.The<RateAppGUI>().IsOpen();
+  };
+  EXPECT_TRUE(isAsked());
+  game.The<RateAppGUI>().OnCloseButton();
+  const std::pair<int, bool> visits[] = {{15, false}, {16, false}, {22, true}};
+  for (const auto& [level, asks] : visits) {
+    ScheduleSceneLoad(game.Worlds(), winter(level));
+    EXPECT_EQ(isAsked(), asks) << level;
+  }
+  game.The<RateAppGUI>().OnNoButton();
+  ScheduleSceneLoad(game.Worlds(), winter(27));
+  EXPECT_FALSE(isAsked()) << "no is an answer";
+}

@@ -1,0 +1,195 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <string>
+
+#include "app/loading_screen.h"
+#include "components/app.h"
+#include "components/health.h"
+#include "components/level.h"
+#include "components/unit.h"
+#include "data/player/player_levels.h"
+#include "engine/audio.h"
+#include "engine/engine.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "players/screen_hand.h"
+#include "program.h"
+#include "ui/hud/story_gui.h"
+#include "ui/lessons/lesson_gui.h"
+
+// From any screen to any other: no picture is exchanged in the open, no music is cut off, and keys always have a place.
+
+using namespace treadline;
+
+namespace {
+
+class Passages : public testing::Test, protected Program {
+ protected:
+  Passages() {
+    Arrive("start", "title/play");
+    isInMenu_ = true;
+    LearnAllLessons();
+    for (int level = 0; level < 2; ++level)
+      PlayerLevelUtility::CompleteLevel(Player(), CampaignTypeEnum::Ardennek, level, 3);
+    PlayerLevelUtility::TryUnlockLevel(Player(), CampaignTypeEnum::Ardennek, 2);
+  }
+
+  /// Presses the button, and goes on until the other one can be pressed.
+  void Go(std::string_view button, std::string_view next) {
+    const SeenButton* found = nullptr;
+    const std::vector<SeenButton> seen = LookAtScreen();
+    for (const SeenButton& each : seen)
+      if (each.Path.ends_with(button)) found = &each;
+    ASSERT_TRUE(found) << "there is no " << button << " on the way to " << next;
+    hand.Press(*found->Control);
+    while (hand.IsBusy()) {
+      hand.GoOn();
+      Frame();
+    }
+    Arrive(button, next);
+  }
+
+  void Arrive(std::string_view from, std::string_view button) {
+    way_ = fmt::format("{} -> {}", from, button);
+    constexpr int Longest = 1200;
+    for (int frame = 0; frame < Longest; ++frame) {
+      Frame();
+      CloseStories();
+      if (frame % 10 != 0 || !Sees(button)) continue;
+      return isInMenu_ ? ExpectPlaceForKeys() : void();
+    }
+    std::string all;
+    for (const SeenButton& each : LookAtScreen()) all += ' ' + each.Path;
+    ADD_FAILURE() << way_ << " was not reached, but" << all;
+  }
+
+  template <class Command>
+  void Publish(const Command& command) {
+    World(Worlds().SimulationWorld).Publish(command);
+  }
+
+  void Stay(int seconds) {
+    for (int frame = 0; frame < 60 * seconds; ++frame) Frame();
+  }
+  void Frame() {
+    engine.RunFrame();
+    Look();
+    Listen();
+  }
+
+  int CountLoops() const { return static_cast<int>(loops_.size()); }
+
+ private:
+  static bool Sees(std::string_view button) {
+    return std::ranges::any_of(LookAtScreen(), [&](const SeenButton& each) { return each.Path.ends_with(button); });
+  }
+  void CloseStories() const {
+    for (StoryGUI* story : engine.Get<Scenes>().FindActive<StoryGUI>())
+      if (story->IsSpeaking()) story->OnCloseButton();
+    for (TutorialMessageGUI* line : engine.Get<Scenes>().FindActive<TutorialMessageGUI>())
+      if (line->CloseButton->IsActive()) line->OnCloseButton();
+  }
+
+  void ExpectPlaceForKeys() {
+    constexpr int Soon = 30;
+    if (HasInGame(Worlds().SimulationWorld) && !PopupGUI::IsAnyOpen() && !HasInPause(Worlds().SimulationWorld))
+      return;  // they belong to the tank
+    const auto isSeen = [&] {
+      return std::ranges::any_of(LookAtScreen(), [&](const SeenButton& each) {
+        return &each.Control->Owner() == engine.Get<Ui>().Selected();
+      });
+    };
+    for (int frame = 0; frame < Soon && !isSeen(); ++frame) Frame();
+    EXPECT_TRUE(isSeen()) << way_ << ": keys have no place";
+  }
+
+  /// One scene follows the other behind the loading screen.
+  void Look() {
+    const Scene* scene = engine.Get<Scenes>().Active();
+    if (std::exchange(scene_, scene ? scene->name : "") == scene_) return;
+    float cover = 0;
+    for (const LoadingGUI* screen : engine.Get<Scenes>().FindActive<LoadingGUI>())
+      cover = std::max(cover, screen->Owner().Find<UiGroup>()->alpha);
+    EXPECT_TRUE(cover == 1 || !isInMenu_) << way_ << ": " << scene_ << " appears under " << cover;
+  }
+
+  void Listen() {
+    constexpr float Step = 0.1f;  // a fade that takes a sixth of a second
+    std::map<std::string, float> loops;
+    for (const Audio::Heard& sound : engine.Get<Audio>().HeardNow())
+      if (sound.clip.ends_with("loop") || sound.clip.ends_with("noise")) loops[sound.clip] += sound.gain;
+    for (const auto& [clip, gain] : loops) loops_.try_emplace(clip, 0);
+    for (auto& [clip, before] : loops_) {
+      const float now = loops.contains(clip) ? loops.at(clip) : 0;
+      EXPECT_LT(std::abs(now - before), Step) << way_ << ": " << clip << " jumps from " << before << " to " << now;
+      before = now;
+    }
+  }
+
+  ScreenHand hand{Device::Keyboard};
+  std::string way_, scene_;
+  std::map<std::string, float> loops_;
+  bool isInMenu_ = false;  // for the first time
+};
+
+}  // namespace
+
+TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
+  // menu, map and workshop
+  Go("title/play", "overlay/safe area/play");
+  Go("overlay/safe area/back", "title/play");
+  Go("title/play", "overlay/safe area/play");
+  Go("overlay/safe area/play", "garage/play");
+  Go("header/back", "overlay/safe area/play");
+  Go("overlay/safe area/play", "garage/play");
+  // what opens there
+  for (const char* panel : {"column/paint", "column/shop", "column/options"}) {
+    Go(panel, "panel/close");
+    Go("panel/close", "garage/play");
+  }
+  Go("garage/play", "StartMissionGUI/panel/start");
+  Go("StartMissionGUI/panel/close", "garage/play");
+  // into the level, and out of it on all ways
+  const auto drive = [&] {
+    Go("garage/play", "StartMissionGUI/panel/start");
+    Go("StartMissionGUI/panel/start", "hud/pause");
+    Stay(1);
+  };
+  const auto pause = [&] {
+    Publish(PauseCommand{});
+    Arrive("pause", "pause screen/panel/resume");
+  };
+  drive();
+  pause();
+  Go("panel/options", "OptionsGUI/panel/close");
+  Go("OptionsGUI/panel/close", "pause screen/panel/resume");
+  Go("panel/resume", "hud/pause");
+  pause();
+  Go("panel/restart", "garage/play");
+  drive();
+  pause();
+  Go("panel/map", "overlay/safe area/play");
+  Go("overlay/safe area/play", "garage/play");
+  for (const char* way : {"panel/next", "panel/garage", "panel/map"}) {
+    drive();
+    Publish(LevelCompletedCommand{false});
+    Arrive("victory", way);
+    Stay(6);
+    Go(way, way == std::string_view("panel/map") ? "overlay/safe area/play" : "garage/play");
+  }
+  Go("overlay/safe area/play", "garage/play");
+  for (const char* way : {"panel/garage", "panel/map"}) {
+    drive();
+    for (const Entity tank : Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().AsSet())
+      SetDead(tank, true);
+    Arrive("defeat", "defeat screen/panel/garage");
+    Stay(6);
+    Go(way, way == std::string_view("panel/map") ? "overlay/safe area/play" : "garage/play");
+  }
+  Go("overlay/safe area/back", "title/play");
+  EXPECT_GE(CountLoops(), 4) << "there was music to listen to";
+}

@@ -1,0 +1,37 @@
+#include <gtest/gtest.h>
+
+#include <string_view>
+
+#include "components/motion.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game.h"
+
+using namespace treadline;
+
+namespace {
+
+const Object* Find(Game& game, std::string_view root, std::string_view name) {
+  for (const Object* object : game.engine.Get<Scenes>().Active()->Roots())
+    if (object->name == root) return object->FindChild(name);
+  return nullptr;
+}
+
+}  // namespace
+
+TEST(Vehicles, ComeWithTheTankAndRestWhereTheLevelSays) {
+  Game game("blocks flat*6\n@30 show passing truck*2 speed=20 to=50\n@30 show passing wagon speed=-30\n");
+  const Object* truck = Find(game, "passage", "truck");
+  ASSERT_TRUE(truck);
+  EXPECT_FALSE(truck->ActiveSelf());
+  GetRigidbody2D(game.Tank()).Value->Place({31, 0.3f}, 0);
+  game.Run(0.2f);
+  EXPECT_TRUE(truck->ActiveSelf());
+  EXPECT_LT(truck->Position().x, 25);
+  game.Run(9);
+  const float rests = truck->Position().x;
+  EXPECT_NEAR(rests, 47, 2);
+  game.Run(1);
+  EXPECT_EQ(truck->Position().x, rests);
+  EXPECT_FALSE(Find(game, "passage", "wagon")) << "it has driven out of view";
+}

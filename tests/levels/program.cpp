@@ -1,0 +1,34 @@
+#include "program.h"
+
+#include "data/database/lesson_list.h"
+#include "data/player/player_records.h"
+#include "data/player/player_world.h"
+#include "engine/assets.h"
+#include "stage/stage.h"
+
+using namespace treadline;
+
+RunningProgram::RunningProgram(const engine::EngineConfig& config) : engine(config) { RegisterStage(); }
+
+void RunningProgram::Run(float seconds) {
+  for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) engine.RunFrame();
+}
+
+Program::Program(const std::filesystem::path& saveDir)
+    : RunningProgram({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = saveDir}) {
+  StartGame();
+  engine.RunUntil([&] { return bool(controller_ = FindGame()); }, 60);
+}
+
+Entity Program::Player() const { return Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }
+
+void Program::LearnAllLessons() const {
+  const size_t lessons = engine.Get<Assets>().Settings<TutorialSetting>().Tutorials.size();
+  for (size_t i = 0; i < lessons; ++i) PlayerRecordUtility::UnlockTutorial(Player(), static_cast<int>(i));
+}
+
+void OneScene::Open(const std::string& scene, FirstRun run) {
+  constexpr float UntilAllStands = 3;
+  controller_ = StartScene(scene, run);
+  Run(UntilAllStands);
+}

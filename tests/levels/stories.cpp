@@ -1,0 +1,87 @@
+#include "data/database/story_list.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "components/level.h"
+#include "components/player.h"
+#include "data/player/player_world.h"
+#include "engine/assets.h"
+#include "engine/files.h"
+#include "game.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "messages/combat.h"
+#include "messages/level.h"
+#include "ui/hud/story_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+StoryGUI* Panel(const Game& game) {
+  const World& level = game.Level();
+  return level && level.HasSingleton<StoryGUI>() ? level.GetSingleton<StoryGUI>().Get() : nullptr;
+}
+
+}  // namespace
+
+TEST(Stories, EachBelongsToALevelThatExists) {
+  Game game("blocks flat\n");
+  const std::vector<Story>& stories = game.engine.Get<Assets>().Settings<StorySettings>().Stories;
+  EXPECT_GT(stories.size(), 60u);
+  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 0);
+  std::set<std::string> told;
+  for (const Story& story : stories) {
+    EXPECT_TRUE(KorvathUtility::HasLevel(story.Campaign, story.Level));
+    for (const LocalizedText& line : story.Localizations) EXPECT_TRUE(told.insert(line.Text()).second) << line.Text();
+  }
+  EXPECT_TRUE(ReadStories("Ardennek 1 sometimes story_text_3\nNowhere 1 before story_text_3\n").Stories.empty());
+  EXPECT_NE(game.engine.Get<Log>().Last().back().find("levels/stories.txt:2: "), std::string::npos);
+}
+
+TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndHeSpeaksOnlyOnce) {
+  Game game("blocks flat\n");
+  ASSERT_NE(Panel(game), nullptr);
+  EXPECT_FALSE(Panel(game)->IsSpeaking()) << "a level opened by a command begins with the drive";
+  game.Run(3);  // until the loading screen has gone
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
+  game.Until([&] { return Panel(game) && Panel(game)->IsSpeaking(); });
+  game.Run(3);
+  EXPECT_TRUE(HasInGarage(game.Level())) << "he speaks in the workshop";
+  for (int page = 0; page < 2; ++page) {
+    EXPECT_TRUE(Panel(game)->IsSpeaking());
+    Panel(game)->CloseButton->clicked();
+  }
+  game.Run(1);
+  EXPECT_FALSE(Panel(game)->IsSpeaking());
+  World(game.Level()).Publish(PlayCommand{});
+  game.Run(0.1f);
+  EXPECT_TRUE(HasInGame(game.Level()));
+
+  World(game.Level()).Publish(RestartCommand{});
+  game.Run(5);
+  EXPECT_FALSE(Panel(game)->IsSpeaking());
+  EXPECT_TRUE(HasInGarage(game.Level()));
+}
+
+TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKind) {
+  Game game("blocks flat\n");
+  const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+  std::set<int> kinds;
+  for (int tip = 0; tip < 4; ++tip) {
+    SetDeathTip(player, {HasDeathTip(player) ? GetDeathTip(player).Flag : 0, CampaignTypeEnum::Ardennek, 4});
+    World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
+    game.Run(1.2f);
+    ASSERT_TRUE(Panel(game)->IsSpeaking());
+    Panel(game)->CloseButton->clicked();
+    EXPECT_EQ(GetDeathTip(player).Counter, 0);
+    kinds.insert(GetDeathTip(player).Flag);
+  }
+  EXPECT_EQ(kinds.size(), 4u);
+  EXPECT_EQ(*kinds.rbegin(), 0b1111);
+  World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
+  game.Run(1.2f);
+  EXPECT_FALSE(Panel(game)->IsSpeaking());
+}

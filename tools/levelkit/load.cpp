@@ -1,0 +1,137 @@
+#include "load.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <fstream>
+
+#include "components/aiming.h"
+#include "components/combat.h"
+#include "components/economy.h"
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/records.h"
+#include "data/database/database_world.h"
+#include "data/database/guids.h"
+#include "data/database/record_names.h"
+#include "game/common/levels.h"
+#include "stage/scenes/items/bridge.h"
+#include "stage/scenes/items/item_kind.h"
+#include "stage/scenes/items/placed_records.h"
+
+using namespace treadline;
+
+namespace {
+
+/// Of a gunner's shells, by the spread of his aim.
+float ShareOfHits(float precision) { return std::max(1 - .2f * precision, .8f - .1f * precision); }
+
+/// Hit points x damage / reload time x share of hits.
+float StrengthOf(Entity enemy) {
+  constexpr float Bunker = 5000;  // a wall with a slit: its hit points say little
+  if (GetGUID(enemy).Value == GUIDConstants::BUNKER_PACIFIC) return Bunker;
+  if (!HasMaxHP(enemy) || !HasDamage(enemy) || !HasReloadTime(enemy)) return 0;
+  return GetMaxHP(enemy).Value * GetDamage(enemy).Damage / GetReloadTime(enemy).Value *
+         ShareOfHits(HasAimPrecision(enemy) ? GetAimPrecision(enemy).Value : 0);
+}
+
+bool IsLast(const LevelText& level) { return level.index + 1 == KorvathUtility::LevelCountForCampaign(level.campaign); }
+
+/// How far behind a box the enemy stands whose share of shells will hit it; nothing when it lies well: far from the
+/// next one, on planks, or behind a rock.
+std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
+  constexpr float Shelter = 6, Free = 15;
+  if (StandsOnPlanks(box)) return {};
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text == "prop" && item.X <= box.X && item.X >= box.X - Shelter &&
+        RecordOf(plan, item) == GUIDConstants::ROCK)
+      return {};
+    if (item.X >= box.X && item.X < box.X + Free && !EnemiesOf(plan, item).empty()) return item.X - box.X;
+  }
+  return {};
+}
+
+}  // namespace
+
+LevelLoad LoadOf(const LevelText& level, const LevelPlan& plan) {
+  constexpr std::string_view Others[] = {"bomber", "strike", "rockets", "mines"};
+  LevelLoad sum;
+  const auto power = static_cast<float>(KorvathUtility::RequiredPowerForLevel(level.campaign, level.index));
+  for (const LevelItem& item : plan.Items) {
+    sum.hasMore |= std::ranges::find(Others, item.Kind.Text) != std::end(Others);
+    for (const int64_t guid : EnemiesOf(plan, item)) {
+      const Entity enemy = DatabaseWorld::GetEntityByGUID(guid);
+      if (!enemy.IsAlive()) continue;
+      const float load = StrengthOf(enemy) / power;
+      sum.load += load;
+      sum.silver += HasKillReward(enemy) ? GetKillReward(enemy).Value : 0;
+      if (load <= sum.heaviest) continue;
+      sum.heaviest = load;
+      sum.heaviestName = NameOfRecord(guid);
+    }
+  }
+  return sum;
+}
+
+LoadLimits LimitsOf(const LevelText& level, const LevelPlan& plan) {
+  struct Row {
+    CampaignTypeEnum campaign;
+    std::array<float, 2> usual, landmark, last;
+    std::array<std::array<int, 2>, 5> silver;  // of a level, in the mean of each ten
+  };
+  using enum CampaignTypeEnum;
+  using Silver = std::array<std::array<int, 2>, 5>;
+  constexpr Silver Long{{{13, 15}, {18, 22}, {27, 31}, {32, 36}, {35, 39}}};
+  constexpr Row Rows[] = {
+      {Ardennek, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, {{{13, 20}, {18, 25}, {28, 32}, {30, 34}, {30, 34}}}},
+      {RussianWinter, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
+      {Desert, {.8f, 1.3f}, {1.5f, 1.9f}, {1.3f, 1.5f}, Long},
+      {RussianSummer, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
+      {Pacific, {.6f, 1}, {.9f, 1.3f}, {1, 1.2f}, {{{14, 16}, {25, 29}, {33, 37}}}},
+  };
+  constexpr float One = .26f, OneOfLandmark = .46f;
+  const Row& row = *std::ranges::find(Rows, level.campaign, &Row::campaign);
+  const auto& load = IsLast(level) ? row.last : plan.IsLandmark ? row.landmark : row.usual;
+  const auto& silver = row.silver.at(static_cast<size_t>(level.index / ChapterLength));
+  LoadLimits limits{load[0], load[1], IsLast(level) || plan.IsLandmark ? OneOfLandmark : One, silver[0], silver[1]};
+  constexpr int Beginning = 3;
+  if (level.campaign == Ardennek && level.index < Beginning) limits.lowest = 0;
+  return limits;
+}
+
+std::vector<LevelError> CheckLoad(const LevelText& level, const LevelPlan& plan) {
+  std::vector<LevelError> problems;
+  const auto say = [&](int line, std::string_view what) { problems.emplace_back(level.file.native(), line, 1, what); };
+  const LevelLoad own = LoadOf(level, plan);
+  const LoadLimits limits = LimitsOf(level, plan);
+  constexpr float Less = .8f;        // where other things than tanks and guns do a part of the work
+  constexpr float Rounding = .005f;  // what is printed alike counts alike
+  if (own.load > limits.highest + Rounding || own.load < limits.lowest * (own.hasMore ? Less : 1) - Rounding)
+    say(1, fmt::format("its load is {:.2f}, {} to {} is right", own.load, limits.lowest, limits.highest));
+  if (own.heaviest > limits.highestOfOne + Rounding)
+    say(1, fmt::format("{} alone has a load of {:.2f}, at most {} is right", own.heaviestName, own.heaviest,
+                       limits.highestOfOne));
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text != "drop") continue;
+    if (const auto distance = EnemyBehind(plan, item))
+      say(item.Line, fmt::format("the box at {:.0f} lies in the line of fire: the next enemy stands {:.0f} behind it, "
+                                 "15 are needed",
+                                 item.X, *distance));
+    if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && item.Number("amount", 0) <= 0)
+      say(item.Line, fmt::format("the fuel box at {:.0f} is empty without \"amount=12\"", item.X));
+  }
+  return problems;
+}
+
+bool IsReworked(const LevelText& level) {
+  static const std::vector<LevelText> levels = [] {
+    std::vector<std::string> words;
+    std::ifstream file(LEVELKIT_DIR "/reworked.txt");
+    for (std::string line; std::getline(file, line);)
+      if (!line.empty() && line[0] != '#') words.push_back(line);
+    return words.empty() ? std::vector<LevelText>() : FindLevels(words);
+  }();
+  return std::ranges::find(levels, level.name, &LevelText::name) != levels.end();
+}

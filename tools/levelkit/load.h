@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "names.h"
+
+/// How hard a level is and what it pays, as far as its text tells.
+struct LevelLoad {
+  /// Hit points x damage / reload time x share of hits, over the power that the level asks for: of all its tanks, guns
+  /// and attackers of friends.
+  float load = 0;
+  float heaviest = 0;  // of one enemy
+  std::string heaviestName;
+  int silver = 0;
+  bool hasMore = false;  // what the figure doesn't hold: planes, shells from afar, soldiers, mines
+};
+LevelLoad LoadOf(const LevelText& level, const treadline::LevelPlan& plan);
+
+inline constexpr int ChapterLength = 10;  // levels
+
+/// The limits of a level's load, and of the silver that levels around it hold in the mean.
+struct LoadLimits {
+  float lowest = 0, highest = 0, highestOfOne = 0;
+  int fewestSilver = 0, mostSilver = 0;
+};
+LoadLimits LimitsOf(const LevelText& level, const treadline::LevelPlan& plan);
+
+/// What is wrong with a level's load and silver, with boxes that shells hit, and with boxes that hold nothing.
+std::vector<treadline::LevelError> CheckLoad(const LevelText& level, const treadline::LevelPlan& plan);
+
+/// Whether this level has been built to the limits, so that breaking them is a fault: reworked.txt names such levels.
+bool IsReworked(const LevelText& level);
