@@ -38,10 +38,7 @@ class Camera : public Component {
   bool Sees(const Bounds&) const;
   /// Draws one picture into the target at once, also when it is disabled.
   void RenderNow();
-  /// Where it looks from at the moment that is drawn now. A roll that is too slight to be seen is left out: the
-  /// software driver is several times as fast on what stands upright.
-  Pose Eye() const;
-  /// How it sees the world then.
+  /// How it sees the world at the moment that is drawn now.
   View Now() const;
 
  protected:

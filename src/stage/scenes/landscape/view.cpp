@@ -14,7 +14,7 @@ float ClosenessOf(const Camera& camera) {
 }
 
 void HangOn(const Camera& camera, Object& picture, Vec2 place) {
-  const Pose view = camera.Eye();
+  const Pose view = camera.Owner().Drawn();
   picture.SetPose(Vec3(Vec2(view.position), 0) + view.rotation * Vec3(place, 0), view.rotation);
 }
 
