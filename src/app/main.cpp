@@ -44,7 +44,7 @@ using namespace engine;
 
 void Complain(const std::string& text) { std::fprintf(stderr, "treadline: %s\n", text.c_str()); }
 
-/// Who starts the game by its icon sees no terminal.
+/// A game that was started by its icon has no terminal to say it in.
 void TellWhyNot(const Options& options, const std::string& text) {
   Complain(text);
   if (!options.engine.HasOwnClock() && !options.engine.isTrial) ShowProblem(text);
@@ -187,6 +187,10 @@ int Play(const Options& options) {
   if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
   run.Report();
   if (sound) std::fputs(sound->Finish().c_str(), stdout);
+  if (sound && !sound->IsWritten()) {
+    Complain("cannot write all of " + options.sound.string());
+    return 1;
+  }
   return camerawork.IsComplete() && !LocalSaveFile::HasLastWriteFailed() ? code : 1;
 }
 

@@ -24,8 +24,7 @@ class SoundClip {
   /// of those with a number any other one is heard each time.
   struct Recording {
     std::string name;
-    Bytes file;
-    std::function<Bytes()> readAgain;
+    std::function<Bytes()> read;
   };
   struct Samples {
     std::vector<float> values;
@@ -38,7 +37,7 @@ class SoundClip {
   static std::shared_ptr<SoundClip> Open(std::string name, std::span<const Recording>);
   static std::shared_ptr<SoundClip> Silence(std::string name, float seconds);
   bool IsSilent() const { return takes_.empty(); }
-  /// The whole take, for those who measure it.
+  /// The whole take, to be measured.
   Samples Decode(size_t take);
 
  private:
