@@ -56,13 +56,12 @@
 //   hour storm over=40 place=village          from there on other light, weather or surroundings, faded in
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   rockets wakes=12                          they let the tank pass, and rise behind it
-//   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90" rests
-//   show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle", "dogfight"
-//   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
-//   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
-//   field reeds length=20                     also wheat and sunflowers
-//   goal towers                               and any drawing as its target: target watchtower size=.7
-//   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
+//   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90"
+//   rests show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle",
+//   "dogfight" show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2
+//   lit fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam field reeds length=20 also
+//   wheat and sunflowers goal towers                               and any drawing as its target: target watchtower
+//   size=.7 buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and
 // "$tank:PKW_2" is a word that a level may change; without a change it is PKW_2.
