@@ -158,9 +158,9 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    const bool isInTheWay = record && (record->GUID == GUIDConstants::LANDMINE || record->GUID == GUIDConstants::ROCK);
     const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
-    if (!(isMine || isWanted) || !GetTransform(thing).Value) continue;
+    if (!(isInTheWay || isWanted) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
     if (away < 0 || away >= distance) continue;
     nearest = thing;
