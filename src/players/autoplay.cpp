@@ -179,7 +179,7 @@ void Autoplay::Play() {
   if (!level || !HasInGame(level) || !HasGameplayStat(level)) return;
   if (!(level == level_)) Watch(level);
   const float delta = Engine::Current().Now().delta;
-  if (Engine::Current().Now().paused || saysNo_) return SayNo();
+  if (Engine::Current().Now().paused || framesOfNo_ > 0) return SayNo();
   if ((seconds_ += delta) > LongestRun) return End(false, 0);
   for (const Entity tank : level.GetEntities()
                                .With<PlayerComponent>()
@@ -209,10 +209,12 @@ void Autoplay::Watch(const World& level) {
   died_ = level_.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { End(false, 0); });
 }
 
-/// Closes whatever offer holds the game.
+/// Closes whatever offer holds the game. It takes some frames until that is heard, and a second press would open the
+/// menu.
 void Autoplay::SayNo() {
-  saysNo_ = !saysNo_;
-  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, saysNo_);
+  constexpr int Frames = 10;
+  if (framesOfNo_ == 0) framesOfNo_ = Frames;
+  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, framesOfNo_-- == Frames);
 }
 
 void Autoplay::End(bool isWon, int stars) {

@@ -252,6 +252,7 @@ Findings TellRow(std::span<const LevelText> levels, const Person& who, uint64_t 
   int tries = 0, stars = 0;
   Findings found;
   std::puts("                     tries  stars  tank                    HP  silver  gold  science  kits  shells");
+  std::fflush(stdout);  // the runs' processes would write it again
   PlayRow(levels, who, seed, save.empty() ? folder.Path() : std::filesystem::path(save),
           [&](size_t i, const RowLevel& level) {
             std::fputs(LineOf(levels[i], level, who).c_str(), stdout);
