@@ -68,7 +68,7 @@ bool IsFloorOf(const Collider& hit, const Object& target) {
 
 /// The part of a shell's damage that the target would take if the barrel stood at this angle to the hull; nothing when
 /// the shell would miss, or only hit sandbags or walls.
-std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
+std::optional<float> HarmAt(Entity tank, const Object& target, float angle, bool countsFloor = true) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
   const Vec3 pivot = aim.From->Position();
   const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
@@ -82,7 +82,7 @@ std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
   if (!hit.collider) return {};
   if (target.Find<LandmineBehaviour>())
     return glm::distance(hit.point, Vec2(target.Position())) < MineReach ? std::optional(1.0f) : std::nullopt;
-  if (IsFloorOf(*hit.collider.Get(), target)) return 1;
+  if (countsFloor && IsFloorOf(*hit.collider.Get(), target)) return 1;
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
   const auto* bunker = target.Find<BunkerBehaviour>();
   if (!TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) ||
@@ -93,19 +93,21 @@ std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
   return zones ? zones->ProcessCollision({{}, {}, hit.point, hit.collider}, 1, zone) : 1;
 }
 
-/// The angle of the barrel against the hull that hits the middle of the target, or the middle of its weakest part.
-std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBest = false) {
+/// The angle of the barrel against the hull that hits the middle of the target, or the middle of its weakest part; the
+/// planks below it where the target itself can't be hit.
+std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBest = false, bool countsFloor = false) {
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
   std::optional<float> first;
   float last = 0, most = 0;
   for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
-    const std::optional<float> harm = HarmAt(tank, target, angle);
+    const std::optional<float> harm = HarmAt(tank, target, angle, countsFloor);
     if (!harm && first) break;
     if (!harm || (aimsAtBest && *harm < most)) continue;
     if (!first || (aimsAtBest && *harm > most)) first = angle;
     most = *harm;
     last = angle;
   }
+  if (!first && !countsFloor) return FindAngle(tank, target, aimsAtBest, true);
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
