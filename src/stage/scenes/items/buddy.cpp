@@ -83,9 +83,7 @@ void CheckBuddy(ItemCheck& check) {
     }
     check.IsOneOf(names);
   }
-  if (const auto order = item.Options.find("order");
-      order != item.Options.end() && std::ranges::find(Orders, order->second.Text) == Orders.end())
-    check.Say(order->second.Column, NoSuchWord("order", order->second.Text, Orders));
+  check.IsOneOf("order", Orders);
   if (item.List.empty()) check.Say(item.Kind.Column, "who comes for him? buddy NAME : ENEMY*2 ENEMY/1.5");
   for (const LevelWord& word : item.List)
     if (!SpawnOf(check.Plan, word))
