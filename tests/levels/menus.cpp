@@ -78,7 +78,7 @@ TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
   const auto won = [&] {
     const World& player = game.Worlds().PlayerWorld;
     return std::ranges::count_if(game.The<MedalsGUI>().DataBindings, [&](const auto& medal) {
-      return MedalsGUI::IsWon(player, medal) && medal.Picture->color == Color{};
+      return MedalsGUI::IsWon(player, medal) && medal.GUI->Medal->color == Color{};
     });
   };
   EXPECT_EQ(game.The<MedalsGUI>().DataBindings.size(), 15u);

@@ -33,7 +33,7 @@ void DoubleRewardButton::OnClick() {
 }
 
 void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {
-  if (auto* button = Owner().FindBelow<Button>()) button->SetInteractable(isVideoAvailable);
+  if (auto* button = Owner().FindBelow<PlateButton>()) SetPlate(*button, isVideoAvailable ? Plate::Buy : Plate::Grey);
 }
 
 class DoubleRewardButtonSystem final : public ecs::ExecuteSystem {

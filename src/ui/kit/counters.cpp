@@ -51,6 +51,7 @@ void CurrencyDisplayGUI::OnHide(Universe& universe) {
 
 template <CurrencyTypeEnum Currency>
 void ShopCurrencyDisplayGUI<Currency>::OnClick() {
+  if (OnClickAction) return OnClickAction();
   if (WidgetEntity() != Entity::Dummy) WidgetEntity().GetWorld().Publish(ShowShopCommand{Currency});
 }
 template class ShopCurrencyDisplayGUI<CurrencyTypeEnum::Soft>;

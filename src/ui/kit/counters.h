@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "components/economy.h"
@@ -17,6 +18,8 @@ class CurrencyDisplayGUI : public DrawnWidget<CurrencyDisplayGUI> {
   explicit CurrencyDisplayGUI(CurrencyTypeEnum type) : Type(type) {}
   const CurrencyTypeEnum Type;
   Ref<Label> Text;
+  /// What a tap does instead of opening the shop.
+  std::function<void()> OnClickAction;
   void Draw(int amount);
   /// The button pulses while there is too little.
   void SetWarning(bool isWarning);
