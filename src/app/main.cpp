@@ -44,7 +44,7 @@ using namespace engine;
 
 void Complain(const std::string& text) { std::fprintf(stderr, "treadline: %s\n", text.c_str()); }
 
-/// Who starts the game by its icon sees no terminal.
+/// A game that was started by its icon has no terminal to say it in.
 void TellWhyNot(const Options& options, const std::string& text) {
   Complain(text);
   if (!options.engine.HasOwnClock() && !options.engine.isTrial) ShowProblem(text);

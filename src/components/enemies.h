@@ -33,7 +33,7 @@ struct SleeperComponent {
 };
 COMPONENT(Sleeper, WakesAt, WakesWhenSeen, Late)
 
-/// Whoever is hit wakes all sleepers of the same camp.
+/// A hit on one wakes all sleepers of the same camp.
 struct CampComponent {
   int Value;
 };

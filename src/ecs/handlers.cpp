@@ -102,7 +102,7 @@ void HandlerList::PublishRest(size_t next, size_t count, const void* message) {
 // joins or leaves without a question. A function may change anything, this change's undoing included, and what it
 // changes is told at once, inside this telling. From then on the news is old, here and in every telling inside a
 // function's call: a set asks whether the entity matches now, whatever the news says. If the entity is gone by then,
-// its id may be another's, to whom nothing has happened: no set takes that one in.
+// its id may be another's, to which nothing has happened: no set takes that one in.
 void HandlerList::Tell(WorldState& world, int32_t entityId, const void* removed) {
   const size_t count = handlers_.size(), next = PassSets(0, count, world, entityId, deliveries.calling == 0);
   if (next < count) TellRest(next, count, world, entityId, removed);

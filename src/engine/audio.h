@@ -38,7 +38,7 @@ class SoundClip {
   static std::shared_ptr<SoundClip> Open(std::string name, std::span<const Recording>);
   static std::shared_ptr<SoundClip> Silence(std::string name, float seconds);
   bool IsSilent() const { return takes_.empty(); }
-  /// The whole take, for those who measure it.
+  /// The whole take, to be measured.
   Samples Decode(size_t take);
 
  private:

@@ -96,7 +96,7 @@ class AsNobody {
 
 void Tell(int pipe, int silver) { [[maybe_unused]] const ssize_t sent = write(pipe, &silver, sizeof silver); }
 
-/// As players do who keep their save in another folder.
+/// As in a home where the save is kept in another folder.
 void LinkAway(const fs::path& file) {
   const fs::path away = file.parent_path() / "away";
   fs::create_directory(away);

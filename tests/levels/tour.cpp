@@ -10,6 +10,7 @@
 #include "components/level.h"
 #include "components/tanks.h"
 #include "data/database/guids.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/audio.h"
@@ -27,6 +28,7 @@
 #include "ui/kit/touch_button.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/lessons/lesson_gui.h"
+#include "ui/shared/shop_gui.h"
 
 using namespace treadline;
 
@@ -142,6 +144,41 @@ TEST_P(Tour, SmokeIsTaughtBeforeTheLevelThatNeedsIt) {
   EXPECT_EQ(FollowTheLight().size(), 1u);
   EXPECT_TRUE(SmokeSkillUtility::IsUnlocked(game.controller->Worlds().PlayerWorld));
   EXPECT_TRUE(HasInGarage(game.Level()));
+}
+
+// The list is as long as it can be, and the thing that is taught lies far down.
+TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
+  for (const int framesPerSecond : {10, 60}) {
+    Game game("blocks flat\n", 1, framesPerSecond);
+    game.engine.Get<Assets>().Settings<TutorialSetting>() =
+        ReadLessons("Ardennek 2 Eagles\n  Garage_Message tutorial_0_aim\n  Garage_CurrencyConversion tutorial_0_aim\n");
+    game.Run(3);
+    ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
+    game.Run(6);
+    const World level = game.Level();
+    const auto tap = [&](const UiRect& place) {
+      for (const Phase phase : {Phase::Began, Phase::Ended}) {
+        game.engine.Get<Input>().FeedTouch({1, MiddleOnScreen(place), phase});
+        game.Frame();
+      }
+      game.Run(2);
+    };
+    const auto shown = [&] { return level.GetSingleton<RectFadeGUI>()->Control(); };
+    tap(*shown()->Owner().Find<UiRect>());  // the line was read
+    const Ref<Selectable> counter = shown();
+    const ShopGUI& shop = *level.GetSingleton<ShopGUI>();
+    tap(*counter->Owner().Find<UiRect>());
+    ASSERT_TRUE(shop.IsOpen()) << framesPerSecond;
+    const auto isInWindow = [&](const Object& card) {
+      const UiRect& window = *card.FindAbove<ScrollView>()->Owner().Find<UiRect>();
+      const auto corners = card.Find<UiRect>()->WorldCorners(), edges = window.WorldCorners();
+      return corners[0].x > edges[0].x - 1 && corners[2].x < edges[2].x + 1;
+    };
+    EXPECT_TRUE(isInWindow(shown()->Owner().FindAbove<ShopItemCard>()->Owner())) << framesPerSecond;
+    tap(*shop.CloseButton->Owner().Find<UiRect>());
+    EXPECT_FALSE(shop.IsOpen()) << framesPerSecond;
+    EXPECT_EQ(shown(), counter) << "the way back is shown";
+  }
 }
 
 // In a fight, buttons lie in the dark like all others.

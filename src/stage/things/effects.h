@@ -55,7 +55,7 @@ void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look);
 /// The key of the template for a campaign's ground.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
 
-/// What somebody throws up who drives behind a crest.
+/// What a tank throws up that drives behind a crest.
 void AddDustCloud(Object& place, Color dust, float size);
 
 /// Flames and black smoke over something that was destroyed.

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <tuple>
 
@@ -73,32 +72,26 @@ LessonStep Explain(Lesson lesson, Subject subject) {
     lesson.Overlay().Fade({.BasedOnTransform = lit, .Control = close});
   else
     lesson.Overlay().FadeScreen(close);
-  while (!lesson.IsClicked()) {
+  while (!lesson.IsClicked() && !lesson.IsStuck()) {
     if (!IsInGarage(lesson)) co_return;
     co_await NextFrame();
   }
   lesson.AdvanceStep();
 }
 
-/// The popup can't be closed while something in it is explained.
+/// The panel can't be closed while its costs are explained.
 class CloseLock {
  public:
-  explicit CloseLock(Ref<PopupGUI> popup) : popup_(std::move(popup)) { popup_->SetCloseLocked(true); }
+  explicit CloseLock(Ref<StartMissionGUI> panel) : panel_(std::move(panel)) { panel_->SetCloseLocked(true); }
   CloseLock(const CloseLock&) = delete;
   CloseLock& operator=(const CloseLock&) = delete;
   ~CloseLock() {
-    if (popup_) popup_->SetCloseLocked(false);
+    if (panel_) panel_->SetCloseLocked(false);
   }
 
  private:
-  Ref<PopupGUI> popup_;
+  Ref<StartMissionGUI> panel_;
 };
-
-LessonStep ExplainStartMission(Lesson lesson, Subject subject) {
-  const CloseLock lock(The<StartMissionGUI>(lesson));
-  lesson.Entry.Position = AbovePopups;
-  for (LessonStep step = Explain(lesson, subject); step.Advance();) co_await NextFrame();
-}
 
 Ref<TankInformationGUI> FindTankInformationGUI(const Lesson& lesson, UpgradeTypeEnum type) {
   for (const Entity row : lesson.Worlds.SimulationWorld.GetEntities().With<TankInformationGUI>().AsEnumerable())
@@ -175,7 +168,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   const auto canPay = [&] { return GetCurrencyAmount(lesson, CurrencyTypeEnum::Premium) >= price; };
   if (!IsRepeated(lesson) && item.IsAlive() && canPay()) {
     lesson.Say(false);
-    while (!isBought && canPay()) {
+    while (!isBought && canPay() && !lesson.IsStuck()) {
       if (!IsInGarage(lesson)) co_return;
       SetPlace(lesson, shop->IsOpen() ? AbovePopups : BelowHand);
       const auto card = std::ranges::find(shop->Cards, item, [](const auto& each) { return each->shopItemEntity; });
@@ -205,13 +198,10 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
     HelpWithIdeas(lesson, row->nextDatabaseEntity);
     const GunPurchase purchase(lesson.Worlds.SimulationWorld);
     const Ref<GarageUpgradeGUI> popup = The<GarageUpgradeGUI>(lesson);
-    std::optional<CloseLock> lock;
     lesson.Say(false);
-    while (!purchase.isMade && GetCurrencyAmount(lesson, currency) >= price) {
+    while (!purchase.isMade && GetCurrencyAmount(lesson, currency) >= price && !lesson.IsStuck()) {
       if (!IsInGarage(lesson)) co_return;
       const bool isOffered = popup->IsOpen() && popup->upgradeGUI.Get() == row.Get();
-      if (!isOffered) lock.reset();
-      if (isOffered && !lock) lock.emplace(popup);
       SetPlace(lesson, isOffered ? AbovePopups : Vec3());
       if (isOffered)
         lesson.FocusAreaButton(*popup->BuyButton->Owner().Parent(), *popup->BuyButton);
@@ -220,7 +210,6 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
       co_await NextFrame();
     }
     lesson.Hand().Hide();
-    lock.reset();
     if (popup->IsOpen()) popup->OnCloseButton();
   }
   WriteDown(lesson);
@@ -232,7 +221,7 @@ LessonStep GaragePlayButtonTutorialSequence(Lesson lesson) {
   if (!IsRepeated(lesson)) {
     const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
     lesson.Say(false);
-    while (!panel->IsOpen()) {
+    while (!panel->IsOpen() && !lesson.IsStuck()) {
       if (!IsInGarage(lesson)) co_return;
       lesson.FocusGaragePlayButton();
       co_await NextFrame();
@@ -244,14 +233,21 @@ LessonStep GaragePlayButtonTutorialSequence(Lesson lesson) {
 
 LessonStep GarageBulletGUITutorialSequence(Lesson lesson) {
   if (IsRepeated(lesson)) return SkipStepSequence(lesson);
-  return ExplainStartMission(lesson, [](const Lesson& here) { return RectOf(*The<StartMissionGUI>(here)->AmmoRow); });
+  lesson.Entry.Position = AbovePopups;
+  return Explain(lesson, [](const Lesson& here) { return RectOf(*The<StartMissionGUI>(here)->AmmoRow); });
 }
 
 LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
-  if (IsRepeated(lesson)) return SkipStepSequence(lesson);
-  return ExplainStartMission(lesson, [](const Lesson& here) {
-    return RectOf(Ref(The<StartMissionGUI>(here)->Owner().FindBelow<TankRunCostGUI>())->Owner());
-  });
+  if (!IsRepeated(lesson)) {
+    const CloseLock lock(The<StartMissionGUI>(lesson));
+    lesson.Entry.Position = AbovePopups;
+    const auto cost = [](const Lesson& here) {
+      return RectOf(Ref(The<StartMissionGUI>(here)->Owner().FindBelow<TankRunCostGUI>())->Owner());
+    };
+    for (LessonStep step = Explain(lesson, cost); step.Advance();) co_await NextFrame();
+  } else {
+    lesson.AdvanceStep();
+  }
 }
 
 /// When the commander says why it can't begin, he has the last word.
@@ -261,7 +257,7 @@ LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
     const Ref<StoryGUI> story = The<StoryGUI>(lesson);
     lesson.Entry.Position = AbovePopups;
     lesson.Say(false);
-    while (IsInGarage(lesson) && panel->IsOpen() && !(story && story->IsSpeaking())) {
+    while (IsInGarage(lesson) && panel->IsOpen() && !(story && story->IsSpeaking()) && !lesson.IsStuck()) {
       lesson.FocusAreaButton(panel->StartButton->Owner(), *panel->StartButton);
       co_await NextFrame();
     }

@@ -4,6 +4,7 @@
 #include "components/level.h"
 #include "components/tanks.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
@@ -28,10 +29,11 @@ void Lesson::Say(const TutorialEntry& line, bool canClose) const {
 void Lesson::EndLine() const { Entity.Remove<TutorialEntry>(); }
 
 void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
-  if (Overlay().Control().Get() == &button) return;
-  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Control = button});
-  // From below, unless there is no room for a hand.
   const Ref<UiRect> rect = button.Owner().Find<UiRect>();
+  if (auto* window = button.Owner().FindAbove<ScrollView>(); window && !window->IsDragged()) window->Reveal(*rect);
+  if (Overlay().Control().Get() == &button) return;
+  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Together = rect, .Control = button});
+  // From below, unless there is no room for a hand.
   constexpr float Room = 0.2f;  // of the screen
   const bool isLow = rect->WorldCorners()[0].y < Room * rect->OnCanvas()->PixelRect().size.y;
   Hand().StandAt(rect, {.5f, isLow ? 1.0f : 0.0f});
@@ -39,6 +41,14 @@ void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   const float away = isLow ? 1.0f : -1.0f;
   Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);
   Hand().Show();
+}
+
+bool Lesson::IsStuck() const {
+  if (!Overlay().IsOutOfReach()) return false;
+  const Ref<Selectable>& control = Overlay().Control();
+  Engine::Current().Get<Log>().Write(
+      LogLevel::Error, "a lesson goes on without a press of " + (control ? control->Owner().Path() : "what has gone"));
+  return true;
 }
 
 void Lesson::EnterGarage() const {

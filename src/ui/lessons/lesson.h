@@ -24,6 +24,8 @@ struct Lesson {
   bool IsClicked() const { return Panel().IsClicked(); }
   /// Light on the area, and the hand at the button in it, which alone can be pressed. Steps call it in every frame.
   void FocusAreaButton(const Object& area, Selectable& button) const;
+  /// The player is led to something that can't be pressed. A step that asks must go on; the log tells of it.
+  bool IsStuck() const;
   /// Opens the workshop, with a tank that the player owns: only its button leads into the fight.
   void EnterGarage() const;
   /// The way from the workshop into the fight.

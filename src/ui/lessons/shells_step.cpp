@@ -39,7 +39,7 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
   lesson.Say(true);
   lesson.Overlay().FadeScreen(*lesson.Panel().CloseButton);
-  for (; !lesson.IsClicked(); co_await NextFrame())
+  for (; !lesson.IsClicked() && !lesson.IsStuck(); co_await NextFrame())
     if (!HasInGarage(level)) co_return;
   lesson.Panel().Hide();
   if (cache.IsTutorialCompleted(id)) co_return;
@@ -50,7 +50,7 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
         isTaken |= purchase.BulletType == Present.BulletType && purchase.SpentAmount == 0;
       });
   SetPendingFreeBulletPurchase(level, {Present.BulletType, Present.Amount});
-  for (; !isTaken && HasInGarage(level); co_await NextFrame())
+  for (; !isTaken && HasInGarage(level) && !lesson.IsStuck(); co_await NextFrame())
     LeadToShells(lesson, *level.GetSingleton<StartMissionGUI>(), *level.GetSingleton<BulletPurchaseGUI>());
   RemovePendingFreeBulletPurchase(level);
   if (!isTaken) co_return;

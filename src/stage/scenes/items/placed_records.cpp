@@ -33,7 +33,7 @@
 //
 //   @60 tank PKW_2 wakes=-12           asleep until the tank is so far before him; a hit wakes him at once
 //   @60 cannon CANNON_LIGHT late=8     stands in full view, and begins so many seconds later
-//   @60 tank PKW_2 wakes=-9 camp=1     who is hit wakes all with the same number, one after the other
+//   @60 tank PKW_2 wakes=-9 camp=1     a hit on one wakes all with the same number, one after the other
 //   @60 tank PKW_2 lit                 its lamps are on: two lights in the dark
 //   @60 tank PKW_2 up=6                on planks that hang so far above the road (see bridge.cpp)
 //   @60 prop ROLLING_BARREL rolls=-5   rolls as soon as it is seen, below 0 towards the player
@@ -87,7 +87,7 @@ void ChangeRock(Object& rock, EntityAuthoringBehavior& unit, const LevelItem& it
   if (const float hp = item.Number("hp", 0); hp > 0) unit.Listen<MaxHPAuthoringBehaviour>(MaxHPComponent{hp});
 }
 
-/// Whoever sleeps is not seen until he wakes, whatever the picture shows.
+/// A sleeper counts as unseen until it wakes, whatever the picture shows.
 void LetSleep(EntityAuthoringBehavior& unit, const LevelItem& item) {
   constexpr float Nearest = -10;  // a camp wakes at last when the tank stands before it
   constexpr float Never = std::numeric_limits<float>::max();

@@ -30,7 +30,7 @@
 //   @60 show lightning every=6 length=100            and thunder; it lights the darkest night
 //   @60 show bells every=12                          a stroke every 12 seconds
 //   @60 show lamp up=5 size=1.2                      on the road or on planks; a shell puts it out
-//   @60 show tracks length=50                        somebody has driven here
+//   @60 show tracks length=50                        a tank has driven here
 //   @60 show dust up=1                               a cloud behind a crest
 
 namespace treadline {
