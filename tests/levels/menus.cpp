@@ -91,6 +91,21 @@ TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
   EXPECT_EQ(won(), 1);
 }
 
+TEST(Menus, ATapBesideTheMedalsLeavesThemOpen) {
+  Screens game{std::string(MainMenuScene)};
+  MedalsGUI& medals = game.The<MedalsGUI>();
+  medals.Open();
+  game.Run(1);
+  constexpr Vec2 Corner{5, 5};
+  for (const Phase phase : {Phase::Began, Phase::Ended}) {
+    game.engine.Get<Input>().FeedTouch({1, Corner, phase});
+    game.Run(0.1f);
+  }
+  EXPECT_TRUE(medals.IsOpen());
+  medals.CloseButton->clicked();
+  EXPECT_FALSE(medals.IsOpen());
+}
+
 TEST(Menus, EachOfOurOtherGamesPaysOnce) {
   Screens game(std::string(MainMenuScene),
                "this tread\n7 boats menu https://store.example/boats\n9 planes menu https://store.example/?id=planes\n"

@@ -66,7 +66,7 @@ class FuelDisplayGUI final : public ShopCurrencyDisplayGUI<CurrencyTypeEnum::Fue
 /// A counter in a row of them: `AddCurrencyCounter<SoftDisplayGUI>(counters, CurrencyTypeEnum::Soft)`.
 template <class GUI, class... A>
 GUI& AddCurrencyCounter(Object& row, CurrencyTypeEnum currency, A&&... arguments) {
-  const Counter counter = AddCounter(row, {Middle, {}, {228, 78}}, CurrencyIcon(currency));
+  const Counter counter = AddCounter(row, {Middle, {}, {228, 78}}, CurrencySpriteCache::Get(currency));
   GUI& gui = counter.Tap->Owner().Add<GUI>(std::forward<A>(arguments)...);
   gui.Text = counter.Text;
   return gui;
