@@ -83,7 +83,7 @@ TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
       ASSERT_TRUE(game.engine.RunUntil([&] { return HasInGarage(game.Level()); }, LongestLine));
     }
     EXPECT_TRUE(HasInGarage(game.Level()) && !HasInOpening(game.Level())) << told;
-    game.Run(1);
+    game.Run(0.7f);
     EXPECT_FALSE(script->Owner().ActiveSelf() || PopupGUI::IsAnyOpen()) << "the press that skips does nothing else";
   }
 }
