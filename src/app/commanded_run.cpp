@@ -32,13 +32,12 @@ void CommandedRun::OpenLevel(const LevelName& level) {
   Universe& worlds = StartScene(KorvathUtility::LevelScene(level.Campaign, level.Index), run).Worlds();
   if (const auto& written = options_.engine.writtenDir; !written.empty())
     watch_ = std::make_unique<LevelWatch>(worlds, written, level);
+  if (options_.IsTrialOfLevel()) ChooseReferenceTank(worlds.PlayerWorld, level.Campaign, level.Index);
   if (!options_.autoplay) return;
-  if (options_.lessons) {
+  if (options_.lessons)
     pupil_ = std::make_unique<Pupil>(worlds, Device::Screen);
-  } else {
-    ChooseReferenceTank(worlds.PlayerWorld, level.Campaign, level.Index);
+  else
     autoplay_ = std::make_unique<Autoplay>(worlds);
-  }
 }
 
 void CommandedRun::OpenScene() {

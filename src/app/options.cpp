@@ -23,7 +23,8 @@ const char* const HelpText =
   --frames N              ends after N frames
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
-  --level ardennek/1      starts this level of a campaign, ready to play
+  --level ardennek/1      starts this level of a campaign, ready to play, with a tank that it is made for; the save
+                          is left alone
   --from 120              begins that level so far along its road
   --garage                waits in the workshop before that level, as it does for players
   --lessons               has the commander speak and teach in that level, as for players who come from the menu
@@ -153,6 +154,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     if (!options.problem.empty()) return options;
   }
   options.problem = FindContradiction(options);
+  engine.isTrial |= options.IsTrialOfLevel();
   return options;
 }
 

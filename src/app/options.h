@@ -32,6 +32,9 @@ struct Options {
     std::filesystem::path folder;
   } film;
   std::string problem;  // why these options make no sense; empty when they do
+
+  /// A level is tried with a tank that fits, not with the player's own.
+  bool IsTrialOfLevel() const { return !level.empty() && !lessons && !garage; }
 };
 
 /// Without the name of the program.

@@ -25,6 +25,7 @@ void ArrangeLayers(Physics& physics) {
       {PlayerShells, "player's shells", all(ShellStop)},
       {OtherShells, "all other shells", all(ShellStop)},
       {ShellStop, "shell stop", 0},
+      {Drums, "drums and what pushes them", all(Drums)},
   };
   physics.SetLayers(rows);
 }

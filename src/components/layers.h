@@ -28,7 +28,8 @@ struct Layers {
     FriendlyPlate,
     PlayerShells,
     OtherShells,
-    ShellStop  // ends a shell without a hit
+    ShellStop,  // ends a shell without a hit
+    Drums       // rolling drums, and the fronts of tanks that push them
   };
 };
 

@@ -24,8 +24,7 @@ class SoundClip {
   /// of those with a number any other one is heard each time.
   struct Recording {
     std::string name;
-    Bytes file;
-    std::function<Bytes()> readAgain;
+    std::function<Bytes()> read;
   };
   struct Samples {
     std::vector<float> values;

@@ -51,6 +51,16 @@ TEST(Options, SettingsOfTheMachineFillWhatIsLeftOpen) {
   OwnSettings::AssignInstance({});
 }
 
+TEST(Options, ALevelThatIsTriedLeavesTheSaveAlone) {
+  const auto isTrial = [](std::initializer_list<const char*> arguments) {
+    return ReadOptions(std::vector(arguments)).engine.isTrial;
+  };
+  EXPECT_TRUE(isTrial({"--level", "pacific/27", "--from", "80"}));
+  EXPECT_FALSE(isTrial({"--level", "pacific/27", "--garage"}));
+  EXPECT_FALSE(isTrial({"--lessons", "--level", "ardennek/1"}));
+  EXPECT_FALSE(isTrial({}));
+}
+
 TEST(Options, NonsenseIsNamed) {
   const std::vector<const char*> cases[] = {{"--fast"},
                                             {"--frames"},

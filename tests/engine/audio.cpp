@@ -159,14 +159,14 @@ TEST_F(AudioTest, ADamagedLoopStopsNothingButItself) {
   for (const size_t at : {bytes.size() / 2, bytes.size() / 50}) {
     bytes[at] ^= 0x55;
     SoundSource& idle = Source("flag-idle");
-    const SoundClip::Recording damaged[] = {{"damaged", bytes, [bytes] { return bytes; }}};
+    const SoundClip::Recording damaged[] = {{"damaged", [bytes] { return bytes; }}};
     idle.clip = SoundClip::Open("damaged", damaged);
     ASSERT_TRUE(idle.clip);
     idle.loop = true;
     idle.Play();
     Peaks(20);  // it returns
   }
-  const SoundClip::Recording empty[] = {{"empty", {}, {}}};
+  const SoundClip::Recording empty[] = {{"empty", [] { return SoundClip::Bytes(); }}};
   EXPECT_FALSE(SoundClip::Open("empty", empty));
 }
 
@@ -190,10 +190,10 @@ TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
 
 TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
   const SoundClip::Bytes file = AssetFile("sounds/flag-idle.flac");
-  const auto readAgain = [file] { return file; };
+  const auto read = [file] { return file; };
   const auto takesOf = [&](std::initializer_list<const char*> names) {
     std::vector<SoundClip::Recording> takes;
-    for (const char* name : names) takes.push_back({name, file, readAgain});
+    for (const char* name : names) takes.push_back({name, read});
     return SoundClip::Open("takes", takes);
   };
   SoundSource& source = scene.Create("source").Add<SoundSource>();

@@ -513,6 +513,19 @@ TEST_F(UiTest, ScrollViewClipsGlidesAndReturns) {
   EXPECT_NEAR(content.position.x, 0, .5f) << "back at its edge";
 }
 
+TEST_F(UiTest, ScrollViewLeavesWhatWasJustFilledWhereItWasPut) {
+  Object& window = Pad("window", {}, {400, 100}, 0);
+  UiRect& row = Make("row", {}, {0, 100}, &window);
+  row.anchorMin = row.anchorMax = row.pivot = {0, .5f};
+  row.Owner().Add<RowLayout>();
+  window.Add<ScrollView>().content = row;
+  Frame();
+  for (int i = 0; i < 10; ++i) Pad("card", {}, {180, 100}, 0, &row.Owner());
+  row.position.x = -900;
+  for (int i = 0; i < 3; ++i) Frame();
+  EXPECT_FLOAT_EQ(row.position.x, -900);
+}
+
 TEST_F(UiTest, ScrollViewFollowsWheelAndSelection) {
   Object& window = Pad("window", {}, {400, 100}, 0);
   auto& view = window.Add<ScrollView>();

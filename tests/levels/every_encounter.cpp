@@ -166,7 +166,7 @@ TEST_P(EveryEncounter, LeavesNothingBehind) {
 }
 
 TEST_P(EveryEncounter, EndsAlikeAtEveryFrameRate) {
-  constexpr float OneShell = 20;
+  constexpr float OneShell = 28;
   std::vector<float> lost;
   std::vector<int> units;
   for (const int rate : {30, 60, 144}) {

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
-#include <fstream>
 #include <string>
 #include <vector>
 
@@ -12,7 +10,6 @@
 #include "app/start.h"
 #include "components/level.h"
 #include "engine/camera.h"
-#include "engine/draw/png.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "engine/scene.h"
@@ -20,6 +17,7 @@
 #include "game/common/levels.h"
 #include "jobs.h"
 #include "run.h"
+#include "sheet.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/stage.h"
 
@@ -28,85 +26,60 @@ using namespace treadline;
 namespace {
 
 constexpr int Width = 1560, ViewUnits = 37, ViewPixels = 15 * ViewUnits, ViewHeight = 312, SliceUnits = 12;
-constexpr float Before = 6, After = 12;  // road beyond the poles
+constexpr float Before = 6, After = 12;    // road beyond the poles
+constexpr float SkyAbove = 13, Below = 4;  // what is seen above the highest point and below the lowest one
 
-struct Pixel {
-  uint8_t r, g, b;
-};
-constexpr Pixel Paper{236, 230, 214}, Ink{40, 36, 30}, Red{200, 40, 30};
+constexpr Sheet::Color Paper{236, 230, 214}, Ink{40, 36, 30}, Red{200, 40, 30}, Violet{130, 40, 150},
+    Yellow{220, 180, 20}, Night{70, 90, 200};
 
-/// Ten digits of three by five dots.
-constexpr std::array<int, 10> Digits{075557, 026227, 071747, 071717, 055711, 074717, 074757, 071111, 075757, 075717};
-
-/// Rows of road, each with its outline below. A single level is drawn large; it goes on in the next row.
+/// How a level lies on the sheet: rows of road at its true heights, each with its outline below. A single level is
+/// drawn large; it goes on in the next row.
 struct Arrangement {
-  explicit Arrangement(size_t levels) : shrink(levels > 2 ? 3 : 1) {}
-  int shrink;
-  int Scale() const { return 15 / shrink; }  // pixels for each unit
-  int View() const { return ViewHeight / shrink; }
-  int Outline() const { return shrink > 1 ? 26 : 70; }
-  int RowHeight() const { return View() + Outline() + 4; }
-  int UnitsInRow() const { return Width / Scale(); }
-  int RowsFor(const LevelPlan& plan) const {
-    return static_cast<int>(std::ceil((Before + plan.End + After) / static_cast<float>(UnitsInRow())));
+  Arrangement(const LevelPlan& plan, size_t levels) : shrink(levels > 2 ? 3 : 1) {
+    const auto [lowest, highest] = std::ranges::minmax(plan.Heights, {}, &Vec2::y);
+    top = highest.y + SkyAbove;
+    view = static_cast<int>((top - lowest.y + Below) * static_cast<float>(Scale()));
+    rows = static_cast<int>(std::ceil((Before + plan.End + After) / static_cast<float>(Width / Scale())));
   }
+  int shrink, view, rows;
+  float top;
+  int first = 0;                             // pixel of the sheet
+  int Scale() const { return 15 / shrink; }  // pixels for each unit
+  int Outline() const { return shrink > 1 ? 26 : 70; }
+  int RowHeight() const { return view + Outline() + 4; }
 };
 
 /// The rows of one level.
 class Strip {
  public:
-  Strip(const Arrangement& layout, std::span<uint8_t> rgba) : layout_(layout), rgba_(rgba) {}
+  Strip(const Arrangement& layout, Sheet& sheet) : layout_(layout), sheet_(sheet) {}
 
   /// At x units along the road and so many pixels below the top of the row.
-  void Fill(float x, int top, int width, int height, Pixel color) {
+  void Fill(float x, int top, int width, int height, Sheet::Color color) {
     const int column = static_cast<int>(std::floor((x + Before) * static_cast<float>(layout_.Scale())));
-    for (int y = top; y < top + height; ++y)
-      for (int i = column; i < column + width; ++i) Set(i, y, color);
+    for (int i = std::max(column, 0); i < column + width && i / Width < layout_.rows; ++i)
+      sheet_.Fill(i % Width, TopOf(i) + top, 1, height, color);
   }
-  void Write(float x, int top, int number, Pixel color) {
-    const float dot = 2.0f / static_cast<float>(layout_.Scale());
-    for (const char letter : std::to_string(number)) {
-      const int dots = Digits.at(static_cast<size_t>(letter - '0'));
-      for (int i = 0; i < 15; ++i)
-        if ((dots >> (14 - i) & 1) != 0) Fill(x + dot * static_cast<float>(i % 3), top + i / 3 * 2, 2, 2, color);
-      x += 4 * dot;
-    }
+  void Write(float x, int top, int number, Sheet::Color color) {
+    const int column = static_cast<int>((x + Before) * static_cast<float>(layout_.Scale()));
+    sheet_.Write(column % Width, TopOf(column) + top, number, color);
   }
-  /// The middle of a view, moved up or down so that the road goes on from one to the next.
-  template <class Rise>
-  void Paste(const Pixels& view, float left, const Rise& rise) {
+  /// The middle of a view from so high, each thing at its true height. Sky and earth go on above and below it.
+  void Paste(const Pixels& view, float left, float eye) {
     const int shrink = layout_.shrink, width = SliceUnits * layout_.Scale();
+    const int highest = static_cast<int>((layout_.top - eye) * 15) + view.height / 2;
     for (int x = 0; x < width; ++x) {
       const int from = x * shrink + (view.width - width * shrink) / 2;
-      const float at = left + static_cast<float>(x) / static_cast<float>(layout_.Scale());
-      const int shift = static_cast<int>(std::lround(rise(at) * 15));
-      for (int y = 0; y < layout_.View(); ++y)
-        Fill(at + 0.01f, y, 1, 1, Average(view, from, view.height - (y + 1) * shrink + shift));
+      const float at = left + (static_cast<float>(x) + 0.1f) / static_cast<float>(layout_.Scale());
+      for (int y = 0; y < layout_.view; ++y)
+        Fill(at, y, 1, 1, Sheet::Average(view, from, highest - (y + 1) * shrink, shrink));
     }
   }
 
  private:
-  Pixel Average(const Pixels& view, int x, int y) const {
-    std::array<int, 3> sum{};
-    const int shrink = layout_.shrink;
-    for (int i = 0; i < shrink * shrink; ++i) {
-      const int row = std::clamp(y + i / shrink, 0, view.height - 1), column = std::min(x + i % shrink, view.width - 1);
-      for (size_t c = 0; c < 3; ++c) sum.at(c) += view.rgba[static_cast<size_t>(row * view.width + column) * 4 + c];
-    }
-    const auto part = [&](size_t c) { return static_cast<uint8_t>(sum.at(c) / (shrink * shrink)); };
-    return {part(0), part(1), part(2)};
-  }
-  void Set(int column, int y, Pixel color) {
-    const int row = column / Width;
-    const size_t at = static_cast<size_t>((row * layout_.RowHeight() + y) * Width + column % Width) * 4;
-    if (column < 0 || at + 3 >= rgba_.size()) return;
-    rgba_[at] = color.r;
-    rgba_[at + 1] = color.g;
-    rgba_[at + 2] = color.b;
-  }
-
+  int TopOf(int column) const { return layout_.first + column / Width * layout_.RowHeight(); }
   const Arrangement& layout_;
-  std::span<uint8_t> rgba_;
+  Sheet& sheet_;
 };
 
 /// As high as a camera that follows the road.
@@ -147,21 +120,25 @@ void DrawRoad(const LevelText& level, const LevelPlan& plan, Strip& strip) {
     const float x = left + SliceUnits / 2.0f, height = EyeHeight(plan, x);
     eye.SetPosition({x, height, -240});
     engine.RunFrame();
-    strip.Paste(graphics.CapturePixels(), left, [&](float at) { return EyeHeight(plan, at) - height; });
+    strip.Paste(graphics.CapturePixels(), left, height);
   }
 }
 
-Pixel ColorOf(const LevelItem& item) {
-  if (item.Kind.Text == "tank") return Red;
+Sheet::Color ColorOf(const LevelItem& item) {
+  const std::string_view kind = item.Kind.Text;
+  if (std::ranges::any_of(std::array{"wakes", "late", "camp"}, [&](auto word) { return item.Options.contains(word); }))
+    return Violet;
+  if (kind == "tank") return Red;
+  if (kind == "strike" || kind == "bomber") return Yellow;
   if (IsAgainstPlayer(item)) return {226, 120, 20};
-  if (item.Kind.Text == "drop" || item.Kind.Text == "crate") return {50, 140, 60};
-  if (item.Kind.Text == "sight" || item.Kind.Text == "show") return {120, 150, 190};
+  if (kind == "drop" || kind == "crate") return {50, 140, 60};
+  if (kind == "sight" || kind == "show") return {120, 150, 190};
   return {110, 90, 70};
 }
 
 /// The line of the ground, what stands on it, and where a person loses hit points.
 void DrawOutline(const LevelText& level, const LevelPlan& plan, const Arrangement& layout, Strip& strip) {
-  const int top = layout.View(), size = layout.shrink > 1 ? 5 : 10;
+  const int top = layout.view, size = layout.shrink > 1 ? 5 : 10;
   const float step = 1.0f / static_cast<float>(layout.Scale());
   const auto [low, high] = std::ranges::minmax(plan.Heights, {}, [](Vec2 point) { return point.y; });
   const float range = std::max(high.y - low.y, 6.0f);
@@ -186,7 +163,12 @@ void DrawOutline(const LevelText& level, const LevelPlan& plan, const Arrangemen
     const float x = (static_cast<float>(i) + 0.5f) * step - Before;
     strip.Fill(x, rowAt(x), 1, 2, Ink);
   }
-  for (const LevelItem& item : plan.Items) strip.Fill(item.X, rowAt(item.X) - size, size, size, ColorOf(item));
+  for (const LevelItem& item : plan.Items) {
+    strip.Fill(item.X, rowAt(item.X) - size, size, size, ColorOf(item));
+    if (item.Kind.Text != "hour") continue;
+    strip.Fill(item.X, top, 2, layout.Outline(), Night);
+    strip.Fill(item.X, top, static_cast<int>(item.Number("over", 0) / step), 3, Night);
+  }
   for (int x = 50; x < static_cast<int>(plan.End); x += 50) strip.Write(static_cast<float>(x), top + 1, x, Ink);
   strip.Write(-Before + 0.5f, 3, level.index + 1, {255, 255, 255});
 }
@@ -194,38 +176,22 @@ void DrawOutline(const LevelText& level, const LevelPlan& plan, const Arrangemen
 }  // namespace
 
 int DrawLevels(std::span<const LevelText> levels, const std::filesystem::path& file, int jobs) {
-  const Arrangement layout(levels.size());
   std::vector<LevelPlan> plans;
-  std::vector<int> tops;
-  int rows = 0;
+  std::vector<Arrangement> layouts;
+  int height = 0;
   for (const LevelText& level : levels) {
     plans.push_back(level.Read());
-    tops.push_back(rows);
-    rows += layout.RowsFor(plans.back());
+    Arrangement& layout = layouts.emplace_back(plans.back(), levels.size());
+    layout.first = height;
+    height += layout.rows * layout.RowHeight();
   }
-  const size_t bytesInRow = static_cast<size_t>(layout.RowHeight()) * Width * 4;
-  SharedRow<uint8_t> picture(bytesInRow * static_cast<size_t>(rows));
-  const auto stripOf = [&](size_t i) {
-    return Strip(layout, {&picture[bytesInRow * static_cast<size_t>(tops[i])],
-                          bytesInRow * static_cast<size_t>(layout.RowsFor(plans[i]))});
-  };
+  Sheet sheet(Width, height);
   DoInProcesses(levels.size() * 2, jobs, [&](size_t i) {
-    Strip strip = stripOf(i / 2);
+    Strip strip(layouts[i / 2], sheet);
     if (i % 2 == 0)
       DrawRoad(levels[i / 2], plans[i / 2], strip);
     else
-      DrawOutline(levels[i / 2], plans[i / 2], layout, strip);
+      DrawOutline(levels[i / 2], plans[i / 2], layouts[i / 2], strip);
   });
-
-  const int height = layout.RowHeight() * rows;
-  Pixels pixels{Width, height, false, {}};
-  for (int y = height - 1; y >= 0; --y) {  // files begin at the top, pictures in memory at the foot
-    const auto row = picture.All().subspan(static_cast<size_t>(y) * Width * 4, static_cast<size_t>(Width) * 4);
-    pixels.rgba.insert(pixels.rgba.end(), row.begin(), row.end());
-  }
-  const std::vector<uint8_t> png = engine::WritePng(pixels);
-  std::ofstream stream(file, std::ios::binary);
-  stream.write(reinterpret_cast<const char*>(png.data()), static_cast<std::streamsize>(png.size()));
-  std::printf("%s\n", file.c_str());
-  return stream ? 0 : 1;
+  return sheet.Save(file);
 }

@@ -48,13 +48,17 @@ std::pair<int, int> ReadRange(std::string_view text) {
 
 std::string LevelText::Text() const { return TextOf(file); }
 
-treadline::LevelPlan LevelText::Read() const {
+treadline::LevelLibrary ReadLibrary(treadline::CampaignTypeEnum campaign) {
   const auto read = [](const std::string& key) {
     const fs::path place = fs::path(CONTENT_DIR) / key;
     const char* const ending = key.ends_with("blocks") ? ".blk" : ".txt";
     return TextOf(place.native() + ending);
   };
-  return treadline::ReadLevel(file.native(), TextOf(file), treadline::ReadLevelLibrary(campaign, read));
+  return treadline::ReadLevelLibrary(campaign, read);
+}
+
+treadline::LevelPlan LevelText::Read() const {
+  return treadline::ReadLevel(file.native(), TextOf(file), ReadLibrary(campaign));
 }
 
 std::vector<LevelText> FindLevels(std::span<const std::string> words) {

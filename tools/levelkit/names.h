@@ -19,6 +19,9 @@ struct LevelText {
   treadline::LevelPlan Read() const;
 };
 
+/// What the levels of a campaign share.
+treadline::LevelLibrary ReadLibrary(treadline::CampaignTypeEnum campaign);
+
 /// All levels that these words name: "ardennek", "ardennek/3", "ardennek/6-9", or every level for no words. Throws what
 /// to say about a word that names none.
 std::vector<LevelText> FindLevels(std::span<const std::string> words);

@@ -18,7 +18,7 @@ using treadline::Player;
 
 namespace {
 
-constexpr float LongestView = 12, LongestRest = 8;     // seconds without anything to do: once in a level, and otherwise
+constexpr float ShortestPile = 1.5f;                   // seconds; who falls rights himself
 constexpr float FewestStars = 2.1f, MostStars = 2.6f;  // of a person's win, over a campaign
 
 constexpr std::string_view NameOf(Player hand) {
@@ -68,15 +68,17 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   const bool isFirst = played.level.campaign == treadline::CampaignTypeEnum::Ardennek && played.level.index < 2;
   if (std::ranges::any_of(runs.runs, [](const RunRecord& run) { return !run.isOver; }))
     faults.emplace_back("a run broke off");
+  for (const RunRecord& run : runs.runs) {
+    if (run.pile.seconds < ShortestPile) continue;
+    faults.push_back(fmt::format("a tank stands on another or on its head at {:.0f}, for {:.0f} s, with seed {}",
+                                 run.pile.x, run.pile.seconds, &run - runs.runs.data() + 1));
+    break;
+  }
   if (runs.hand == Player::Gunner && runs.Losses() > some) faults.emplace_back("the gunner loses it");
   if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
   if (runs.hand != Player::Person) return faults;
   if (runs.Losses() > some * (played.isLandmark ? 2 : 1)) faults.emplace_back("a person loses it");
-  const Rest view = runs.RestAt(0), rest = runs.RestAt(1);
-  if (rest.seconds > LongestRest)
-    faults.push_back(fmt::format("nothing to do until {:.0f}, nor until {:.0f}", view.until, rest.until));
-  else if (view.seconds > LongestView)
-    faults.push_back(fmt::format("nothing to do until {:.0f}", view.until));
+  if (std::string rests = Complain(runs.RestAt(0), runs.RestAt(1)); !rests.empty()) faults.push_back(std::move(rests));
   return faults;
 }
 

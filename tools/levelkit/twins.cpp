@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 #include <vector>
 
 #include "stage/scenes/items/item_kind.h"
@@ -61,24 +61,60 @@ float Distance(const std::vector<Fight>& a, const std::vector<Fight>& b) {
   return row.back() / static_cast<float>(std::max({a.size(), b.size(), size_t{1}}));
 }
 
+/// The first sight is what players remember of the road before it.
+float LandmarkOf(const treadline::LevelPlan& plan) {
+  const auto sight = std::ranges::find(plan.Items, "sight", [](const auto& item) { return item.Kind.Text; });
+  return sight == plan.Items.end() ? 0 : sight->X;
+}
+
+/// How far the two roads lie apart, one above the other.
+float HeightsApart(const treadline::LevelPlan& a, const treadline::LevelPlan& b) {
+  float sum = 0;
+  int count = 0;
+  for (float x = 0; x < std::min(a.End, b.End); x += 2, ++count) sum += std::abs(a.HeightAt(x) - b.HeightAt(x));
+  return sum / static_cast<float>(std::max(count, 1));
+}
+
+/// What two levels share that players see one after the other.
+std::vector<std::string_view> Shared(const treadline::LevelPlan& a, const treadline::LevelPlan& b, float fightsApart) {
+  constexpr float Fights = 0.5f, Heights = 1.5f, Landmark = 8;
+  std::vector<std::string_view> shared;
+  if (fightsApart < Fights) shared.emplace_back("fights");
+  if (HeightsApart(a, b) < Heights) shared.emplace_back("heights");
+  if (a.Mood == b.Mood) shared.emplace_back("hour");
+  if (a.Place == b.Place) shared.emplace_back("surroundings");
+  if (std::abs(LandmarkOf(a) - LandmarkOf(b)) < Landmark) shared.emplace_back("place of the landmark");
+  return shared;
+}
+
 }  // namespace
 
 Findings FindTwins(std::span<const LevelText> levels) {
+  constexpr size_t Most = 4;  // of five things; neighbours that share them are advice
+  std::vector<treadline::LevelPlan> plans;
   std::vector<std::vector<Fight>> fights;
-  for (const LevelText& level : levels) fights.push_back(FightsOf(level.Read()));
+  for (const LevelText& level : levels) fights.push_back(FightsOf(plans.emplace_back(level.Read())));
   std::vector<float> distances;
   Findings twins;
+  int alike = 0;
   for (size_t i = 0; i < levels.size(); ++i) {
     for (size_t j = 0; j < i; ++j) {
-      distances.push_back(Distance(fights[i], fights[j]));
-      if (distances.back() >= TooAlike) continue;
-      ++twins.faults;
-      twins.text += fmt::format("{} and {} are alike: {:.2f}\n", levels[j].name, levels[i].name, distances.back());
+      const float distance = distances.emplace_back(Distance(fights[i], fights[j]));
+      if (distance < TooAlike) {
+        ++twins.faults;
+        twins.text += fmt::format("{} and {} are alike: {:.2f}\n", levels[j].name, levels[i].name, distance);
+      }
+      if (levels[i].campaign != levels[j].campaign || levels[i].index != levels[j].index + 1) continue;
+      const std::vector<std::string_view> shared = Shared(plans[i], plans[j], distance);
+      if (shared.size() < Most) continue;
+      ++alike;
+      twins.text +=
+          fmt::format("{} and {} share their {} (advice)\n", levels[j].name, levels[i].name, fmt::join(shared, ", "));
     }
   }
   if (distances.empty()) return twins;
   std::ranges::nth_element(distances, distances.begin() + static_cast<std::ptrdiff_t>(distances.size() / 2));
-  twins.text += fmt::format("{} twins; half of all pairs differ by more than {:.2f}\n", twins.faults,
-                            distances[distances.size() / 2]);
+  twins.text += fmt::format("{} twins, {} alike neighbours; half of all pairs differ by more than {:.2f}\n",
+                            twins.faults, alike, distances[distances.size() / 2]);
   return twins;
 }

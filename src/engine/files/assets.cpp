@@ -112,16 +112,11 @@ void AssetLoad::DecodeSound(const std::shared_ptr<const AssetSource>& source) {
   std::vector<SoundClip::Recording> takes;
   for (const std::string_view name : Split(entry.file, ' ')) {
     const std::string file(name);
-    std::optional<std::vector<uint8_t>> bytes = source->Read(file);
-    if (!bytes) {
-      decoded.problem = "cannot read " + file;
-      return;
-    }
-    takes.push_back({std::filesystem::path(file).stem(), std::move(*bytes),
+    takes.push_back({std::filesystem::path(file).stem(),
                      [source, file] { return source->Read(file).value_or(std::vector<uint8_t>()); }});
   }
   decoded.clip = SoundClip::Open(entry.labels, takes);
-  if (!decoded.clip) decoded.problem = entry.file + " is damaged";
+  if (!decoded.clip) decoded.problem = entry.file + " is missing or damaged";
 }
 
 bool AssetLoad::IsReady(const AssetSource& source) const {

@@ -12,7 +12,8 @@ std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Rec
   auto clip = std::make_shared<SoundClip>();
   clip->name = std::move(name);
   for (const Recording& recording : recordings) {
-    const SoundReader reader(recording.file);
+    const Bytes file = recording.read();  // one after the other: some clips have many megabytes
+    const SoundReader reader(file);
     if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
     const float seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
     const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
@@ -22,7 +23,7 @@ std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Rec
     take.channels = reader.info.channels;
     take.streams = !isEffect || seconds > LongestEffect;
     take.lastSound = lastSound ? std::strtof(lastSound, nullptr) : seconds;
-    take.read = recording.readAgain;
+    take.read = recording.read;
     clip->takes_.push_back(std::move(take));
     clip->seconds = std::max(clip->seconds, seconds);
   }

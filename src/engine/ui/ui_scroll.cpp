@@ -71,16 +71,15 @@ Vec2 ScrollView::Overshoot(const UiRect& moved) const {
   const Rect area = window->Local();
   const std::array<Vec3, 4> corners = moved.WorldCorners();
   const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
-  const Vec2 areaHigh = area.Max();
+  const Vec2 areaHigh = area.Max(), size = high - low;
+  constexpr float Arranged = 1;  // what has just been filled measures nothing yet, and stays where it was put
   Vec2 beyond{};
   // What is smaller than the window rests at its start: on the left, at the top.
-  if (horizontal) {
-    beyond.x =
-        low.x > area.min.x || high.x - low.x <= area.size.x ? low.x - area.min.x : std::min(high.x - areaHigh.x, 0.f);
+  if (horizontal && size.x >= Arranged) {
+    beyond.x = low.x > area.min.x || size.x <= area.size.x ? low.x - area.min.x : std::min(high.x - areaHigh.x, 0.f);
   }
-  if (vertical) {
-    beyond.y =
-        high.y < areaHigh.y || high.y - low.y <= area.size.y ? high.y - areaHigh.y : std::max(low.y - area.min.y, 0.f);
+  if (vertical && size.y >= Arranged) {
+    beyond.y = high.y < areaHigh.y || size.y <= area.size.y ? high.y - areaHigh.y : std::max(low.y - area.min.y, 0.f);
   }
   return beyond;
 }

@@ -18,4 +18,11 @@ inline Body* BodyOf(Entity unit) {
   return body ? body->Value.Get() : nullptr;
 }
 
+/// A part that a unit remembers, when it has one that is still there.
+template <class Part>
+Part* PartOf(Entity unit) {
+  const auto* part = unit.TryGet<Part>();
+  return part ? part->Get() : nullptr;
+}
+
 }  // namespace treadline

@@ -14,6 +14,7 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 // An explosion grows for a moment. Each unit in its reach is hurt once, the less the farther away.
@@ -99,8 +100,7 @@ class ProcessExplosionCollisionSystem final : public ecs::ProcessCommandSystem<E
 
   float Distance(Entity explosion, Entity target) {
     const float range = GetRange(explosion).Value;
-    const Ref<EntityAuthoringBehavior> unit =
-        target.Has<EntityAuthoringBehavior>() ? target.Get<EntityAuthoringBehavior>() : Ref<EntityAuthoringBehavior>();
+    const auto* unit = PartOf<EntityAuthoringBehavior>(target);
     if (!unit || !HasPosition(explosion)) return range;
     const Vec2 center(GetPosition(explosion).Value);
     float nearest = range;

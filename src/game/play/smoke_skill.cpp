@@ -54,8 +54,7 @@ class SmokeSkillSystem final : public ecs::ExecuteSystem {
   }
 
   bool Fire(Entity player) {
-    const auto zones =
-        player.Has<TankHitZoneBehaviour>() ? player.Get<TankHitZoneBehaviour>() : Ref<TankHitZoneBehaviour>();
+    const auto* zones = PartOf<TankHitZoneBehaviour>(player);
     const Body* hull = BodyOf(player);
     if (!zones || !hull || !zones->BodyCollider || !zones->TowerCollider) return false;
     const Rect body = zones->BodyCollider->WorldBounds(), tower = zones->TowerCollider->WorldBounds();

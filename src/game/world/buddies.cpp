@@ -25,6 +25,7 @@
 #include "game/common/buddies.h"
 #include "game/common/ground.h"
 #include "game/common/player_tank.h"
+#include "game/common/standing_enemies.h"
 #include "game/common/tracked_message.h"
 #include "messages/combat.h"
 
@@ -114,7 +115,8 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
   explicit BuddyEnemySpawnerSystem(World& owner)
       : ExecuteSystem(owner),
         player_(world),
-        slotHolders_(world.GetEntities().With<BuddySlotComponent>().Without<DeadComponent>().AsSet()) {
+        slotHolders_(world.GetEntities().With<BuddySlotComponent>().Without<DeadComponent>().AsSet()),
+        others_(world) {
     Steps().EachBuffered(BuddyUtility::GetActiveBuddies(world).With<BuddyTankBehaviour>().With<PositionComponent>(),
                          &BuddyEnemySpawnerSystem::OnBuddy);
   }
@@ -168,8 +170,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
   float BehindOthers(float x) const {
     constexpr float Room = 8.5f;
     std::vector<float> others;
-    for (const Entity enemy : slotHolders_)
-      if (HasPosition(enemy)) others.push_back(GetPosition(enemy).Value.x);
+    others_.ForEach([&](Entity, Vec2 place) { others.push_back(place.x); });
     std::ranges::sort(others);
     for (const float other : others)
       if (std::abs(other - x) < Room) x = other + Room;
@@ -206,6 +207,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
 
   PlayerTank player_;
   ecs::EntitySet slotHolders_;
+  StandingEnemies others_;
   std::vector<Entity> holders_;
   std::vector<Vec2> footprint_;
 };

@@ -1,4 +1,5 @@
 #include "game/world/enemy_aim.h"
+#include "game/common/unit_parts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -42,8 +43,7 @@ Vec3 EnemyAim::GetHullAimPoint(Entity target) { return GetPosition(target).Value
 
 Vec3 EnemyAim::GetCaterpillarAimPoint(Entity shooter, Entity target) {
   const Vec3 place = GetPosition(target).Value;
-  const auto zones =
-      target.Has<TankHitZoneBehaviour>() ? target.Get<TankHitZoneBehaviour>() : Ref<TankHitZoneBehaviour>();
+  const auto* zones = PartOf<TankHitZoneBehaviour>(target);
   if (!zones || !zones->CaterpillarCollider) return place;
   const Rect tracks = zones->CaterpillarCollider->WorldBounds();
   const Vec2 center = tracks.min + tracks.size * 0.5f;

@@ -16,6 +16,7 @@
 #include "engine/physics.h"
 #include "game/common/outward_velocity.h"
 #include "game/common/player_tank.h"
+#include "game/common/standing_enemies.h"
 #include "game/common/unit_parts.h"
 #include "game/world/shot_prediction.h"
 
@@ -27,14 +28,7 @@ using enum ShotPredictionEnum;
 
 class FollowSystem final : public ecs::ExecuteSystem {
  public:
-  explicit FollowSystem(World& owner)
-      : ExecuteSystem(owner),
-        player_(world),
-        row_(world.GetEntities()
-                 .With<BuddySlotComponent>()
-                 .With<TransformComponent>()
-                 .Without<DeadComponent>()
-                 .AsSet()) {
+  explicit FollowSystem(World& owner) : ExecuteSystem(owner), player_(world), others_(world) {
     Steps().Each(world.GetEntities()
                      .With<FollowComponent>()
                      .With<HullFrontComponent>()
@@ -49,7 +43,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
   static constexpr float DriveAcceleration = 8, BrakeDeceleration = 2;
   static constexpr float AggressiveSpeedMultiplier = 1.2f, KeepDistanceSpeedMultiplier = 1.5f;
   static constexpr float SlotApproachRampLength = 5, SlotApproachMinSpeedFactor = 0.5f;
-  static constexpr float RoomAtWall = 1.4f, LengthOfTank = 7.8f;
+  static constexpr float RoomAtWall = 1.4f;
   static constexpr float LookaheadDistance = 1.5f, ForwardSearchMinPlayerDistance = 5, ForwardSearchInterval = 0.5f;
   static constexpr float ApproachDistance = 6, ApproachHold = std::numeric_limits<float>::max();
   static constexpr int ForwardSearchProbeCount = 4;
@@ -66,6 +60,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
   void OnEnemy(Entity enemy) {
     if (!GetRigidbody2D(enemy).Value || !GetTransform(enemy).Value) return;
     Move(enemy);
+    if (others_.IsBefore(enemy, -1)) OutwardVelocityUtility::Stop(enemy, -1);
     if (!HasCombatArea(enemy)) return;
     const CombatAreaComponent& area = GetCombatArea(enemy);
     if (HasHardCombatAreaStart(enemy) && X(enemy) <= area.Start)
@@ -96,17 +91,9 @@ class FollowSystem final : public ecs::ExecuteSystem {
   /// its nose touches neither the wall nor the one before it.
   void HoldSlot(Entity enemy) {
     const float ahead = HasBuddySlot(enemy) ? X(enemy) - GetBuddySlot(enemy).X - RoomAtWall : 0;
-    if (ahead <= 0 || IsBehindAnother(enemy)) return HoldInPlace(enemy);
+    if (ahead <= 0) return HoldInPlace(enemy);
     const float share = std::clamp(ahead / SlotApproachRampLength, SlotApproachMinSpeedFactor, 1.0f);
     SetSpeedX(enemy, share * GetFollow(enemy).ChaseSpeed * KeepDistanceSpeedMultiplier);
-  }
-
-  /// Whether it would drive onto the one before it in the row.
-  bool IsBehindAnother(Entity enemy) const {
-    return std::any_of(row_.begin(), row_.end(), [&](Entity other) {
-      const float between = X(enemy) - X(other);
-      return between > 0 && between < LengthOfTank;
-    });
   }
 
   void MoveNormal(Entity enemy) {
@@ -223,7 +210,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
   }
 
   PlayerTank player_;
-  ecs::EntitySet row_;
+  StandingEnemies others_;
   float playerX_ = 0, playerFront_ = 0;
 };
 SYSTEM(FollowSystem)

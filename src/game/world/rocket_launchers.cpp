@@ -17,6 +17,7 @@
 #include "game/common/bullet.h"
 #include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
+#include "game/common/unit_parts.h"
 #include "game/world/machine_gun.h"
 #include "messages/combat.h"
 #include "messages/screens.h"
@@ -45,15 +46,12 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
   static Animator* AnimatorOf(Entity launcher) {
     return HasAnimator(launcher) ? GetAnimator(launcher).Value.Get() : nullptr;
   }
-  static RocketLauncherGroupBehaviour* GroupOf(Entity launcher) {
-    return launcher.Has<RocketLauncherGroupBehaviour>() ? launcher.Get<RocketLauncherGroupBehaviour>().Get() : nullptr;
-  }
 
   void OnRocket(const AttackObjectCreated& shot) {
     if (!shot.ParentEntity.IsAlive() || !shot.ParentEntity.Has<RocketLauncherEnemyBehaviour>()) return;
     if (shot.AttackEntity.Has<Bullet>()) shot.AttackEntity.Get<Bullet>()->gellerAngle = 0;
     if (!HasMaxHP(player_.Get())) return;
-    const auto* group = GroupOf(shot.ParentEntity);
+    const auto* group = PartOf<RocketLauncherGroupBehaviour>(shot.ParentEntity);
     const float share = (group ? group->ResolvedDifficulty() : RocketLauncherDifficulty::Default()).DamageFraction;
     SetDamage(shot.AttackEntity, {GetMaxHP(player_.Get()).Value * share});
     SetPlayerMaxHPScaledDamage(shot.AttackEntity, true);
@@ -63,7 +61,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     constexpr int Puffs = 7;
     for (const Ref<Particles>& particles : launcher.Get<RocketLauncherEnemyBehaviour>()->AttackParticles)
       if (particles) particles->Emit(Puffs);
-    const auto* group = GroupOf(launcher);
+    const auto* group = PartOf<RocketLauncherGroupBehaviour>(launcher);
     const RocketLauncherTypeSetting* setting = group ? group->Setting() : nullptr;
     const float seconds = setting ? setting->ReloadAnimationDelay * setting->RollVariation() : 1;
     if (AnimatorOf(launcher)) Detach(LoadAgain(launcher, seconds), "rocket launcher loads");
@@ -92,7 +90,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
 
   void StandUp(Entity launcher) {
     const auto& behaviour = launcher.Get<RocketLauncherEnemyBehaviour>();
-    RocketLauncherGroupBehaviour& group = *GroupOf(launcher);
+    RocketLauncherGroupBehaviour& group = *PartOf<RocketLauncherGroupBehaviour>(launcher);
     const bool isFirstEncounter = IsFirstEncounter();
     group.IsTutorialGroup = group.IsTutorialGroup || isFirstEncounter;
     if (group.IsTutorialGroup && behaviour.Get() != group.Leftmost()) {

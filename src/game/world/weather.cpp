@@ -17,6 +17,7 @@
 #include "engine/templates.h"
 #include "game/common/campaign_rules.h"
 #include "game/common/loading_hold.h"
+#include "game/common/unit_parts.h"
 
 // Snow falls over the whole map, settles on tanks, and bursts off when they are hit.
 
@@ -169,8 +170,7 @@ class SnowHitEffectSystem final : public ecs::ExecuteSystem {
 
   /// The burst leaves from where snow lies on the tank.
   void Equip(Entity tank) {
-    const auto unit =
-        tank.Has<EntityAuthoringBehavior>() ? tank.Get<EntityAuthoringBehavior>() : Ref<EntityAuthoringBehavior>();
+    const auto* unit = PartOf<EntityAuthoringBehavior>(tank);
     auto* model = unit ? unit->Owner().FindBelow<ModelDrawable>() : nullptr;
     SnowHitEffect effect;
     if (model) {

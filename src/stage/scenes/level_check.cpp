@@ -48,18 +48,26 @@ class Check {
   }
 
  private:
-  void SayOfRoad(std::string_view what) { problems_.emplace_back(file_, plan_.GroundLine, 1, what); }
+  /// Names the word that made the ground there.
+  void SayOfRoad(float x, std::string_view what) {
+    const auto& words = plan_.RoadWords;
+    const auto word = std::ranges::lower_bound(words, std::min(x, plan_.End), {}, &RoadWord::Until);
+    const RoadWord made = word == words.end() ? RoadWord{0, 1, 1} : *word;
+    problems_.emplace_back(file_, made.Line, made.Column, what);
+  }
 
   void Road() {
     if (plan_.End < ShortestRoad)
-      SayOfRoad(fmt::format("the finish is {} from the start, at least {} are needed", plan_.End, ShortestRoad));
+      SayOfRoad(plan_.End,
+                fmt::format("the finish is {} from the start, at least {} are needed", plan_.End, ShortestRoad));
     float before = 0;
     for (size_t i = 1; i < plan_.Heights.size(); ++i) {
       const float slope = (plan_.Heights[i].y - plan_.Heights[i - 1].y) / LevelPlan::Step;
       const bool isSteep = std::abs(slope) > SteepestSlope, isKink = std::abs(slope - before) > SharpestKink;
       before = slope;
       if (!isSteep && !isKink) continue;
-      return SayOfRoad(fmt::format("no tank gets over the {} at {}", isSteep ? "slope" : "kink", plan_.Heights[i].x));
+      const float x = plan_.Heights[i].x;
+      return SayOfRoad(x, fmt::format("no tank gets over the {} at {}", isSteep ? "slope" : "kink", x));
     }
   }
 

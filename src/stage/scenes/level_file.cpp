@@ -114,9 +114,11 @@ class Composer {
     if (plan_.Number == 0) reader.Fail(1, "a level begins with: level CAMPAIGN NUMBER");
     if (road_.IsEmpty()) reader.Fail(1, "a level needs ground: blocks ...");
     plan_.End = road_.End();
+    plan_.RoadWords = road_.Words();
     plan_.Heights = road_.Smooth(-LevelPlan::Before, road_.End() + LevelPlan::After, LevelPlan::Step);
     plan_.Sights = library_.Sights;
     plan_.Places = library_.Places;
+    plan_.Elsewhere = library_.Elsewhere;
     std::ranges::stable_sort(plan_.Items, {}, &LevelItem::X);
   }
 
@@ -126,8 +128,8 @@ class Composer {
     const Word& first = reader.words[0];
     if (first.text == "blocks" || first.text == "road") {
       if (hasItems_) reader.Fail(1, "the ground comes before what stands on it");
-      plan_.GroundLine = reader.Line();
-      first.text == "road" ? road_.AddOutline(reader) : road_.AddBlocks(reader, library_.Blocks);
+      const int line = sceneLine_ > 0 ? sceneLine_ : reader.Line();
+      first.text == "road" ? road_.AddOutline(reader, line) : road_.AddBlocks(reader, library_.Blocks, line);
     } else if (first.text.starts_with('@')) {
       if (road_.IsEmpty()) reader.Fail(first.column, "the ground comes first: blocks ...");
       AddItems(reader, start);
@@ -255,6 +257,10 @@ LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std
   library.Fights = ReadFights(read(folder + "scenes"));
   library.Sights = SightsOf(table, campaign);
   library.Places = PlacesOf(table, campaign);
+  for (const CampaignRules& other : AllCampaigns())
+    for (std::string& sight : SightsOf(table, other.Type))
+      if (std::ranges::find(library.Sights, sight) == library.Sights.end())
+        library.Elsewhere.emplace(std::move(sight), other.Type);
   return library;
 }
 

@@ -39,9 +39,11 @@
 //   scene hedge-gun tank=PKW_3                        a fight of scenes.txt with its ground, changed by words
 //   scene ambush at=120                               one without ground, put there
 //
-// What stands there; each kind has a file in stage/scenes/items, which knows its words. Any of them may come as a
-// crowd: "tank PKW_2*5 every=9".
+// What stands there; each kind has a file in stage/scenes/items, and `tools/levels words desert` lists them all. Any of
+// them may come as a crowd: "tank PKW_2*5 every=9".
 //   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
+//   tank PKW_2 elite at-tracks                the strongest of its kind, "korvath" the next; aims at the tracks
+//   tank PKW_2 holds=6                        goes no farther than this from his place
 //   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
 //   tank PKW_2 late=8                         stands in full view, and begins so many seconds later
 //   tank PKW_2 camp=1                         asleep; a hit on one wakes all with its number
@@ -56,8 +58,8 @@
 //   hour storm over=40 place=village          from there on other light, weather or surroundings, faded in
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   rockets wakes=12                          they let the tank pass, and rise behind it
-//   show passing steam-engine wagon*8         drives by behind the road: also trucks, trams, boats, planes; "to=90" rests
-//   show lightning every=6                    and thunder; also "bells", "tracks", "dust", "smoke", "battle", "dogfight"
+//   show passing steam-engine wagon*8         drives by behind the road; also truck, tram, boat, plane; "to=90" rests
+//   show lightning every=6                    and thunder; also bells, tracks, dust, smoke, battle, dogfight
 //   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
 //   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
 //   field reeds length=20                     also wheat and sunflowers
@@ -96,6 +98,7 @@ struct LevelLibrary {
   TerrainBlocks Blocks;
   std::map<std::string, Fight, std::less<>> Fights;  // of scenes.txt
   std::vector<std::string> Sights, Places;           // drawings and surroundings; without any, all are taken
+  std::map<std::string, CampaignTypeEnum, std::less<>> Elsewhere;  // drawings that only another campaign has
 };
 /// Asks for texts by their keys: "levels/ardennek/blocks". One that isn't there is empty.
 LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std::string(const std::string&)>& read);
@@ -112,13 +115,14 @@ struct LevelPlan {
   std::optional<StarLimits> Stars;
   bool IsLandmark = false;
   bool IsDark = false;
-  int GroundLine = 1;
+  std::vector<RoadWord> RoadWords;          // from left to right
   float Begin = 5;                          // where the tank enters; the start is at 0
   float End = 0;                            // where the finish is
   std::vector<Vec2> Heights;                // every half unit
   std::vector<LevelItem> Items;             // from left to right
   std::vector<float> Open;                  // where nothing tall may hide what stands there
   std::vector<std::string> Sights, Places;  // of the library
+  std::map<std::string, CampaignTypeEnum, std::less<>> Elsewhere;
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;

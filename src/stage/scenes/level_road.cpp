@@ -53,7 +53,7 @@ TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
   return blocks;
 }
 
-void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks) {
+void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks, int line) {
   for (size_t i = 1; i < reader.words.size(); ++i) {
     const LevelReader::Word& word = reader.words[i];
     const size_t times = std::min(word.text.find('*'), word.text.size());
@@ -74,11 +74,19 @@ void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks
     }
     int count =
         times < word.text.size() ? static_cast<int>(reader.Number(word, word.text.substr(times + 1), 1, 20)) : 1;
-    while (count-- > 0) Add(name, outline, reader);
+    while (count-- > 0) {
+      Add(name, outline, reader);
+      words_.push_back({End(), line, word.column});
+    }
   }
 }
 
-void LevelRoad::AddOutline(const LevelReader& reader) { Add("road", ReadOutline(reader), reader); }
+void LevelRoad::AddOutline(const LevelReader& reader, int line) {
+  const float start = End();
+  const std::vector<Vec2> outline = ReadOutline(reader);
+  Add("road", outline, reader);
+  for (size_t i = 1; i < outline.size(); ++i) words_.push_back({start + outline[i].x, line, reader.words[i].column});
+}
 
 void LevelRoad::Add(std::string_view name, const std::vector<Vec2>& outline, const LevelReader& reader) {
   const Vec2 start = points_.back();

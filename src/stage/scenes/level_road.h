@@ -15,16 +15,23 @@ namespace treadline {
 using TerrainBlocks = std::map<std::string, std::vector<Vec2>, std::less<>>;
 TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text);
 
+/// Which word of a level made the ground up to there.
+struct RoadWord {
+  float Until;
+  int Line, Column;
+};
+
 /// The outline of a road, put together from pieces.
 class LevelRoad {
  public:
-  /// Reads "blocks flat*2 hill:1.4 climb:turned".
-  void AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks);
+  /// Reads "blocks flat*2 hill:1.4 climb:turned" in this line of the level.
+  void AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks, int line);
   /// Reads "road 8,1.2 14,2 20,0": a piece of this level's own.
-  void AddOutline(const LevelReader& reader);
+  void AddOutline(const LevelReader& reader, int line);
 
   bool IsEmpty() const { return pieces_.empty(); }
   float End() const { return points_.back().x; }
+  const std::vector<RoadWord>& Words() const { return words_; }
   /// Where the first piece of this name begins, or a later one, counted from 1; only beyond `from`.
   std::optional<float> Find(std::string_view name, int which, float from) const;
   /// A smooth line through the points, one height for each step from `left` to `right`, level beyond both ends.
@@ -34,6 +41,7 @@ class LevelRoad {
   void Add(std::string_view name, const std::vector<Vec2>& outline, const LevelReader& reader);
   std::vector<Vec2> points_{{0, 0}};
   std::vector<std::pair<std::string, float>> pieces_;
+  std::vector<RoadWord> words_;
 };
 
 }  // namespace treadline

@@ -177,6 +177,12 @@ void BuildRollingBarrel(Object& root) {
   Collider& shape = root.Add<Collider>();
   shape.SetCircle(Radius);
   shape.SetSurface(.9f, .2f);
+  shape.SetPushes(~(LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel)));
+  Object& rim = root.Home()->Create("rim", &root);  // what the player's tank pushes
+  rim.SetLayer(Layers::Drums);
+  Collider& edge = rim.Add<Collider>();
+  edge.SetCircle(Radius);
+  edge.SetSurface(0, 0);
   AddSprite(root, "machines", "barrel-rolling", -9);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});

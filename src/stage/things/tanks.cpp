@@ -90,6 +90,16 @@ void AddPlate(Object& root, Collider& tower, float middle, float roof, float hal
   plate.SetSurface(0, 0.4f);
 }
 
+/// Upright walls before and behind it, and a roof between them: they push drums along, which would get under its bow.
+void AddBumper(Object& root, float back, float front, float deck) {
+  constexpr float Foot = 0.1f, Lean = 0.05f;
+  Object& object = root.Home()->Create("bumper", &root);
+  object.SetLayer(Layers::Drums);
+  Collider& bumper = object.Add<Collider>();
+  bumper.SetGround({{back, Foot}, {back + Lean, deck}, {front - Lean, deck}, {front, Foot}});
+  bumper.SetSurface(0, 0);
+}
+
 /// Hull, tracks and turret, as large as they are drawn.
 TankHitZoneBehaviour& AddShapes(Object& root, EntityAuthoringBehavior& unit, const TankLook& look, Frame frame) {
   const float back = look.idler.place.x - look.idler.radius, front = look.sprocket.place.x + look.sprocket.radius;
@@ -111,6 +121,7 @@ TankHitZoneBehaviour& AddShapes(Object& root, EntityAuthoringBehavior& unit, con
                            {look.ring.x + TurretLength * 0.8f, deck + TurretHeight},
                            {look.ring.x - TurretLength * 0.8f, deck + TurretHeight}});
   AddPlate(root, tower, frame({look.ring.x, 0}).x, deck + TurretHeight, TurretLength * 0.8f);
+  if (root.Layer() == Layers::FriendlyHull) AddBumper(root, back, front, deck);
   unit.Listen<TankFlipOverCheckBehaviour>(tower);
   auto& zones = unit.Listen<TankHitZoneBehaviour>();
   zones.TowerCollider = tower;

@@ -24,8 +24,12 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   void Close();
   bool IsOpen() const { return place_ > 0; }
   static bool IsAnyOpen() { return Uppermost() != nullptr; }
+  /// The one that lies on top; none while all are closed.
+  static PopupGUI* Uppermost();
   /// By its button, the back key, or a tap beside it.
   virtual void OnCloseButton() { Close(); }
+  /// The same, unless it is locked.
+  void AskToClose();
   /// Meanwhile the player can't close it.
   void SetCloseLocked(bool locked);
   /// For a screen that comes while popups are open: keys and sticks begin at its control once those are closed.
@@ -35,11 +39,9 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   Universe worlds;
 
  private:
-  void AskToClose();
   void HoldKeys();
   void SelectFirst();
   void Darken(bool dark);
-  static PopupGUI* Uppermost();
   Ref<Object> chosenBefore_;  // keys and sticks go on there
   Ref<Object> chosenLast_;
   int place_ = 0;  // counted from below; 0 while it is closed

@@ -1,12 +1,19 @@
 #include "ui/lessons/lesson.h"
 
+#include <algorithm>
+
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/tanks.h"
+#include "data/database/lesson_list.h"
+#include "data/player/player_records.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "ui/garage/garage_gui.h"
 #include "ui/lessons/restrictions.h"
@@ -28,10 +35,11 @@ void Lesson::Say(const TutorialEntry& line, bool canClose) const {
 void Lesson::EndLine() const { Entity.Remove<TutorialEntry>(); }
 
 void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
-  if (Overlay().Control().Get() == &button) return;
-  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Control = button});
-  // From below, unless there is no room for a hand.
   const Ref<UiRect> rect = button.Owner().Find<UiRect>();
+  if (auto* window = button.Owner().FindAbove<ScrollView>(); window && !window->IsDragged()) window->Reveal(*rect);
+  if (Overlay().Control().Get() == &button) return;
+  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Together = rect, .Control = button});
+  // From below, unless there is no room for a hand.
   constexpr float Room = 0.2f;  // of the screen
   const bool isLow = rect->WorldCorners()[0].y < Room * rect->OnCanvas()->PixelRect().size.y;
   Hand().StandAt(rect, {.5f, isLow ? 1.0f : 0.0f});
@@ -39,6 +47,14 @@ void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   const float away = isLow ? 1.0f : -1.0f;
   Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);
   Hand().Show();
+}
+
+bool Lesson::IsStuck() const {
+  if (!Overlay().IsOutOfReach()) return false;
+  const Ref<Selectable>& control = Overlay().Control();
+  Engine::Current().Get<Log>().Write(
+      LogLevel::Error, "a lesson goes on without a press of " + (control ? control->Owner().Path() : "what has gone"));
+  return true;
 }
 
 void Lesson::EnterGarage() const {
@@ -55,6 +71,17 @@ void Lesson::EnterGarage() const {
 void Lesson::FocusGaragePlayButton() const {
   const Object& play = Worlds.SimulationWorld.GetSingleton<GaragePlayGUI>()->Owner();
   FocusAreaButton(play, *play.FindBelow<Button>());
+}
+
+bool Lesson::ComesAgain() const {
+  const TutorialComponent at = GetTutorial(Entity);
+  const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+  const std::vector<TutorialEntry>& steps = lessons[static_cast<size_t>(at.Id)].Entries;
+  return std::ranges::find(steps.begin() + at.Step + 1, steps.end(), Entry.Type, &TutorialEntry::Type) != steps.end();
+}
+
+void Lesson::WriteDown() const {
+  PlayerRecordUtility::UnlockTutorial(FindPlayer(Worlds.PlayerWorld), GetTutorial(Entity).Id);
 }
 
 void Lesson::AdvanceStep() const {

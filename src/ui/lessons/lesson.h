@@ -24,10 +24,16 @@ struct Lesson {
   bool IsClicked() const { return Panel().IsClicked(); }
   /// Light on the area, and the hand at the button in it, which alone can be pressed. Steps call it in every frame.
   void FocusAreaButton(const Object& area, Selectable& button) const;
+  /// The player is led to something that can't be pressed. A step that asks must go on; the log tells of it.
+  bool IsStuck() const;
   /// Opens the workshop, with a tank that the player owns: only its button leads into the fight.
   void EnterGarage() const;
   /// The way from the workshop into the fight.
   void FocusGaragePlayButton() const;
+  /// A later step is of the same kind.
+  bool ComesAgain() const;
+  /// The player has learned it.
+  void WriteDown() const;
   /// The next step begins a frame later. A step that ends without it ends the lesson.
   void AdvanceStep() const;
   /// Nothing is left of what a step has shown or forbidden.

@@ -32,14 +32,13 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
   const World& level = lesson.Worlds.SimulationWorld;
   const PlayerWorldCache& cache = lesson.Worlds.PlayerWorld.Get<PlayerWorldCache>();
   const int id = GetTutorial(lesson.Entity).Id;
-  lesson.EnterGarage();
   Entity shells;
   PlayerRecordUtility::TryCreateBullet(cache.PlayerEntity, Present.BulletType, 0, Present.GUID, shells);
   for (int frame = 0; frame < 2; ++frame) co_await NextFrame();
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
   lesson.Say(true);
   lesson.Overlay().FadeScreen(*lesson.Panel().CloseButton);
-  for (; !lesson.IsClicked(); co_await NextFrame())
+  for (; !lesson.IsClicked() && !lesson.IsStuck(); co_await NextFrame())
     if (!HasInGarage(level)) co_return;
   lesson.Panel().Hide();
   if (cache.IsTutorialCompleted(id)) co_return;
@@ -50,7 +49,7 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
         isTaken |= purchase.BulletType == Present.BulletType && purchase.SpentAmount == 0;
       });
   SetPendingFreeBulletPurchase(level, {Present.BulletType, Present.Amount});
-  for (; !isTaken && HasInGarage(level); co_await NextFrame())
+  for (; !isTaken && HasInGarage(level) && !lesson.IsStuck(); co_await NextFrame())
     LeadToShells(lesson, *level.GetSingleton<StartMissionGUI>(), *level.GetSingleton<BulletPurchaseGUI>());
   RemovePendingFreeBulletPurchase(level);
   if (!isTaken) co_return;

@@ -80,6 +80,21 @@ TEST_P(FocusOverlay, TheLatestCallCounts) {
   EXPECT_TRUE(IsReached(other)) << "without the button there is nothing to teach";
 }
 
+TEST_P(FocusOverlay, TellsWhenTheTaughtButtonCannotBePressed) {
+  Run(1);
+  overlay->Fade(Teach());
+  Run(20);
+  EXPECT_FALSE(overlay->IsOutOfReach());
+  taught->Owner().Find<UiRect>()->position.x = -9000;
+  Run(8);
+  EXPECT_FALSE(overlay->IsOutOfReach()) << "it may be on its way";
+  Run(12);
+  EXPECT_TRUE(overlay->IsOutOfReach());
+  overlay->Fade({.BasedOnTransform = other->Owner().Find<UiRect>(), .Control = other});
+  Run(1);
+  EXPECT_FALSE(overlay->IsOutOfReach());
+}
+
 TEST_P(FocusOverlay, ArrowKeysStayWhereTheLessonIs) {
   Run(1);
   overlay->Fade(Teach());

@@ -1,5 +1,7 @@
 #include "game/world/buddies.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -25,7 +27,8 @@
 //   @120 buddy M24 every=6 : PKW_2*2 PKW_3/1.5     two, then one, 6 seconds apart; the next after PKW_3 comes at once
 //   @120 buddy SHERMAN order=random hp=300 : PKW_2*3 PKW_3+korvath
 //
-// He needs 30 units of free road behind him. Two of them stand at least 60 apart.
+// He needs 30 units of free road on his left, and 35 on his right for those who come. Two of them stand at least 60
+// apart.
 
 namespace treadline {
 
@@ -65,6 +68,10 @@ std::optional<BuddyEnemySpawn> SpawnOf(const LevelPlan& plan, const LevelWord& w
   return BuddyEnemySpawn{guid, static_cast<int>(*count), *delay};
 }
 
+bool IsRock(const LevelItem& item) {
+  return item.Kind.Text == "prop" && !item.Words.empty() && item.Words[0].Text == "ROCK";
+}
+
 void CheckBuddy(ItemCheck& check) {
   const LevelItem& item = check.Item;
   if (BuddyOf(item) == 0) {
@@ -76,24 +83,27 @@ void CheckBuddy(ItemCheck& check) {
     }
     check.IsOneOf(names);
   }
-  if (const auto order = item.Options.find("order");
-      order != item.Options.end() && std::ranges::find(Orders, order->second.Text) == Orders.end())
-    check.Say(order->second.Column, NoSuchWord("order", order->second.Text, Orders));
+  check.IsOneOf("order", Orders);
   if (item.List.empty()) check.Say(item.Kind.Column, "who comes for him? buddy NAME : ENEMY*2 ENEMY/1.5");
   for (const LevelWord& word : item.List)
     if (!SpawnOf(check.Plan, word))
       check.Say(word.Column,
                 "\"" + word.Text + "\" is no enemy; one is written like PKW_2, PKW_2+korvath*2 or PKW_2/1.5");
 
-  constexpr float RoadBehind = 30, BetweenBuddies = 60, ToEnemies = 17.5f;
+  constexpr float RoadBehind = 30, BetweenBuddies = 60, RoomOfAttackers = 35;
   if (item.X < RoadBehind) check.Say(0, "a buddy needs 30 units of road behind him");
   check.CheckWalls(item.X - BuddySettings::ObstacleDistance, item.X + BuddySettings::ObstacleDistance);
   for (const LevelItem& other : check.Plan.Items) {
-    const float distance = std::abs(other.X - item.X);
-    if (&other != &item && other.Kind.Text == item.Kind.Text && distance < BetweenBuddies)
+    const float behind = other.X - item.X;
+    if (&other != &item && other.Kind.Text == item.Kind.Text && std::abs(behind) < BetweenBuddies)
       check.Say(0, "two buddies stand at least 60 apart");
-    if (IsAgainstPlayer(other) && distance < ToEnemies)
-      check.Say(0, "the enemy of line " + std::to_string(other.Line) + " stands within 17.5 of the buddy");
+    if (!IsAgainstPlayer(other) && !IsRock(other)) continue;
+    if (std::abs(behind) < BuddySettings::EnemyStopDistance)
+      check.Say(0, fmt::format("what line {} puts at {} stands within {} of the buddy", other.Line, other.X,
+                               BuddySettings::EnemyStopDistance));
+    else if (behind > 0 && behind < RoomOfAttackers)
+      check.Say(0, fmt::format("what line {} puts at {} stands in the way of those who come for the buddy; {} is free",
+                               other.Line, other.X, item.X + RoomOfAttackers));
   }
 }
 

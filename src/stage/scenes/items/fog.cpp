@@ -40,11 +40,9 @@ float WidthOf(const LevelItem& item) { return item.Words.empty() ? 0 : ToNumber(
 void CheckFog(ItemCheck& check) {
   const float width = WidthOf(check.Item);
   if (width < Narrowest || width > Widest) check.Say(check.Item.Kind.Column, "fog is 8 to 60 units wide");
-  if (LookOf(check.Item)) return;
   std::array<std::string_view, Looks.size()> names;
   std::ranges::transform(Looks, names.begin(), &Look::name);
-  const LevelWord& look = check.Item.Options.at("look");
-  check.Say(look.Column, NoSuchWord("look", look.Text, names));
+  check.IsOneOf("look", names);
 }
 
 void PlaceFog(Scene& scene, const LevelPlan& plan, const LevelItem& item) {

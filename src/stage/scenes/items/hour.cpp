@@ -15,12 +15,11 @@ namespace {
 constexpr LevelItemSetting Settings[] = {{"over", 5, 200}, {"place"}};
 
 void CheckHour(ItemCheck& check) {
-  if (!check.IsOneOf(Moods)) return;
+  check.IsOneOf(Moods);
   const auto place = check.Item.Options.find("place");
   if (place == check.Item.Options.end() || place->second.Text == "-" || check.Plan.Places.empty()) return;
   const std::vector<std::string_view> known(check.Plan.Places.begin(), check.Plan.Places.end());
-  if (std::ranges::find(known, place->second.Text) == known.end())
-    check.Say(place->second.Column, NoSuchWord("place", place->second.Text, known));
+  check.IsOneOf("place", known);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -71,6 +72,13 @@ class ItemCheck {
   void Say(int column, std::string_view what) { problems_.emplace_back(file_, Item.Line, column ? column : 1, what); }
   /// The first word says which one; false, with a complaint, when it is none of these.
   bool IsOneOf(std::span<const std::string_view> known);
+  /// The same for a setting that is a text, where the item has it.
+  bool IsOneOf(std::string_view setting, std::span<const std::string_view> known);
+  /// The same for any word.
+  bool IsOneOf(std::string_view what, const LevelWord& word, std::span<const std::string_view> known);
+
+  /// Told what is allowed whenever a word is looked at.
+  std::function<void(std::string_view what, std::span<const std::string_view> known)> Allows;
   /// Walls that rise at these places may enclose no other encounter and neither pole.
   void CheckWalls(float left, float right);
 

@@ -37,10 +37,7 @@ float LengthOf(const LevelItem& item) { return Gap(item) * (item.Number("n", 1) 
 
 void CheckRockets(ItemCheck& check) {
   const LevelItem& item = check.Item;
-  if (!TypeOf(item)) {
-    const LevelWord& type = item.Options.at("type");
-    check.Say(type.Column, NoSuchWord("type", type.Text, Types));
-  }
+  check.IsOneOf("type", Types);
   constexpr float Room = 3;  // between the last one and the wall
   if (item.Options.contains("right") && item.Number("right", 0) < LengthOf(item) + Room)
     check.Say(item.Options.at("right").Column, "the wall stands among the launchers");

@@ -182,7 +182,7 @@ void CheckShow(ItemCheck& check) {
     check.Say(check.Item.Words[0].Column, "who passes? show passing steam-engine wagon*8");
   for (const LevelWord& word : check.Item.Words | std::views::drop(1)) {
     if (!isPassing) check.Say(word.Column, NoSuchWord("manner", word.Text, {}));
-    if (isPassing && VehiclesOf(word).empty()) check.Say(word.Column, NoSuchWord("vehicle", word.Text, VehicleNames()));
+    if (isPassing && VehiclesOf(word).empty()) check.IsOneOf("vehicle", word, VehicleNames());
   }
 }
 

@@ -1,0 +1,66 @@
+#include "players/piled_tanks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/visibility.h"
+#include "engine/physics.h"
+#include "game/common/ground.h"
+#include "game/common/standing_enemies.h"
+#include "game/common/unit_parts.h"
+
+namespace treadline {
+
+namespace {
+
+/// Whether it leans away from the ground or the floor below it.
+bool IsTilted(const Object& tank) {
+  constexpr float HalfLength = 2, Most = 30;  // degrees; springs and steps take half of it
+  const Vec2 place(tank.Position());
+  const std::optional<float> before = GroundAt(place.x - HalfLength), behind = GroundAt(place.x + HalfLength);
+  if (!before || !behind) return false;
+  const float slope = std::atan2(*behind - *before, 2 * HalfLength) * 180 / std::numbers::pi_v<float>;
+  return std::abs(std::remainder(tank.Angle() - slope, 360.0f)) > Most;
+}
+
+/// Whether it stands higher than the road, with another one below.
+bool IsOnAnother(const StandingEnemies& others, Entity tank) {
+  constexpr float Length = 5, Lowest = 1.2f, Highest = 4;
+  const Vec2 place(GetTransform(tank).Value->Position());
+  const std::optional<float> ground = GroundAt(place.x);
+  if (!ground || place.y - *ground < Lowest) return false;
+  bool isOn = false;
+  others.ForEach([&](Entity other, Vec2 below) {
+    const float higher = place.y - below.y;
+    isOn |= !(other == tank) && std::abs(place.x - below.x) < Length && higher > Lowest && higher < Highest;
+  });
+  return isOn;
+}
+
+}  // namespace
+
+void PiledTanks::Look(const World& level, float seconds) {
+  const StandingEnemies others(level);
+  std::vector<std::pair<Entity, float>> piled;
+  for (const Entity enemy : level.GetEntities()
+                                .With<FollowComponent>()
+                                .With<TransformComponent>()
+                                .With<VisibleComponent>()
+                                .Without<DeadComponent>()
+                                .AsEnumerable()) {
+    const Object* tank = ObjectOf(enemy);
+    if (!tank || !(IsTilted(*tank) || IsOnAnother(others, enemy))) continue;
+    const auto before = std::ranges::find(piled_, enemy, &std::pair<Entity, float>::first);
+    const float lasted = seconds + (before == piled_.end() ? 0 : before->second);
+    piled.emplace_back(enemy, lasted);
+    if (lasted > worst_.seconds) worst_ = {lasted, tank->Position().x};
+  }
+  piled_ = std::move(piled);
+}
+
+}  // namespace treadline

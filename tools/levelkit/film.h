@@ -1,0 +1,17 @@
+#pragma once
+
+#include <filesystem>
+#include <span>
+
+#include "names.h"
+#include "players/autoplay.h"
+
+struct FilmWishes {
+  treadline::Player hand = treadline::Player::Gunner;
+  uint64_t seed = 1;
+  int every = 3;  // seconds
+  int jobs = 1;
+};
+
+/// Plays each level and lays pictures of it in a row, the rows below each other. Returns the exit code.
+int FilmLevels(std::span<const LevelText> levels, const FilmWishes& wishes, const std::filesystem::path& file);
