@@ -16,6 +16,7 @@
 #include "presentation/canvases.h"
 #include "services/reminders.h"
 #include "toolbox/asset_archive.h"
+#include "ui/hud/hud_layout.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/system_log_page.h"
 
@@ -164,6 +165,7 @@ void RegisterDeveloperScene(int randomPlay) {
         Object& canvas = scene.Create("developer");
         AddScreenCanvas(canvas, ScreenOrder::Developer);
         DeveloperPageGUI::Build(canvas, randomPlay);
+        AddLayoutSwitches(*canvas.FindBelow<DeveloperPageGUI>()->Owner().FindChild("panel"));
       });
 }
 
