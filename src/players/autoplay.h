@@ -64,7 +64,7 @@ class Autoplay {
   Universe& worlds_;
   Player player_;
   PlayerDevice device_;
-  const Person& person_;
+  Person person_;
   core::Random dice_;
   World level_;
   ecs::Subscription won_, died_;
@@ -76,9 +76,8 @@ class Autoplay {
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
   float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, untilForward_ = 0;
-  int frames_ = 0, retreats_ = 0;
-  bool saysNo_ = false, isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false, ignoresBombers_ = false,
-       aimsAtBest_ = false;
+  int frames_ = 0, retreats_ = 0, framesOfNo_ = 0;
+  bool isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false, ignoresBombers_ = false, aimsAtBest_ = false;
 };
 
 }  // namespace treadline

@@ -73,11 +73,11 @@ void Customer::TakeGifts() {
 
 /// Dear shells come last: they cost a silver each, which is better spent on a tank that is near.
 void Customer::Buy(bool hasLost) {
-  BuyTanks();
   constexpr int FewKits = 30, FewShots = 40, FewPiercing = 20, Handful = 5, Near = 500;
   if (hasLost && Amount(Repair) < FewKits) Exchange(Premium, Repair, GUIDConstants::CURRENCY__REPAIR, 1);
   const int cost = AmmoCostUtility::GetAmmoCost(SelectedTankModel(worlds_.PlayerWorld, campaign_));
   BuyShells(BulletTypeEnum::Normal, GUIDConstants::BULLET___NORMAL, FewShots * cost, Handful * cost);
+  BuyTanks();
   const Entity next = NextTank();
   if (!next.IsAlive() || GetAmount(ModelOf(next)).Value - Amount(Soft) > Near)
     BuyShells(BulletTypeEnum::ArmorPiercer, GUIDConstants::BULLET___ARMORPIERCER, FewPiercing, FewPiercing);
@@ -147,7 +147,7 @@ void Customer::BuyTanks() {
   std::vector<Entity> owned = Tanks();
   std::erase_if(owned, [](Entity tank) { return !HasPurchaseDate(tank); });
   if (owned.empty()) return;
-  Improve(*std::ranges::max_element(owned, {}, [](Entity tank) { return GetPurchaseDate(tank).Value.ticks; }));
+  Improve(owned.back());
   Choose(*std::ranges::max_element(owned, {}, PowerOf));
 }
 

@@ -8,7 +8,7 @@
 #include "engine/engine.h"
 
 /// What somebody does in the garage before a run, at its counters: takes his gifts, saves for the next tank, gives his
-/// bulbs to the newest and drives the strongest.
+/// bulbs to the one that stands last in the garage, and drives the strongest.
 class Customer {
  public:
   Customer(treadline::Engine& engine, treadline::Universe& worlds, treadline::CampaignTypeEnum campaign)
