@@ -92,7 +92,7 @@ void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void BulletForAdGUI::Show(BulletTypeEnum type, int amount, std::shared_ptr<Sprite> sprite) {
   BulletType = type;
   IsSmokeSkill = false;
-  ContentText->text.Set("");
+  ContentText->text.Set(LocalizedText(LocalizationKeys::ammo_refill_question).Text());
   Open(amount, std::move(sprite));
 }
 
