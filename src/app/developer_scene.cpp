@@ -19,6 +19,7 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/input.h"
+#include "game/world/bridges.h"
 #include "players/random_player.h"
 #include "presentation/canvases.h"
 #include "services/reminders.h"
@@ -33,7 +34,7 @@ const InputAction& DeveloperKey(std::string_view name) {
   return Engine::Current().Get<Input>().Map("EditorOnly").Find(name);
 }
 
-/// Draws how far explosions reach, and where soldiers are going.
+/// Draws how far explosions reach, where soldiers are going, and what touches bridges.
 class LineDrawable final : public Graphic {
  public:
   LineDrawable() { takesPointer = false; }
@@ -53,6 +54,8 @@ class LineDrawable final : public Graphic {
           pen.Line(at.Value, goal.Value, Way);
           pen.Line(goal.Value, goal.Value + Vec3(0, MarkHeight, 0), Way);
         });
+    for (const auto* bridge : Engine::Current().Get<Scenes>().FindActive<WoodenBridgeBehaviour>())
+      for (const auto& touch : bridge->CollisionPoints) pen.Line(touch.From, touch.To, Farthest);
   }
   void SetWorlds(const Universe& universe) { universe_ = universe; }
   void OnFrame() override {

@@ -9,11 +9,17 @@
 
 namespace treadline {
 
-/// Planks over a gap. They carry a tank that drives across, and burst under one that falls onto them or rams them.
+/// Planks over a gap. They carry what rests or drives on them, and burst under what falls onto them or rams them.
 class WoodenBridgeBehaviour final : public Component, public IEntityListener {
  public:
   void OnLinkEntity(Entity entity) override;
   bool IsInitalized() const;
+
+  /// The contacts that were judged last: a point, and the same moved by its normal.
+  struct P2 {
+    Vec3 From, To;
+  };
+  std::vector<P2> CollisionPoints;
 
  private:
   void ContactBegin(const Contact& contact) override { Touch(contact); }
