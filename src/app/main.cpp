@@ -187,6 +187,10 @@ int Play(const Options& options) {
   if (options.engine.headless) PrintSpeedAndPose(WallClock::Steady() - start);
   run.Report();
   if (sound) std::fputs(sound->Finish().c_str(), stdout);
+  if (sound && !sound->IsWritten()) {
+    Complain("cannot write all of " + options.sound.string());
+    return 1;
+  }
   return camerawork.IsComplete() && !LocalSaveFile::HasLastWriteFailed() ? code : 1;
 }
 

@@ -22,6 +22,7 @@ class SoundReport {
   void Listen();
   /// Completes the file.
   std::string Finish();
+  bool IsWritten() const { return file_.good(); }
 
  private:
   enum Ear : uint8_t { Whole, Phone, Words, Ears };

@@ -35,7 +35,7 @@ void RegisterSceneComponents() {
       SceneReferenceComponent, LevelIndexComponent, NextLevelIndexComponent, MapStartPositionComponent,
       MapEndPositionComponent, StarDamageThresholdsComponent, CampaignTypeComponent, GameplayLoopDecoratorComponent,
       StoryComponent, TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent>();
-  Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent>();
+  Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent, GarageVisitComponent>();
   Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
            PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();
 }

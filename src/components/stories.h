@@ -13,6 +13,8 @@ enum class StoryLocationType : int32_t { None, BeforeLevel, AfterLevel, Opening 
 
 /// The level shows itself before its workshop opens: a tank comes ashore, or a story is told over the picture.
 WORLD_FLAG(InOpening)
+/// The level was won, and the player came back to look around in its workshop.
+WORLD_FLAG(GarageVisit)
 
 /// What a campaign's commander says, line by line. On an entity: this story is to be shown.
 struct Story {

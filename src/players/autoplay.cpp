@@ -47,11 +47,9 @@ namespace {
 constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
-constexpr float HurtShare = 0.75f, WholeShare = 0.99f, PatienceSeconds = 60, LongestRun = 600;
-constexpr int MostFrames = 60 * 900;  // drawn ones: they go on while the game stands still
-/// The person's: seconds until a new enemy is seen and between loading and firing; degrees by which the first shot
-/// errs.
-constexpr float FirstSight = 0.5f, LastSight = 1, Reaction = 0.35f, FirstSpread = 3.5f, SpreadLeft = 0.8f;
+constexpr float PatienceSeconds = 60, LongestRun = 600;
+constexpr int MostFrames = 60 * 900;               // drawn ones: they go on while the game stands still
+constexpr float SpreadLeft = 0.8f;                 // of a person's, after each shot
 constexpr float MineReach = 1.2f, MineSight = 16;  // how near a shell must fall, how far away one is noticed
 constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
 
@@ -60,9 +58,9 @@ Vec2 Turned(Vec2 way, float degrees) {
   return {way.x * c - way.y * s, way.x * s + way.y * c};
 }
 
-/// Whether a shell would hit the target, and not just its sandbags or walls, if the barrel stood at this angle to the
-/// hull.
-bool WouldHit(Entity tank, const Object& target, float angle) {
+/// The part of a shell's damage that the target would take if the barrel stood at this angle to the hull; nothing when
+/// the shell would miss, or only hit sandbags or walls.
+std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
   const Vec3 pivot = aim.From->Position();
   const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
@@ -73,27 +71,50 @@ bool WouldHit(Entity tank, const Object& target, float angle) {
   TrajectoryUtility::Hit hit;
   TrajectoryUtility::Trace(pivot + Vec3(way * barrel, 0), way * speed, GetTransform(tank).Value.Get(), meets, path,
                            &hit);
+  if (!hit.collider) return {};
   if (target.Find<LandmineBehaviour>())
-    return hit.collider && glm::distance(hit.point, Vec2(target.Position())) < MineReach;
+    return glm::distance(hit.point, Vec2(target.Position())) < MineReach ? std::optional(1.0f) : std::nullopt;
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
   const auto* bunker = target.Find<BunkerBehaviour>();
-  return hit.collider && TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) &&
-         !(cannon && cannon->SandbagCollider == hit.collider) && !(bunker && bunker->InsideCollider != hit.collider);
+  if (!TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) ||
+      (cannon && cannon->SandbagCollider == hit.collider) || (bunker && bunker->InsideCollider != hit.collider))
+    return {};
+  auto* const zones = target.Find<TankHitZoneBehaviour>();
+  HitZoneEnum zone{};
+  return zones ? zones->ProcessCollision({{}, {}, hit.point, hit.collider}, 1, zone) : 1;
 }
 
-/// The angle of the barrel against the hull that hits the middle of the target.
-std::optional<float> FindAngle(Entity tank, const Object& target) {
+/// The angle of the barrel against the hull that hits the middle of the target, or the middle of its weakest part.
+std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBest = false) {
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
   std::optional<float> first;
-  float last = 0;
+  float last = 0, most = 0;
   for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
-    const bool hits = WouldHit(tank, target, angle);
-    if (!hits && first) break;
-    if (!hits) continue;
-    if (!first) first = angle;
+    const std::optional<float> harm = HarmAt(tank, target, angle);
+    if (!harm && first) break;
+    if (!harm || (aimsAtBest && *harm < most)) continue;
+    if (!first || (aimsAtBest && *harm > most)) first = angle;
+    most = *harm;
     last = angle;
   }
   return first ? std::optional((*first + last) / 2) : std::nullopt;
+}
+
+/// Calls for each enemy before this place that can be seen and hurt.
+template <class Use>
+void EachEnemy(const World& level, float x, const Use& use) {
+  for (const Entity enemy : level.GetEntities()
+                                .With<EnemyComponent>()
+                                .With<HPComponent>()
+                                .With<TransformComponent>()
+                                .Without<DeadComponent>()
+                                .Without<InvincibleComponent>()
+                                .AsEnumerable()) {
+    const float away = GetPosition(enemy).Value.x - x;
+    const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
+    if (GetTransform(enemy).Value && !isHidden && Darkness::Shows(Vec2(GetPosition(enemy).Value)) && away >= 0)
+      use(enemy, away);
+  }
 }
 
 /// Shells that go through armour are kept for heavy tanks, as long as there are enough for a shot.
@@ -119,21 +140,11 @@ std::string RunResult::ToString() const {
 Entity Autoplay::FindEnemy(const World& level, float x) {
   Entity nearest = Entity::Dummy;
   float distance = 0;
-  for (const Entity enemy : level.GetEntities()
-                                .With<EnemyComponent>()
-                                .With<HPComponent>()
-                                .With<TransformComponent>()
-                                .Without<DeadComponent>()
-                                .Without<InvincibleComponent>()
-                                .AsEnumerable()) {
-    const float away = GetPosition(enemy).Value.x - x;
-    const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
-    if (!GetTransform(enemy).Value || isHidden || !Darkness::Shows(Vec2(GetPosition(enemy).Value)) || away < 0 ||
-        (nearest != Entity::Dummy && away >= distance))
-      continue;
+  EachEnemy(level, x, [&](Entity enemy, float away) {
+    if (nearest != Entity::Dummy && away >= distance) return;
     nearest = enemy;
     distance = away;
-  }
+  });
   return nearest;
 }
 
@@ -147,9 +158,9 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    const bool isInTheWay = record && (record->GUID == GUIDConstants::LANDMINE || record->GUID == GUIDConstants::ROCK);
     const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
-    if (!(isMine || isWanted) || !GetTransform(thing).Value) continue;
+    if (!(isInTheWay || isWanted) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
     if (away < 0 || away >= distance) continue;
     nearest = thing;
@@ -158,8 +169,8 @@ Entity Autoplay::FindTarget(const World& level, float x) {
   return nearest;
 }
 
-Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device)
-    : worlds_(worlds), player_(player), device_(device), dice_(Engine::Current().Config().seed) {}
+Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device, const Person& person)
+    : worlds_(worlds), player_(player), device_(device), person_(person), dice_(Engine::Current().Config().seed) {}
 
 void Autoplay::Play() {
   const World level = worlds_.SimulationWorld;
@@ -168,7 +179,7 @@ void Autoplay::Play() {
   if (!level || !HasInGame(level) || !HasGameplayStat(level)) return;
   if (!(level == level_)) Watch(level);
   const float delta = Engine::Current().Now().delta;
-  if (Engine::Current().Now().paused || saysNo_) return SayNo();
+  if (Engine::Current().Now().paused || framesOfNo_ > 0) return SayNo();
   if ((seconds_ += delta) > LongestRun) return End(false, 0);
   for (const Entity tank : level.GetEntities()
                                .With<PlayerComponent>()
@@ -198,10 +209,12 @@ void Autoplay::Watch(const World& level) {
   died_ = level_.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { End(false, 0); });
 }
 
-/// Closes whatever offer holds the game.
+/// Closes whatever offer holds the game. It takes some frames until that is heard, and a second press would open the
+/// menu.
 void Autoplay::SayNo() {
-  saysNo_ = !saysNo_;
-  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, saysNo_);
+  constexpr int Frames = 10;
+  if (framesOfNo_ == 0) framesOfNo_ = Frames;
+  Engine::Current().Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, framesOfNo_-- == Frames);
 }
 
 void Autoplay::End(bool isWon, int stars) {
@@ -210,13 +223,39 @@ void Autoplay::End(bool isWon, int stars) {
   result_ = {isWon, seconds_, stat.DamageTaken, stars, stat.BulletFired, stat.BulletEnemyHitCount, x_};
 }
 
+/// From where this enemy is fought.
+float Autoplay::ReachFor(Entity enemy) const {
+  const bool isBunker = HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Bunker;
+  return isBunker ? person_.decides.BunkerEngageDistance : FightDistance;
+}
+
+/// The nearest enemy, or one of those in sight by the player's own order.
+Entity Autoplay::ChooseEnemy(float x) {
+  using enum BotProfile::BotTargetOrderEnum;
+  constexpr float Sight = 30;
+  const auto order = person_.decides.TargetOrder;
+  Entity best = Entity::Dummy;
+  float highest = -1;
+  if (order == InOrder) return FindEnemy(level_, x);
+  EachEnemy(level_, x, [&](Entity enemy, float away) {
+    if (away > Sight) return;
+    const bool isArmed = HasDamage(enemy) && HasReloadTime(enemy);
+    const float harm = isArmed ? GetDamage(enemy).Damage / GetReloadTime(enemy).Value : 0;
+    const float worth = order == HighestDpsFirst ? harm : enemy == target_ ? 1 : dice_.Unit();  // until he has fallen
+    if (worth <= highest) return;
+    best = enemy;
+    highest = worth;
+  });
+  return best == Entity::Dummy ? FindEnemy(level_, x) : best;
+}
+
 /// The nearest thing; but what can't shoot waits while an enemy in reach can be hit.
 Entity Autoplay::ChooseTarget(Entity tank, Entity nearest) {
   const float x = GetPosition(tank).Value.x;
-  const Entity enemy = FindEnemy(level_, x);
+  const Entity enemy = ChooseEnemy(x);
   if (nearest == enemy || enemy == Entity::Dummy) return nearest;
   const Object& body = *GetTransform(enemy).Value;
-  if (untilThought_ <= 0) isEnemyOpen_ = body.Position().x - x < FightDistance && FindAngle(tank, body).has_value();
+  if (untilThought_ <= 0) isEnemyOpen_ = body.Position().x - x < ReachFor(enemy) && FindAngle(tank, body).has_value();
   return isEnemyOpen_ ? enemy : nearest;
 }
 
@@ -230,7 +269,7 @@ Hands Autoplay::Decide(Entity tank) {
     hands.drive = std::min(hands.drive, 0.0f);  // a mine lies before the enemy
   TapLaunchers(hands);
   const auto isInReach = [&] {
-    return GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x <= FightDistance;
+    return GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x <= ReachFor(enemy);
   };
   HelpBuddy(tank, enemy != Entity::Dummy && isInReach(), hands);
   HideFromBombers(tank, hands);
@@ -265,7 +304,12 @@ void Autoplay::HideFromBombers(Entity tank, Hands& hands) {
   huntedSeconds_ = isHunted ? huntedSeconds_ + Engine::Current().Now().delta : 0;
   hidesInSmoke_ &= isHunted;
   const bool hasSmoke = HasSmokeSkillUses(level_) && GetSmokeSkillUses(level_).Value > 0;
-  if (huntedSeconds_ > SecondsToSee && hasSmoke && !hidesInSmoke_) hands.smoke = hidesInSmoke_ = true;
+  ignoresBombers_ &= isHunted;
+  if (huntedSeconds_ > SecondsToSee && hasSmoke && !hidesInSmoke_ && !ignoresBombers_) {
+    const float chance = person_.decides.SmokeChance;
+    hands.smoke = hidesInSmoke_ = chance >= 1 || dice_.Unit() < chance;
+    ignoresBombers_ = !hidesInSmoke_;
+  }
   if (hidesInSmoke_) hands.drive = HasInFog(tank) ? 0.0f : 1.0f;
 }
 
@@ -281,10 +325,12 @@ void Autoplay::HelpBuddy(Entity tank, bool hasEnemy, Hands& hands) {
 }
 
 Hands Autoplay::Travel(Entity tank) {
+  const bool isPerson = player_ == Player::Person;  // kits are dear
+  const float hurt = isPerson ? 0.5f : 0.75f, whole = isPerson ? 0.8f : 0.99f;
   wantedAngle_.reset();
   const Entity kits = FindHolding(worlds_.PlayerWorld, CurrencyTypeEnum::Repair);
   const float share = GetHP(tank).Value / GetMaxHP(tank).Value;
-  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? WholeShare : HurtShare);
+  const bool repairs = kits.IsAlive() && GetAmount(kits).Value > 0 && share < (last_.repair ? whole : hurt);
   return {.drive = repairs ? 0.0f : 1.0f, .repair = repairs};
 }
 
@@ -308,15 +354,22 @@ bool Autoplay::IsLeftToArmour() {
   return isBarrel || (isLeft_ |= !HasEnemy(target_) && std::min(stuckSeconds_, seconds_ - metAt_) > Patience);
 }
 
+void Autoplay::ChooseZone() {
+  const float share = person_.decides.BestZoneShare;
+  aimsAtBest_ = share > 0 && dice_.Unit() < share;
+}
+
 void Autoplay::Meet(Entity enemy) {
   target_ = enemy;
   metAt_ = seconds_;
   isLeft_ = false;
   retreats_ = 0;
-  spread_ = FirstSpread;
+  spread_ = person_.firstSpread;
+  ChooseZone();
   const bool isPerson = player_ == Player::Person;
   misjudgement_ = isPerson ? Normal(dice_) * spread_ : dice_.Range(-Misjudgement, Misjudgement);
-  untilSeen_ = isPerson && HasEnemy(enemy) ? dice_.Range(FirstSight, LastSight) : 0;  // a mine lies in sight for long
+  untilSeen_ = isPerson && HasEnemy(enemy) ? dice_.Range(person_.firstSight, person_.lastSight)
+                                           : 0;  // a mine lies in sight for long
 }
 
 /// A tank that a wall or a barrel holds where no shell of its reaches the enemy backs away for a while: from there one
@@ -337,16 +390,16 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (untilThought_ <= 0) {
     untilThought_ = SecondsPerThought;
     if (player_ == Player::Gunner) misjudgement_ *= SecondLook;
-    wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get());
+    wantedAngle_ = FindAngle(tank, *GetTransform(enemy).Value.Get(), aimsAtBest_);
   }
   const float distance = GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x;
   Hands hands;
   hands.changeShells = !last_.changeShells && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
-  if (distance > FightDistance)
+  if (distance > ReachFor(enemy))
     hands.drive = 1;
   else if (!wantedAngle_)
     hands.drive = (IsLeftToArmour() || distance > TooClose) && !NeedsRoom(delta) ? 0.7f : -0.7f;
-  if (distance <= FightDistance && (untilSeen_ -= delta) > 0) return {.drive = 1};
+  if (distance <= ReachFor(enemy) && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
@@ -364,14 +417,16 @@ bool Autoplay::LetsGo(Entity tank, Entity enemy) {
     constexpr float Close = 0.7f;
     const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
     const float aimed = std::clamp(*wantedAngle_ + misjudgement_, limit.Down, limit.Up);
-    if (loadedSeconds_ < Reaction || std::abs(barrel - aimed) > Close) return false;
-    spread_ = std::max(spread_ * SpreadLeft, FirstSpread / 2);
+    if (loadedSeconds_ < person_.reaction || std::abs(barrel - aimed) > Close) return false;
+    spread_ = std::max(spread_ * SpreadLeft, person_.firstSpread / 2);
     misjudgement_ = Normal(dice_) * spread_;
+    ChooseZone();
     return true;
   }
-  if (loadedSeconds_ < Hesitation || !WouldHit(tank, *GetTransform(enemy).Value.Get(), barrel + misjudgement_))
+  if (loadedSeconds_ < Hesitation || !HarmAt(tank, *GetTransform(enemy).Value.Get(), barrel + misjudgement_))
     return false;
   misjudgement_ *= Learnt;
+  ChooseZone();
   return true;
 }
 

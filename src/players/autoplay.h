@@ -6,6 +6,7 @@
 #include "components/prelude.h"
 #include "core/random.h"
 #include "players/hands.h"
+#include "players/person.h"
 
 namespace treadline {
 
@@ -27,7 +28,8 @@ enum class Player : uint8_t { Gunner, Person, Masher };
 /// repairs while no enemy shoots.
 class Autoplay {
  public:
-  explicit Autoplay(Universe& worlds, Player player = Player::Gunner, PlayerDevice device = Device::Gamepad);
+  explicit Autoplay(Universe& worlds, Player player = Player::Gunner, PlayerDevice device = Device::Gamepad,
+                    const Person& person = People.front());
   /// After every frame, until there is a result.
   void Play();
   void LetGo() { device_.LetGo(); }
@@ -43,6 +45,9 @@ class Autoplay {
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);
   Entity ChooseTarget(Entity tank, Entity nearest);
+  Entity ChooseEnemy(float x);
+  float ReachFor(Entity enemy) const;
+  void ChooseZone();
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
@@ -59,6 +64,7 @@ class Autoplay {
   Universe& worlds_;
   Player player_;
   PlayerDevice device_;
+  Person person_;
   core::Random dice_;
   World level_;
   ecs::Subscription won_, died_;
@@ -70,8 +76,8 @@ class Autoplay {
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
   float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, untilForward_ = 0;
-  int frames_ = 0, retreats_ = 0;
-  bool saysNo_ = false, isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false;
+  int frames_ = 0, retreats_ = 0, framesOfNo_ = 0;
+  bool isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false, ignoresBombers_ = false, aimsAtBest_ = false;
 };
 
 }  // namespace treadline

@@ -186,7 +186,7 @@ const SeenButton* Newcomer::Choose(const Seen& seen) {
   if (PopupGUI::IsAnyOpen()) return nullptr;
   if (const SeenButton* result = Find(seen, "victory screen", HasSeenEnough() ? "map" : "next")) return result;
   if (const SeenButton* result = Find(seen, "victory screen", "map")) return result;
-  if (const SeenButton* result = Find(seen, "defeat screen", "garage")) return result;
+  if (const SeenButton* result = Find(seen, "defeat screen", "restart")) return result;
   if (const SeenButton* result = Find(seen, "pause screen", "resume")) return result;
   if (HasInGarage(level_)) return LeaveWorkshop(seen);
   if (const SeenButton* campaign = ChooseCampaign(seen)) return campaign;

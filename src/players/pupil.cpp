@@ -16,18 +16,17 @@
 
 namespace treadline {
 
-Pupil::Pupil(Universe& worlds, PlayerDevice device)
-    : worlds_(worlds), device_(device), player_(worlds, Player::Person, device) {}
+Pupil::Pupil(Universe& worlds, PlayerDevice device, float reading)
+    : worlds_(worlds), device_(device), player_(worlds, Player::Person, device), reading_(reading) {}
 
 void Pupil::Play() {
   const World& level = worlds_.SimulationWorld;
   if (!level) return;
   if (level.HasSingleton<StoryGUI>() && level.GetSingleton<StoryGUI>()->IsSpeaking())
-    return device_.Press(*level.GetSingleton<StoryGUI>()->CloseButton);
+    return Close(*level.GetSingleton<StoryGUI>()->CloseButton);
   if (level.HasSingleton<ControlOverviewGUI>() && level.GetSingleton<ControlOverviewGUI>()->IsOpen())
-    return device_.Press(*level.GetSingleton<ControlOverviewGUI>()->First);
-  hasLearned_ |= wasPraised_ && !level.HasSingleton<TutorialEntry>();
-  const bool isAlone = hasLearned_ || !IsTeaching(level);
+    return Close(*level.GetSingleton<ControlOverviewGUI>()->First);
+  const bool isAlone = !IsTeaching(level);
   if (std::exchange(isAlone_, isAlone) != isAlone) LetGo();
   if (isAlone)
     player_.Play();
@@ -48,10 +47,8 @@ void Pupil::Obey(const World& level) {
   for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<AimDirectionComponent>().AsEnumerable()) {
     if (!hasLine) break;
     const TutorialEntryType step = level.GetSingleton<TutorialEntry>().Type;
-    if (step == Message || step == Intro || step == NiceShot) {
-      wasPraised_ = step == NiceShot;
-      return Close(level);
-    }
+    if (step == Message || step == Intro || step == NiceShot || step == Repair)
+      return Close(*level.GetSingleton<TutorialMessageGUI>()->CloseButton);
     constexpr float SecondsPerShot = 1;
     if (step == Aim || step == Shoot) hands.aim = AimAtLineOf(tank, level);
     hands.drive = step == Move ? 1.0f : 0.0f;
@@ -74,6 +71,12 @@ float Pupil::AimAtLineOf(Entity tank, const World& level) {
   return aim_;
 }
 
-void Pupil::Close(const World& level) { device_.Press(*level.GetSingleton<TutorialMessageGUI>()->CloseButton); }
+void Pupil::Close(const Component& button) {
+  read_ += Engine::Current().Now().unscaledDelta;
+  if (read_ < reading_) return device_.LetGo();
+  device_.Press(button);  // down, and up in the next frame
+  isClosing_ = !isClosing_;
+  if (!isClosing_) read_ = 0;
+}
 
 }  // namespace treadline

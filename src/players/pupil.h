@@ -4,11 +4,11 @@
 
 namespace treadline {
 
-/// Does what hand and words of a lesson say, and nothing else. When it has learned to shoot, or where nothing is
-/// taught, it plays by itself.
+/// Does what hand and words of a lesson say, and nothing else. Where nothing is taught it plays by itself.
 class Pupil {
  public:
-  Pupil(Universe& worlds, PlayerDevice device);
+  /// Reads each line for so many seconds.
+  Pupil(Universe& worlds, PlayerDevice device, float reading = 0);
   /// After every frame, until there is a result.
   void Play();
   void LetGo();
@@ -17,13 +17,14 @@ class Pupil {
  private:
   void Obey(const World& level);
   float AimAtLineOf(Entity tank, const World& level);
-  void Close(const World& level);
+  /// Once it was read.
+  void Close(const Component& button);
 
   Universe& worlds_;
   PlayerDevice device_;
   Autoplay player_;
-  float aim_ = 0, seconds_ = 0;
-  bool wasPraised_ = false, hasLearned_ = false, isAlone_ = false;
+  float reading_, read_ = 0, aim_ = 0, seconds_ = 0;
+  bool isAlone_ = false, isClosing_ = false;
 };
 
 }  // namespace treadline

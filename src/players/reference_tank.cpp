@@ -60,32 +60,6 @@ Choice FindReferenceTank(CampaignTypeEnum campaign, int level) {
   return best.tank == Entity::Dummy ? strongest : best;
 }
 
-/// What an average player can afford from this level of the first campaign on, counted from 0; `tools/levels row` shows
-/// it. Gun and speed are a step behind the armour.
-struct Purchase {
-  int level;
-  int32_t tank;
-  int armour;
-};
-constexpr Purchase Purchases[] = {
-    {0, GUIDConstants::M24_CHAFFEE, 0},  {5, GUIDConstants::M24_CHAFFEE, 1}, {9, GUIDConstants::M24_CHAFFEE, 2},
-    {13, GUIDConstants::M24_CHAFFEE, 3}, {20, GUIDConstants::PERSHING, 0},   {22, GUIDConstants::PERSHING, 1},
-    {25, GUIDConstants::PERSHING, 2},    {40, GUIDConstants::PERSHING, 3},   {44, GUIDConstants::PERSHING, 4},
-};
-
-Choice FindUsualTank(CampaignTypeEnum campaign, int level) {
-  if (campaign != CampaignTypeEnum::Ardennek) return FindReferenceTank(campaign, level);
-  const auto next = std::ranges::upper_bound(Purchases, std::max(level, 0), {}, &Purchase::level);
-  const Purchase& bought = *std::prev(next);
-  const Entity tank = DatabaseWorld::GetEntityByGUID(bought.tank);
-  const TankUpgradeCache& steps = tank.Get<TankUpgradeCache>();
-  const int other = std::max(bought.armour - 1, 0) - 1;
-  return {
-      tank,
-      {steps.GetNextUpgrade(UpgradeTypeEnum::HP, bought.armour - 1),
-       steps.GetNextUpgrade(UpgradeTypeEnum::ReloadTime, other), steps.GetNextUpgrade(UpgradeTypeEnum::Speed, other)}};
-}
-
 /// Shells as a normal player has them, and smoke from its lesson on.
 constexpr int Shells = 200, ArmourPiercing = 30;
 void FillStores(World& playerWorld, CampaignTypeEnum campaign, int level) {
@@ -121,11 +95,6 @@ void Choose(World& playerWorld, CampaignTypeEnum campaign, const Choice& choice)
 void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
   FillStores(playerWorld, campaign, level);
   Choose(playerWorld, campaign, FindReferenceTank(campaign, level));
-}
-
-void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level) {
-  FillStores(playerWorld, campaign, level);
-  Choose(playerWorld, campaign, FindUsualTank(campaign, level));
 }
 
 }  // namespace treadline

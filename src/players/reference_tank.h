@@ -8,7 +8,5 @@ namespace treadline {
 /// Gives the player the weakest tank that a level's table asks for, as if it had been bought for the level, and full
 /// stores of shells.
 void ChooseReferenceTank(World& playerWorld, CampaignTypeEnum campaign, int level);
-/// The same with what a normal player has bought by then.
-void ChooseUsualTank(World& playerWorld, CampaignTypeEnum campaign, int level);
 
 }  // namespace treadline

@@ -69,8 +69,8 @@ TEST(Announcements, TwoAtOnceComeInTurnAndEndWithTheirScene) {
     World(game.Level()).Publish(BuddyTutorialRequested{});
     game.Until([&] { return IsPaused(game); });
   };
-  enter(2);
-  enter(3);  // leaving was no answer
+  enter(12);
+  enter(13);  // leaving was no answer
   const std::string first = Panel(game).Text->text.Get();
   Panel(game).CloseButton->clicked();
   game.Run(0.5f);

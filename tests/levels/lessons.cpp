@@ -38,10 +38,10 @@ TEST(Lessons, LinesThatMakeNoSenseAreToldAndLeftOut) {
 TEST(Lessons, EachMessageWaitsForItsPressAndTheLevelGoesOn) {
   Game game("blocks flat\n");
   game.engine.Get<Assets>().Settings<TutorialSetting>() = ReadLessons(
-      "Ardennek 2 Talk\n  Message tutorial_0_aim\n  SelectBullet tutorial_0_aim\n  Message tutorial_0_move\n");
+      "Ardennek 4 Talk\n  Message tutorial_0_aim\n  SelectBullet tutorial_0_aim\n  Message tutorial_0_move\n");
   game.Run(3);  // until the loading screen has gone
   EXPECT_FALSE(IsShown(game));
-  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3));
   game.Until([&] { return IsShown(game); });
   const std::string first = Panel(game)->Text->text.Get();
   Panel(game)->CloseButton->clicked();  // a press while the line appears counts

@@ -79,7 +79,7 @@ TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
       game.Run(0.1f);
     }
     EXPECT_TRUE(HasInGarage(game.Level()) && !HasInOpening(game.Level())) << told;
-    game.Run(1);
+    game.Run(0.7f);
     EXPECT_FALSE(script->Owner().ActiveSelf() || PopupGUI::IsAnyOpen()) << "the press that skips does nothing else";
   }
 }

@@ -139,24 +139,25 @@ class Passages : public testing::Test, protected Program {
 }  // namespace
 
 TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
+  constexpr const char *ToLevel = "overlay/safe area/play", *Start = "StartMissionGUI/panel/start";
   // menu, map and workshop
-  Go("title/play", "overlay/safe area/play");
+  Go("title/play", ToLevel);
   Go("overlay/safe area/back", "title/play");
-  Go("title/play", "overlay/safe area/play");
-  Go("overlay/safe area/play", "garage/play");
-  Go("header/back", "overlay/safe area/play");
-  Go("overlay/safe area/play", "garage/play");
+  Go("title/play", ToLevel);
+  Go(ToLevel, Start);
+  Go("StartMissionGUI/panel/close", "garage/play");
+  Go("header/back", ToLevel);
+  Go(ToLevel, Start);
+  Go("StartMissionGUI/panel/close", "garage/play");
   // what opens there
   for (const char* panel : {"column/paint", "column/shop", "column/options"}) {
     Go(panel, "panel/close");
     Go("panel/close", "garage/play");
   }
-  Go("garage/play", "StartMissionGUI/panel/start");
-  Go("StartMissionGUI/panel/close", "garage/play");
+  Go("garage/play", Start);
   // into the level, and out of it on all ways
   const auto drive = [&] {
-    Go("garage/play", "StartMissionGUI/panel/start");
-    Go("StartMissionGUI/panel/start", "hud/pause");
+    Go(Start, "hud/pause");
     Stay(1);
   };
   const auto pause = [&] {
@@ -169,26 +170,36 @@ TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
   Go("OptionsGUI/panel/close", "pause screen/panel/resume");
   Go("panel/resume", "hud/pause");
   pause();
-  Go("panel/restart", "garage/play");
+  Go("panel/restart", Start);
   drive();
   pause();
-  Go("panel/map", "overlay/safe area/play");
-  Go("overlay/safe area/play", "garage/play");
-  for (const char* way : {"panel/next", "panel/garage", "panel/map"}) {
-    drive();
-    Publish(LevelCompletedCommand{false});
-    Arrive("victory", way);
-    Stay(6);
-    Go(way, way == std::string_view("panel/map") ? "overlay/safe area/play" : "garage/play");
-  }
-  Go("overlay/safe area/play", "garage/play");
-  for (const char* way : {"panel/garage", "panel/map"}) {
+  Go("panel/map", ToLevel);
+  Go(ToLevel, Start);
+  drive();
+  Publish(LevelCompletedCommand{false});
+  Arrive("victory", "panel/next");
+  Stay(6);
+  Go("panel/next", Start);
+  drive();
+  Publish(LevelCompletedCommand{false});
+  Arrive("victory", "panel/garage");
+  Stay(6);
+  Go("panel/garage", "garage/play");
+  Stay(2);
+  Go("garage/play", Start);  // who goes there looks around first
+  drive();
+  Publish(LevelCompletedCommand{false});
+  Arrive("victory", "panel/map");
+  Stay(6);
+  Go("panel/map", ToLevel);
+  Go(ToLevel, Start);
+  for (const char* way : {"panel/restart", "panel/map"}) {
     drive();
     for (const Entity tank : Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().AsSet())
       SetDead(tank, true);
-    Arrive("defeat", "defeat screen/panel/garage");
+    Arrive("defeat", "defeat screen/panel/restart");
     Stay(6);
-    Go(way, way == std::string_view("panel/map") ? "overlay/safe area/play" : "garage/play");
+    Go(way, way == std::string_view("panel/map") ? ToLevel : Start);
   }
   Go("overlay/safe area/back", "title/play");
   EXPECT_GE(CountLoops(), 4) << "there was music to listen to";

@@ -26,8 +26,8 @@
 #include "ui/hud/refill_offers.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/hud/world_notification.h"
+#include "ui/kit/answer_screen.h"
 #include "ui/menus/achievements_page.h"
-#include "ui/menus/answer_screen.h"
 
 using namespace treadline;
 

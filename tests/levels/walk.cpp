@@ -5,8 +5,11 @@
 #include <string>
 
 #include "components/app.h"
+#include "components/combat.h"
 #include "components/economy.h"
+#include "components/health.h"
 #include "components/level.h"
+#include "components/unit.h"
 #include "data/player/player_levels.h"
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -36,7 +39,10 @@ class Walk : public testing::TestWithParam<Device>, protected Program {
   bool IsIn(std::string_view scene) const {
     return Level() && HasCurrentScene(Level()) && GetCurrentScene(Level()).Value.View() == scene;
   }
-  void WinFirstLevel() { PlayerLevelUtility::CompleteLevel(Player(), CampaignTypeEnum::Ardennek, 0, 2); }
+  void WinFirstLevel() {
+    PlayerLevelUtility::CompleteLevel(Player(), CampaignTypeEnum::Ardennek, 0, 2);
+    PlayerLevelUtility::TryUnlockLevel(Player(), CampaignTypeEnum::Ardennek, 1);
+  }
 
   /// A key, or what does the same on a gamepad.
   void Hit(int key, int button) {
@@ -62,13 +68,19 @@ class Walk : public testing::TestWithParam<Device>, protected Program {
   }
   void EnterWorkshop() {
     Reach([&] { return Level() && HasInGarage(Level()); }, "workshop");
+    HearStory();
+  }
+  void HearStory() {
     while (engine.Get<Scenes>().FindActive<StoryGUI>()[0]->IsOpen()) Press("next");
-    Run(1);
+    Run(1.5f);
+  }
+  /// What is open in the workshop.
+  void Leave() {
+    if (GetParam() == Device::Screen) Press("close");
+    Hit(SDL_SCANCODE_ESCAPE, SDL_CONTROLLER_BUTTON_B);
+    Run(0.5f);
   }
   void Drive() {
-    Press("play");
-    Run(0.5f);
-    EXPECT_FALSE(HasInGame(Level())) << "it asks first";
     Press("start");
     Run(2);
     EXPECT_TRUE(HasInGame(Level()));
@@ -97,8 +109,10 @@ std::string NameOf(const testing::TestParamInfo<Device>& device) {
 }  // namespace
 
 TEST_P(Walk, ANewPlayerImprovesHisGunAndDrivesOff) {
-  Press("play");
+  WinFirstLevel();
+  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1));
   EnterWorkshop();
+  Leave();
   int& science = GetAmount(FindHolding(Worlds().PlayerWorld, CurrencyTypeEnum::Science)).Value;
   const int before = science;
   SteerTo("card-gun", SDL_SCANCODE_LEFT, SDL_CONTROLLER_BUTTON_DPAD_LEFT);
@@ -107,14 +121,15 @@ TEST_P(Walk, ANewPlayerImprovesHisGunAndDrivesOff) {
   Press("buy");
   Run(0.5f);
   EXPECT_LT(science, before);
-  if (GetParam() == Device::Screen) Press("close");
-  Hit(SDL_SCANCODE_ESCAPE, SDL_CONTROLLER_BUTTON_B);
-  Run(0.5f);
+  Leave();
   SteerTo("play", SDL_SCANCODE_RIGHT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT);
+  Press("play");
+  Run(0.5f);
+  EXPECT_FALSE(HasInGame(Level())) << "it asks first";
   Drive();
 }
 
-TEST_P(Walk, FromTheMenuOverTheMapAndTheWorkshopIntoTheFight) {
+TEST_P(Walk, ThreePressesLeadFromTheMenuIntoTheFight) {
   WinFirstLevel();
   Press("play");
   Reach([&] { return IsIn(KorvathUtility::CampaignIdToMapAddress(0)); }, "map");
@@ -145,6 +160,25 @@ TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   Press("start");
   Run(2);
   EXPECT_TRUE(HasInGame(Level()));
+}
+
+TEST_P(Walk, TwoPressesLeadFromADefeatIntoTheSameFight) {
+  WinFirstLevel();
+  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
+  EnterWorkshop();
+  Drive();
+  for (const Entity tank : Level().GetEntities().With<PlayerComponent>().AsSet()) SetDead(tank, true);
+  Run(8);
+  Press("restart");
+  Reach([&] { return !HasInGame(Level()) && HasInGarage(Level()); }, "workshop");
+  Drive();
+}
+
+TEST_P(Walk, TheFirstLevelBeginsAnewAtOnceAndWithAllControls) {
+  Press("play");
+  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 0)); }, "first level");
+  HearStory();
+  EXPECT_TRUE(HasInGame(Level()) && !HasInGarage(Level()));
 }
 
 INSTANTIATE_TEST_SUITE_P(With, Walk, testing::Values(Device::Screen, Device::Keyboard, Device::Gamepad), NameOf);

@@ -41,8 +41,10 @@ constexpr const char* Help =
           two stars; limits that a level isn't built to yet (see reworked.txt) are advice
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
           --seeds 8  --hand person  --jobs 8  --curve curve.svg
-  row     plays them one after the other as a person with a new save, with purchases and second tries
-          --seed 1  --save DIR goes on with the save that lies there, and leaves it behind
+  row     plays them one after the other as somebody who begins with a new save and owns what he earns
+          --who middling (or good, weak)  --seed 1  --save DIR goes on with the save that lies there, and leaves it
+  rows    the same with all three people at once, and what each campaign was to them
+          --seeds 2  --jobs 8
   draw    draws the whole road at its true heights, its outline and where a person is hurt; a sheet for more than two levels
           --to levels.png  --jobs 8
           red: tanks, orange: guns, violet: who sleeps or begins late, yellow: strikes and bombers, green: supplies,
@@ -72,8 +74,8 @@ struct Wishes {
 };
 
 Wishes ReadWishes(int count, char** arguments) {
-  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand", "--to",
-                                        "--curve", "--seed", "--save", "--every"};
+  constexpr std::string_view Known[] = {"--seeds", "--jobs", "--hand",  "--to", "--curve",
+                                        "--seed",  "--save", "--every", "--who"};
   Wishes wishes;
   for (int i = 2; i < count; ++i) {
     const std::string word = arguments[i];
@@ -184,16 +186,31 @@ int Tell(const Findings& found) {
   return found.faults == 0 ? 0 : 1;
 }
 
-/// In the full check each hand plays every level, and no two may be alike; otherwise a gunner plays the landmarks. One
-/// seed alone says nothing about how hard a level is, so the gunner plays that as well.
+constexpr int SeedsOfRows = 2;
+
+const treadline::Person& PersonOf(std::string_view name) {
+  const auto found = std::ranges::find(treadline::People, name, &treadline::Person::name);
+  if (found == treadline::People.end()) throw std::invalid_argument("people are good, middling and weak");
+  return *found;
+}
+
+/// In the full check a gunner and a masher play every level alone, three people all of them in a row, and no two levels
+/// may be alike; otherwise a gunner plays the landmarks. One seed alone looks for broken runs: the gunner's, and the
+/// row of one person through the first campaign.
 int Prove(std::vector<LevelText> levels, int seeds, int jobs, const std::string& file) {
   const bool isFull = std::getenv("TREADLINE_TESTS") != nullptr;
   if (!isFull) std::erase_if(levels, [](const LevelText& level) { return !level.Read().IsLandmark; });
-  Findings all = isFull && seeds > 1
-                     ? PlayLevels(levels, {{Player::Gunner, Player::Person, Player::Masher}, seeds, jobs})
-                     : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
+  const bool isProof = isFull && seeds > 1;
+  Findings all = isProof ? PlayLevels(levels, {{Player::Gunner, Player::Masher}, seeds, jobs})
+                         : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
+  Findings rows;
+  if (isProof) rows = ProveRows(levels, treadline::People, SeedsOfRows, jobs);
+  if (isFull && !isProof) {
+    const std::vector<std::string> first{"ardennek"};
+    rows = ProveRows(FindLevels(first), std::span(treadline::People).first(1), 1, jobs);
+  }
   treadline::DatabaseWorld::Initialize();
-  for (const Findings& more : {isFull ? FindTwins(levels) : Findings{}, Check(levels)}) {
+  for (const Findings& more : {rows, isFull ? FindTwins(levels) : Findings{}, Check(levels)}) {
     all.text += more.text;
     all.faults += more.faults;
   }
@@ -215,7 +232,9 @@ int Do(std::string_view command, const Wishes& wishes) {
     return Tell(PlayLevels(levels, {HandsOf(wishes), wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")}));
   if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
   if (command == "row")
-    return PlayRow(levels, static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", ""));
+    return Tell(TellRow(levels, PersonOf(wishes.Text("--who", "middling")),
+                        static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", "")));
+  if (command == "rows") return Tell(ProveRows(levels, treadline::People, wishes.Number("--seeds", SeedsOfRows), jobs));
   if (command == "film") {
     const Player hand = wishes.Text("--hand", "").empty() ? Player::Gunner : HandsOf(wishes).front();
     return FilmLevels(levels,
@@ -230,7 +249,8 @@ int Do(std::string_view command, const Wishes& wishes) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  constexpr std::string_view Commands[] = {"check", "play", "row", "words", "draw", "film", "twins", "prove"};
+  constexpr std::string_view Commands[] = {"check", "play",  "row",  "rows", "words",
+                                           "draw",  "film", "twins", "prove"};
   const std::string_view command = count > 1 ? arguments[1] : "";
   if (std::ranges::find(Commands, command) == std::end(Commands)) {
     std::fputs(Help, stderr);

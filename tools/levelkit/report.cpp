@@ -18,7 +18,6 @@ using treadline::Player;
 
 namespace {
 
-constexpr float LongestView = 12, LongestRest = 8;     // seconds without anything to do: once in a level, and otherwise
 constexpr float ShortestPile = 1.5f;                   // seconds; who falls rights himself
 constexpr float FewestStars = 2.1f, MostStars = 2.6f;  // of a person's win, over a campaign
 
@@ -79,11 +78,7 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
   if (runs.hand != Player::Person) return faults;
   if (runs.Losses() > some * (played.isLandmark ? 2 : 1)) faults.emplace_back("a person loses it");
-  const Rest view = runs.RestAt(0), rest = runs.RestAt(1);
-  if (rest.seconds > LongestRest)
-    faults.push_back(fmt::format("nothing to do until {:.0f}, nor until {:.0f}", view.until, rest.until));
-  else if (view.seconds > LongestView)
-    faults.push_back(fmt::format("nothing to do until {:.0f}", view.until));
+  if (std::string rests = Complain(runs.RestAt(0), runs.RestAt(1)); !rests.empty()) faults.push_back(std::move(rests));
   return faults;
 }
 

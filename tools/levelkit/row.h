@@ -1,13 +1,58 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <filesystem>
+#include <functional>
 #include <span>
 #include <string>
 
+#include "diary.h"
+#include "findings.h"
 #include "names.h"
+#include "players/person.h"
 
-/// Plays levels one after the other as a person of average skill with a new save: kits, shells and money stay, they buy
-/// what they can, no video is seen, and a lost level is tried again. Tells of each level how often; the exit code says
-/// whether the end was reached without trying any too often. The save stays in the folder `kept`, if one is named, and
-/// a later row goes on with it.
-int PlayRow(std::span<const LevelText> levels, uint64_t seed, const std::string& kept);
+/// What a level was to somebody who has played all levels before it and owns what he earned.
+struct RowLevel {
+  static constexpr int MostTries = 12;  // then he is moved on, so that one wall doesn't hide the others
+  using Name = std::array<char, 40>;    // of a record
+
+  int tries = 0, stars = 0;
+  bool isWon = false;
+  bool wasEmpty = false;  // without a shell when a run should begin
+  bool brokeOff = false;  // by a crash
+  int waits = 0;          // for fuel
+  int boxesTaken = 0, boxesLost = 0;
+  std::array<Rest, 2> rests{};  // the longest ones of the last run
+  int64_t tank = 0, boughtTank = 0;
+  int boughtSteps = 0;
+  float maxHP = 0;
+  int silver = 0, gold = 0, science = 0, kits = 0, shells = 0;  // left when the last run began
+  std::array<float, MostTries> lostAt{};
+  std::array<Name, MostTries> killers{};
+};
+
+/// Plays levels one after the other, with the save in this folder, and hands each to `tell` when it is done.
+void PlayRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
+             const std::filesystem::path& save, const std::function<void(size_t, const RowLevel&)>& tell);
+
+/// A folder for the save of one row, gone with it.
+class RowFolder {
+ public:
+  RowFolder();
+  ~RowFolder();
+  RowFolder(const RowFolder&) = delete;
+  RowFolder& operator=(const RowFolder&) = delete;
+  const std::filesystem::path& Path() const { return path_; }
+
+ private:
+  std::filesystem::path path_;
+};
+
+/// For authors: one row as a table, level by level. Without a folder it begins with a new save.
+Findings TellRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
+                 const std::string& save);
+
+/// Several rows of each person at once, and what they say about each campaign. What breaks the limits is a fault in
+/// campaigns whose levels are all built to them.
+Findings ProveRows(std::span<const LevelText> levels, std::span<const treadline::Person> people, int seeds, int jobs);

@@ -17,15 +17,15 @@ namespace {
 
 bool ReadStep(std::istringstream words, TutorialSetting& lessons) {
   std::string type, line, more;
-  if (lessons.Tutorials.empty() || !(words >> type >> line) || words >> more) return false;
+  if (lessons.Tutorials.empty() || !(words >> type) || (words >> line && words >> more)) return false;
   const auto known = NamesOf(TutorialEntryType()).NumberOf(type);
-  const auto key = FindTextKey(line);
+  const auto key = line.empty() ? TextKey() : FindTextKey(line);
   if (!known || !key) return false;
   std::vector<TutorialEntry>& steps = lessons.Tutorials.back().Entries;
   steps.push_back({.LocalizedText = *key,
                    .Type = static_cast<TutorialEntryType>(*known),
                    .Order = static_cast<int>(steps.size()),
-                   .AudioEntityId = std::max(VoiceOf(line), 0)});
+                   .AudioEntityId = line.empty() ? 0 : std::max(VoiceOf(line), 0)});
   return true;
 }
 
@@ -70,7 +70,7 @@ void RegisterLessons() {
 bool IsTeaching(const World& scene) {
   if (!scene) return false;
   if (scene.HasSingleton<TutorialEntry>()) return true;
-  if (!scene.HasSingleton<TutorialComponent>()) return false;
+  if (!scene.HasSingleton<TutorialComponent>() || scene.HasSingleton<TutorialRepeatComponent>()) return false;
   const TutorialComponent at = scene.GetSingleton<TutorialComponent>();
   const std::vector<TutorialEntry>& steps =
       Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials[static_cast<size_t>(at.Id)].Entries;

@@ -13,4 +13,9 @@ bool ComesFromAnotherScene(const World& level) {
   return HasPreviousScene(level) && !GetPreviousScene(level).Value.View().empty();
 }
 
+bool IsSameSceneReloaded(const World& level) {
+  return HasCurrentScene(level) && HasPreviousScene(level) &&
+         GetPreviousScene(level).Value == GetCurrentScene(level).Value;
+}
+
 }  // namespace treadline

@@ -13,5 +13,7 @@ void ScheduleSceneLoad(const Universe& universe, std::string_view scene);
 
 /// As players do. One that was opened by a command or a test has no stories, lessons and news.
 bool ComesFromAnotherScene(const World& level);
+/// The level began anew.
+bool IsSameSceneReloaded(const World& level);
 
 }  // namespace treadline

@@ -34,16 +34,16 @@ void Level0PlayerSpawner::OnShoreReached() {
   if (HasInGame(world_)) SetTankAshore();
 }
 
-/// Whether the level's loop holds a lesson that begins on board.
-bool Level0PlayerSpawner::IsIntroductionAwaited() const {
+/// The level's loop holds a lesson that begins on board. For a player that has learned it the tank waits ashore.
+Entity Level0PlayerSpawner::FindIntroduction() const {
   const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
   for (const Entity waiting : world_.GetEntities().With<GameplayLoopDecoratorComponent>().AsEnumerable()) {
     const Entity payload = GetGameplayLoopDecorator(waiting).Entity;
     if (!payload.IsAlive() || !HasTutorial(payload)) continue;
     const auto& steps = lessons.at(static_cast<size_t>(GetTutorial(payload).Id)).Entries;
-    if (std::ranges::find(steps, TutorialEntryType::Intro, &TutorialEntry::Type) != steps.end()) return true;
+    if (std::ranges::find(steps, TutorialEntryType::Intro, &TutorialEntry::Type) != steps.end()) return payload;
   }
-  return false;
+  return Entity::Dummy;
 }
 
 void Level0PlayerSpawner::Appear(const Object& place) {
@@ -63,9 +63,10 @@ Task<> Level0PlayerSpawner::Land() {
   do {  // what loads, and what is taught here, is known after the first update
     if (const bool goesOn = co_await NextFrame(alive); !goesOn) co_return;
   } while (!loading.IsEmpty());
-  if (!IsIntroductionAwaited()) co_return StartAshore();
+  const Entity introduction = FindIntroduction();
+  if (introduction.IsAlive()) SetInOpening(world_, true);  // the run begins without the workshop
+  if (!introduction.IsAlive() || HasTutorialRepeat(introduction)) co_return StartAshore();
   hasStarted_ = true;
-  SetInOpening(world_, true);
   co_await Cross();
 }
 
@@ -94,8 +95,8 @@ void Level0PlayerSpawner::TakeOnBoard(Entity tank) {
 }
 
 void Level0PlayerSpawner::SetTankAshore() {
-  if (!tank_.IsAlive()) return;
   SetInOpening(world_, false);
+  if (!tank_.IsAlive()) return;
   GetTransform(tank_).Value->SetParent(nullptr);
   HoldTank(false);
   tank_ = Entity::Dummy;

@@ -29,7 +29,7 @@ class Level0PlayerSpawner final : public Component, public IUniverseInitializati
   void SetTankAshore();
 
  private:
-  bool IsIntroductionAwaited() const;
+  Entity FindIntroduction() const;
   void Appear(const Object& place);
   void StartAshore();
   Task<> Land();

@@ -6,6 +6,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/player.h"
+#include "components/stories.h"
 #include "components/unit.h"
 #include "components/widgets.h"
 #include "data/database/medal_list.h"
@@ -53,15 +54,24 @@ class ProcessRestartCommandSystem final : public ExecuteSystem {
  public:
   explicit ProcessRestartCommandSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld), universe_(universe) {
-    Steps().Signal<RestartCommand>(&ProcessRestartCommandSystem::OnRestart);
+    Steps()
+        .Signal<LevelCompletedMessage>(&ProcessRestartCommandSystem::OnCompleted)
+        .Signal<RestartCommand>(&ProcessRestartCommandSystem::OnRestart)
+        .Drain<NextSimulationWorldCreated>(&ProcessRestartCommandSystem::OnNextWorld);
   }
 
  private:
+  void OnCompleted() { isWon_ = true; }
   void OnRestart() {
+    isAsked_ = true;
     if (world.HasSingleton<SceneReferenceComponent>())
       ScheduleSceneLoad(universe_, world.GetSingleton<SceneReferenceComponent>().Value.View());
   }
+  void OnNextWorld(const NextSimulationWorldCreated& next) {
+    if (isWon_ && isAsked_) SetGarageVisit(next.Value, true);
+  }
   Universe universe_;
+  bool isWon_ = false, isAsked_ = false;
 };
 SYSTEM(ProcessRestartCommandSystem)
 

@@ -34,18 +34,6 @@ class SoldierDebugBehaviour final : public Component, public IEntityListener {
   void Generate();
 };
 
-/// How well a player plays that no hand steers.
-struct BotProfile {
-  enum class BotTargetOrderEnum { HighestDpsFirst, InOrder, Random };
-  float HitRate = 0.75f, BestZoneShare = 0.4f;
-  BotTargetOrderEnum TargetOrder = BotTargetOrderEnum::InOrder;
-  float FreeFirstShotChance = 0.5f;
-  bool FreeFirstShotOnEveryTank = false;
-  float SmokeChance = 0.5f, AirplaneHitChance = 0.4f, ArtilleryHitChance = 0.3f, BarrelHitChance = 0.6f,
-        LandmineHitChance = 0.2f, RocketHitChance = 0.5f;
-  float BunkerEngageDistance = 12, BunkerSlitHitChance = 0.35f;
-};
-
 /// A tank without a gearbox: A and D push its wheels to the left and to the right.
 class TankPhysics final : public Component {
  public:

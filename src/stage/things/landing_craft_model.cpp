@@ -17,7 +17,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float WaySeconds = 7, RampSeconds = 1, OpenRamp = -98;
+constexpr float WaySeconds = 4, RampSeconds = 1, OpenRamp = -98;
 constexpr float CameraAhead = 6, CameraHeight = 3;  // as it follows a tank
 
 constexpr int BeforeTanks = -5, BehindWorkshop = -10;
@@ -64,12 +64,12 @@ std::shared_ptr<AnimationClip> CrossingClip(Vec3 bank) {
       },
       Sampled(WaySeconds,
               [](float share) {
-                constexpr float Waves = 5 * std::numbers::pi_v<float>, Deep = .07f;
+                constexpr float Waves = 3 * std::numbers::pi_v<float>, Deep = .07f;
                 return -Deep * std::sin(share * Waves) * (1 - share);
               }),
       false);
   clip->Track("hull", [](Object& hull, float degrees) { hull.SetAngle(degrees); },
-              {{0, 1.2f}, {1.1f, -.3f}, {2.3f, 1.4f}, {3.6f, -.2f}, {4.9f, .9f}, {6.2f, 0}, {6.8f, 1.1f}, {7.3f, 0}});
+              {{0, 1.2f}, {1, -.3f}, {2, 1.3f}, {3, 0}, {WaySeconds - .2f, 1.1f}, {WaySeconds + .3f, 0}});
   clip->Track("hull/ramp", [](Object& ramp, float degrees) { ramp.SetAngle(degrees); },
               {{0, 0},
                {WaySeconds + .05f, 0},
@@ -77,7 +77,7 @@ std::shared_ptr<AnimationClip> CrossingClip(Vec3 bank) {
                {WaySeconds + .82f, OpenRamp + 5},
                {WaySeconds + .94f, OpenRamp}});
   clip->Track("hull/engine", [](Object& engine, float volume) { engine.Find<SoundSource>()->volume = volume; },
-              {{0, .75f}, {5.6f, .75f}, {WaySeconds, .35f}, {WaySeconds + RampSeconds, 0}});
+              {{0, .75f}, {WaySeconds - 1, .75f}, {WaySeconds, .35f}, {WaySeconds + RampSeconds, 0}});
   clip->Event(WaySeconds, [](Object& craft) { craft.FindChild("hull/ramp")->Find<SoundSource>()->Play(); });
   clip->Event(WaySeconds + RampSeconds, [](Object& craft) { craft.Find<LandingCraftTank>()->OnShoreReached(); });
   return clip;

@@ -6,6 +6,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/records.h"
+#include "components/stories.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
@@ -20,8 +21,8 @@
 #include "game/common/fuel.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
-#include "game/common/levels.h"
 #include "game/common/player_tank.h"
+#include "game/common/scene_request.h"
 #include "messages/level.h"
 #include "messages/screens.h"
 #include "ui/garage/garage_gui.h"
@@ -51,7 +52,7 @@ void StartMissionGUI::Build(Object& popups) {
   gui.Armor = add(BulletTypeEnum::ArmorPiercer, gui.ArmorShotsText);
 
   PlateButton& start =
-      AddPlateButton(panel, "start", {BottomRight, {-52, 44}, {480, 140}}, Plate::Action, LocalizationKeys::play);
+      AddPlateButton(panel, "start", {BottomRight, {-52, 44}, {480, 140}}, Plate::Action, LocalizationKeys::roll_out);
   gui.StartButton = start;
   gui.StartButtonPulsing = start.Face->Add<UIPulsing>();
   gui.StartButtonPulsing->Amp = 0.02f;
@@ -107,22 +108,21 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     if (!isOffered_ && HasInGarage(world)) OfferNextFight();
   }
 
-  /// After a victory the way leads straight on: the workshop is seen for a moment, then the panel opens by itself,
-  /// unless the player has found something else to do there.
+  /// The way leads straight on: the workshop is seen for a moment, then the panel opens by itself, unless the player
+  /// has found something else to do there, or came for that. In a level that begins anew it opens at once.
   void OfferNextFight() {
     constexpr float Moment = 1;
-    const bool isTold = world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() ||
-                        world.HasSingleton<StoryComponent>() || world.HasSingleton<TutorialComponent>();
-    if (isTold) return;
+    const bool isTaught = world.HasSingleton<TutorialComponent>() && !world.HasSingleton<TutorialRepeatComponent>();
+    const bool isTold =
+        world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() || world.HasSingleton<StoryComponent>();
+    if (isTaught || isTold) return;
     seconds_ += GetDeltaTime(world).Unscaled;
-    const bool isBusy = PopupGUI::IsAnyOpen() || Engine::Current().Get<Input>().AnythingPressedNow();
-    isOffered_ = seconds_ > Moment || isBusy;
-    if (!isOffered_ || isBusy) return;
-    const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(world));
-    const bool comesFromVictory =
-        HasPreviousScene(world) && scene.Index > 0 &&
-        GetPreviousScene(world).Value.View() == KorvathUtility::LevelScene(scene.Campaign, scene.Index - 1);
-    if (comesFromVictory && HasPurchaseDate(FindSelectedTank(worlds_.PlayerWorld, scene.Campaign))) Open();
+    const bool isRestart = IsSameSceneReloaded(world);
+    const bool isBusy = PopupGUI::IsAnyOpen() || (!isRestart && Engine::Current().Get<Input>().AnythingPressedNow());
+    isOffered_ = isRestart || seconds_ > Moment || isBusy;
+    if (!isOffered_ || isBusy || HasGarageVisit(world) || !ComesFromAnotherScene(world)) return;
+    const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(world)).Campaign;
+    if (HasPurchaseDate(FindSelectedTank(worlds_.PlayerWorld, campaign))) Open();
   }
 
   Entity Player() const { return worlds_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }

@@ -21,8 +21,10 @@ void DefeatGUI::Build(Object& canvas) {
   defeat.EnemiesKilledRewardText = kills.reward;
   defeat.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
   AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
-  defeat.First = AddLevelButton<GarageButton>(panel, "garage", {Bottom, {70, -90}, {612, 132}, Middle}, Plate::Action,
-                                              "glyph-garage");
+  PlateButton& again = AddPlateButton(panel, "restart", {Bottom, {70, -90}, {612, 132}, Middle}, Plate::Action,
+                                      LocalizationKeys::try_again);
+  again.Owner().Add<RestartButton>();
+  defeat.First = again;
   AddLevelStats(screen);
 }
 

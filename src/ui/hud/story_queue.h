@@ -4,13 +4,14 @@
 
 namespace treadline {
 
-/// Lets a story wait in the level's loop until those with a lower order are done.
+/// Lets a story wait in the level's loop until those with a lower order are done. Answers with what carries it.
 template <class Story>
-void QueueStory(World world, const Story& story, int order) {
+Entity QueueStory(World world, const Story& story, int order) {
   const Entity payload = world.CreateEntity();
   payload.Disable();
   payload.Set(story);
   SetGameplayLoopDecorator(world.CreateEntity(), {payload, order});
+  return payload;
 }
 
 }  // namespace treadline

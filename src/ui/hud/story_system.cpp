@@ -35,9 +35,7 @@ class StorySystem final : public ecs::ExecuteSystem {
 
   void OnLevel(Entity) {
     // After a restart it was heard already, and a level opened by a command is there to be driven.
-    if (!ComesFromAnotherScene(world)) return;
-    const bool isRestart = HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
-    if (isRestart) return;
+    if (!ComesFromAnotherScene(world) || IsSameSceneReloaded(world)) return;
     QueueStories(StoryLocationType::Opening);
     QueueStories(StoryLocationType::BeforeLevel);
   }

@@ -7,6 +7,7 @@
 #include "engine/input.h"
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/answer_screen.h"
 #include "ui/kit/screen_gui.h"
 
 namespace treadline {
@@ -19,6 +20,7 @@ void PopupGUI::Created() {
 void PopupGUI::OnFrame() {
   if (!IsOpen()) return;
   HoldKeys();
+  if (AnswerScreen::IsAnyOpen()) return;  // it lies over all popups
   if (Engine::Current().Get<Input>().TakeBack()) Uppermost()->AskToClose();
 }
 

@@ -50,6 +50,7 @@ void RectFadeGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void RectFadeGUI::Begin(State state, const FadeJob& job) {
   ++calls_;
   state_ = state;
+  SetBars(true);
   if (job.Control != job_.Control) missed_ = 0;
   job_ = job;
   follows_ = static_cast<bool>(job.BasedOnTransform);
@@ -133,11 +134,16 @@ void RectFadeGUI::Place(Rect light) {
                            !light.Contains(PlaceOf(MiddleOnScreen(*job_.Control->Owner().Find<UiRect>()))));
 }
 
+void RectFadeGUI::SetBars(bool areThere) {
+  bars_ = areThere;
+  for (const Ref<UiRect>& part : {left_, right_, top_, bottom_}) part->Owner().Find<Image>()->takesPointer = areThere;
+}
+
 /// The popup in front can be left, whatever is taught in it.
 void RectFadeGUI::ShowExit() {
   const PopupGUI* popup = PopupGUI::Uppermost();
   const Button* close = popup ? popup->CloseButton.Get() : nullptr;
-  const bool isNeeded = close && close->IsActive() && close != job_.Control.Get();
+  const bool isNeeded = bars_ && close && close->IsActive() && close != job_.Control.Get();
   exit_->Owner().SetActive(isNeeded);
   if (isNeeded) exit_->position = PlaceOf(MiddleOnScreen(*close->Owner().Find<UiRect>()));
 }

@@ -30,6 +30,8 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   void Fade(const FadeJob& job);
   /// Leaves no light.
   void FadeScreen(Ref<Selectable> control);
+  /// What is dark can be pressed all the same, until the next call.
+  void LetThrough() { SetBars(false); }
   void FadeOut();
   /// Ends when the latest call has done its work, or another one took over.
   Task<> Finished();
@@ -51,6 +53,7 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   Vec2 PlaceOf(Vec2 pixel) const;
   Rect Light() const;
   void Place(Rect light);
+  void SetBars(bool areThere);
   void ShowExit();
   void LookForControl();
 
@@ -61,8 +64,9 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   FadeJob job_;
   State state_ = State::Hidden;
   bool follows_ = false;  // goes with the transform
-  float passed_ = 0;      // seconds since the latest call
-  float missed_ = 0;      // seconds for which the control could not be pressed
+  bool bars_ = true;
+  float passed_ = 0;  // seconds since the latest call
+  float missed_ = 0;  // seconds for which the control could not be pressed
   int calls_ = 0;
 };
 

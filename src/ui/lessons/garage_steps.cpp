@@ -6,10 +6,11 @@
 #include "components/level.h"
 #include "components/records.h"
 #include "components/shop.h"
-#include "data/player/player_records.h"
+#include "engine/engine.h"
+#include "engine/input.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"
-#include "game/common/player_xp.h"
+#include "game/common/scene_request.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
 #include "ui/garage/camouflage_selector.h"
@@ -20,11 +21,11 @@
 #include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
+#include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"
 #include "ui/shared/shop_gui.h"
 
-// The tour of the workshop: what is what, ideas for gold, a first upgrade, and the way into the fight. On the second
-// visit only what is what is told.
+// In the workshop: what is what, ideas for eagles, a first upgrade, and the way into the fight.
 
 namespace treadline {
 namespace {
@@ -39,11 +40,7 @@ Ref<GUI> The(const Lesson& lesson) {
 Ref<UiRect> RectOf(const Object& widget) { return widget.Find<UiRect>(); }
 
 bool IsInGarage(const Lesson& lesson) { return HasInGarage(lesson.Worlds.SimulationWorld); }
-bool IsRepeated(const Lesson& lesson) { return HasTutorialRepeat(lesson.Entity); }
 void Save(const Lesson& lesson) { World(lesson.Worlds.PlayerWorld).Publish(TrySaveCommand{}); }
-void WriteDown(const Lesson& lesson) {
-  PlayerRecordUtility::UnlockTutorial(FindPlayer(lesson.Worlds.PlayerWorld), GetTutorial(lesson.Entity).Id);
-}
 
 int GetCurrencyAmount(const Lesson& lesson, CurrencyTypeEnum currency) {
   const Entity holding = FindHolding(lesson.Worlds.PlayerWorld, currency);
@@ -75,6 +72,27 @@ LessonStep Explain(Lesson lesson, Subject subject) {
   while (!lesson.IsClicked() && !lesson.IsStuck()) {
     if (!IsInGarage(lesson)) co_return;
     co_await NextFrame();
+  }
+  lesson.AdvanceStep();
+}
+
+/// What was learned is called to mind, unless it was a moment ago. Nothing is barred: whatever is pressed works, and
+/// ends the lesson.
+LessonStep Remind(Lesson lesson, Subject subject) {
+  if (!IsSameSceneReloaded(lesson.Level())) {
+    lesson.Say(false);
+    if (const Ref<UiRect> lit = subject(lesson))
+      lesson.Overlay().Fade({.BasedOnTransform = lit});
+    else
+      lesson.Overlay().FadeScreen({});
+    lesson.Overlay().LetThrough();
+    co_await NextFrame();
+    for (Reading reading(lesson); reading.GoesOn(); co_await NextFrame()) {
+      if (!IsInGarage(lesson) || Engine::Current().Get<Input>().AnythingPressedNow()) co_return;
+      if (!PopupGUI::IsAnyOpen()) continue;
+      lesson.Overlay().FadeOut();
+      SetPlace(lesson, AbovePopups);
+    }
   }
   lesson.AdvanceStep();
 }
@@ -131,31 +149,33 @@ Entity FindConversionShopItem(const World& database) {
   return cheapest == items.end() ? Entity::Dummy : *cheapest;
 }
 
+Ref<UiRect> Counters(const Lesson& lesson) { return The<GarageHeaderGUI>(lesson)->Content; }
+Ref<UiRect> Tanks(const Lesson& lesson) { return The<TankPresentationGUI>(lesson)->TutorialRect; }
+Ref<UiRect> PaintButton(const Lesson& lesson) { return The<CamouflageSelectorGUI>(lesson)->OpenButton; }
+
 }  // namespace
 
-LessonStep GarageMessageTutorialSequence(Lesson lesson) {
-  lesson.EnterGarage();
-  co_await NextFrame();
-  for (LessonStep step = Explain(lesson, Nothing); step.Advance();) co_await NextFrame();
-}
-
-LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson) {
-  return Explain(lesson, [](const Lesson& here) { return The<GarageHeaderGUI>(here)->Content; });
-}
+LessonStep GarageMessageTutorialSequence(Lesson lesson) { return Explain(lesson, Nothing); }
+LessonStep GarageMessageAgain(Lesson lesson) { return Remind(lesson, Nothing); }
+LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson) { return Explain(lesson, Counters); }
+LessonStep GarageCurrencyGUIAgain(Lesson lesson) { return Remind(lesson, Counters); }
 LessonStep GarageTankSelectorGUITutorialSequence(Lesson lesson) {
   lesson.Entry.Position = BesideTanks;
-  return Explain(lesson, [](const Lesson& here) { return The<TankPresentationGUI>(here)->TutorialRect; });
+  return Explain(lesson, Tanks);
 }
-LessonStep GarageCamouflageTutorialSequence(Lesson lesson) {
-  return Explain(lesson, [](const Lesson& here) { return The<CamouflageSelectorGUI>(here)->OpenButton; });
+LessonStep GarageTankSelectorGUIAgain(Lesson lesson) {
+  lesson.Entry.Position = BesideTanks;
+  return Remind(lesson, Tanks);
 }
+LessonStep GarageCamouflageTutorialSequence(Lesson lesson) { return Explain(lesson, PaintButton); }
+LessonStep GarageCamouflageAgain(Lesson lesson) { return Remind(lesson, PaintButton); }
 
 LessonStep GarageEndMessageTutorialSequence(Lesson lesson) {
   for (LessonStep step = Explain(lesson, Nothing); step.Advance();) co_await NextFrame();
-  if (IsInGarage(lesson)) WriteDown(lesson);
+  if (IsInGarage(lesson)) lesson.WriteDown();
 }
 
-/// Gold buys ideas: the counter of ideas leads to the shop, and the smallest sum there is enough.
+/// Eagles buy ideas: the counter of ideas leads to the shop, and the smallest sum there is enough.
 LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   const Entity item = FindConversionShopItem(lesson.Worlds.DatabaseWorld);
   const int price = item.IsAlive() ? GetShopPrice(item).Amount : 0;
@@ -166,7 +186,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   const ecs::Subscription bought = lesson.Worlds.SimulationWorld.Subscribe<PurchaseShopItemSuccessful>(
       [&](const PurchaseShopItemSuccessful& purchase) { isBought = isBought || purchase.ItemId.View() == id; });
   const auto canPay = [&] { return GetCurrencyAmount(lesson, CurrencyTypeEnum::Premium) >= price; };
-  if (!IsRepeated(lesson) && item.IsAlive() && canPay()) {
+  if (item.IsAlive() && canPay()) {
     lesson.Say(false);
     while (!isBought && canPay() && !lesson.IsStuck()) {
       if (!IsInGarage(lesson)) co_return;
@@ -188,7 +208,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
 /// The gun is to load faster.
 LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
   const Ref<TankInformationGUI> row = FindTankInformationGUI(lesson, UpgradeTypeEnum::ReloadTime);
-  if (IsRepeated(lesson) || !row || !row->TankUnlocked) {
+  if (!row || !row->TankUnlocked) {
     lesson.AdvanceStep();
     co_return;
   }
@@ -212,63 +232,53 @@ LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson) {
     lesson.Hand().Hide();
     if (popup->IsOpen()) popup->OnCloseButton();
   }
-  WriteDown(lesson);
+  lesson.WriteDown();
   Save(lesson);
   lesson.AdvanceStep();
 }
 
 LessonStep GaragePlayButtonTutorialSequence(Lesson lesson) {
-  if (!IsRepeated(lesson)) {
-    const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
-    lesson.Say(false);
-    while (!panel->IsOpen() && !lesson.IsStuck()) {
-      if (!IsInGarage(lesson)) co_return;
-      lesson.FocusGaragePlayButton();
-      co_await NextFrame();
-    }
-    lesson.Hand().Hide();
+  const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
+  lesson.Say(false);
+  while (!panel->IsOpen() && !lesson.IsStuck()) {
+    if (!IsInGarage(lesson)) co_return;
+    lesson.FocusGaragePlayButton();
+    co_await NextFrame();
   }
+  lesson.Hand().Hide();
   lesson.AdvanceStep();
 }
 
 LessonStep GarageBulletGUITutorialSequence(Lesson lesson) {
-  if (IsRepeated(lesson)) return SkipStepSequence(lesson);
   lesson.Entry.Position = AbovePopups;
   return Explain(lesson, [](const Lesson& here) { return RectOf(*The<StartMissionGUI>(here)->AmmoRow); });
 }
 
 LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
-  if (!IsRepeated(lesson)) {
-    const CloseLock lock(The<StartMissionGUI>(lesson));
-    lesson.Entry.Position = AbovePopups;
-    const auto cost = [](const Lesson& here) {
-      return RectOf(Ref(The<StartMissionGUI>(here)->Owner().FindBelow<TankRunCostGUI>())->Owner());
-    };
-    for (LessonStep step = Explain(lesson, cost); step.Advance();) co_await NextFrame();
-  } else {
-    lesson.AdvanceStep();
-  }
+  const CloseLock lock(The<StartMissionGUI>(lesson));
+  lesson.Entry.Position = AbovePopups;
+  const auto cost = [](const Lesson& here) {
+    return RectOf(Ref(The<StartMissionGUI>(here)->Owner().FindBelow<TankRunCostGUI>())->Owner());
+  };
+  for (LessonStep step = Explain(lesson, cost); step.Advance();) co_await NextFrame();
 }
 
 /// When the commander says why it can't begin, he has the last word.
 LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
-  if (!IsRepeated(lesson)) {
-    const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
-    const Ref<StoryGUI> story = The<StoryGUI>(lesson);
-    lesson.Entry.Position = AbovePopups;
-    lesson.Say(false);
-    while (IsInGarage(lesson) && panel->IsOpen() && !(story && story->IsSpeaking()) && !lesson.IsStuck()) {
-      lesson.FocusAreaButton(panel->StartButton->Owner(), *panel->StartButton);
-      co_await NextFrame();
-    }
+  const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
+  const Ref<StoryGUI> story = The<StoryGUI>(lesson);
+  lesson.Entry.Position = AbovePopups;
+  lesson.Say(false);
+  while (IsInGarage(lesson) && panel->IsOpen() && !(story && story->IsSpeaking()) && !lesson.IsStuck()) {
+    lesson.FocusAreaButton(panel->StartButton->Owner(), *panel->StartButton);
+    co_await NextFrame();
   }
   lesson.AdvanceStep();
 }
 
 /// Once told, the player has the skill from now on.
 LessonStep SmokeSkillUnlockSequence(Lesson lesson) {
-  lesson.EnterGarage();
-  WriteDown(lesson);
+  lesson.WriteDown();
   co_return;
 }
 

@@ -1,13 +1,19 @@
 #include "ui/lessons/lesson.h"
 
+#include <algorithm>
+
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/tanks.h"
+#include "data/database/lesson_list.h"
+#include "data/player/player_records.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
 #include "messages/purchases.h"
 #include "ui/garage/garage_gui.h"
 #include "ui/lessons/restrictions.h"
@@ -65,6 +71,17 @@ void Lesson::EnterGarage() const {
 void Lesson::FocusGaragePlayButton() const {
   const Object& play = Worlds.SimulationWorld.GetSingleton<GaragePlayGUI>()->Owner();
   FocusAreaButton(play, *play.FindBelow<Button>());
+}
+
+bool Lesson::ComesAgain() const {
+  const TutorialComponent at = GetTutorial(Entity);
+  const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
+  const std::vector<TutorialEntry>& steps = lessons[static_cast<size_t>(at.Id)].Entries;
+  return std::ranges::find(steps.begin() + at.Step + 1, steps.end(), Entry.Type, &TutorialEntry::Type) != steps.end();
+}
+
+void Lesson::WriteDown() const {
+  PlayerRecordUtility::UnlockTutorial(FindPlayer(Worlds.PlayerWorld), GetTutorial(Entity).Id);
 }
 
 void Lesson::AdvanceStep() const {

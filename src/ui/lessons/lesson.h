@@ -30,6 +30,10 @@ struct Lesson {
   void EnterGarage() const;
   /// The way from the workshop into the fight.
   void FocusGaragePlayButton() const;
+  /// A later step is of the same kind.
+  bool ComesAgain() const;
+  /// The player has learned it.
+  void WriteDown() const;
   /// The next step begins a frame later. A step that ends without it ends the lesson.
   void AdvanceStep() const;
   /// Nothing is left of what a step has shown or forbidden.

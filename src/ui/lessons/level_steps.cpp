@@ -10,8 +10,6 @@
 #include "components/text_keys.h"
 #include "components/unit.h"
 #include "components/visibility.h"
-#include "data/player/player_records.h"
-#include "data/player/player_world.h"
 #include "engine/engine.h"
 #include "engine/input.h"
 #include "game/play/landing.h"
@@ -29,6 +27,7 @@
 namespace treadline {
 
 LessonStep MessageTutorialSequence(Lesson lesson) {
+  const CeaseFire quiet(lesson.Level());
   lesson.Say(true);
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
   for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
@@ -36,7 +35,8 @@ LessonStep MessageTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
-/// The run begins with an empty screen; the next steps bring the controls, one by one.
+/// The run begins with an empty screen; the next steps bring the controls, one by one. Until all is learned the enemies
+/// hold their fire.
 LessonStep IntroTutorialSequence(Lesson lesson) {
   const World level = lesson.Level();
   while (!FindPlayerTank(level).IsAlive()) co_await NextFrame();
@@ -48,15 +48,37 @@ LessonStep IntroTutorialSequence(Lesson lesson) {
   SetInGarage(level, false);
   SetInGame(level, true);
   if (level.HasSingleton<IngameGUI>()) level.GetSingleton<IngameGUI>()->HideControls();
-  for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
-  lesson.Say(true);
-  for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
+  DisableEnemyAttack(level);
+  if (lesson.Entry.LocalizedText != TextKey()) {
+    for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
+    lesson.Say(true);
+    for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
+  }
+  lesson.AdvanceStep();
+}
+
+/// The run begins at once, and with all controls.
+LessonStep IntroAgain(Lesson lesson) {
+  const World level = lesson.Level();
+  while (!FindPlayerTank(level).IsAlive()) co_await NextFrame();
+  SetInGarage(level, false);
+  SetInGame(level, true);
+  lesson.AdvanceStep();
+}
+
+/// Nothing is said, unless the tank stands still for long.
+LessonStep MoveAgain(Lesson lesson) {
+  for (WayOn way(lesson); !lesson.Level().HasSingleton<MoveInputComponent>(); way.Watch()) co_await NextFrame();
+  lesson.Clear();
   lesson.AdvanceStep();
 }
 
 /// The player chooses how he wants to fire. With the choice the screen closes.
 LessonStep ControlOverviewTutorialSequence(Lesson lesson) {
+  const CeaseFire quiet(lesson.Level());
+  lesson.EndLine();
   lesson.Panel().Hide();
+  lesson.Overlay().FadeOut();
   for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
   if (lesson.Level().HasSingleton<ControlOverviewGUI>()) {
     ControlOverviewGUI& overview = *lesson.Level().GetSingleton<ControlOverviewGUI>();
@@ -88,8 +110,20 @@ LessonStep MoveTutorialSequence(Lesson lesson) {
 
 namespace {
 
-/// The first kill shows that there is nothing left to learn about the gun.
-bool CanShoot(const World& level) { return HasGameplayStat(level) && GetGameplayStat(level).EnemiesKilled > 0; }
+/// What had been shot when the commander last praised the player.
+struct Praised {
+  int Hits = 0, Kills = 0;
+};
+
+/// A hit and a dead enemy since then show that there is nothing left to learn about the gun. To run somebody over is no
+/// shot.
+bool CanShoot(const Lesson& lesson) {
+  if (!HasGameplayStat(lesson.Level())) return false;
+  const Praised* before = lesson.Entity.TryGet<Praised>();
+  const Praised praised = before ? *before : Praised();
+  const GameplayStatComponent& stat = GetGameplayStat(lesson.Level());
+  return stat.BulletEnemyHitCount > praised.Hits && stat.EnemiesKilled > praised.Kills;
+}
 
 /// The nearest enemy in sight.
 Entity FindTarget(const World& level, Entity tank) {
@@ -178,18 +212,19 @@ LessonStep AimTutorialSequence(Lesson lesson) {
   lesson.EndLine();
   DisableEnemyAttack(level);
   const Entity tank = FindPlayerTank(level);
-  for (WayOn way(lesson); !CanShoot(level) && FindTarget(level, tank) == Entity::Dummy; way.Watch())
+  for (WayOn way(lesson); !CanShoot(lesson) && FindTarget(level, tank) == Entity::Dummy; way.Watch())
     co_await NextFrame();
-  if (CanShoot(level)) {
+  if (CanShoot(lesson)) {
     lesson.AdvanceStep();
     co_return;
   }
   Halt halt(level);
+  halt.Begin();
   SetForcedPlayerAimMode(level, {PlayerAimModeEnum::AimAndRelease});
   lesson.Say(false);
   for (Wait wait(0.6f); wait.GoesOn();) co_await NextFrame();
   PointBesideJoystick(lesson);
-  for (AimCount count(level); !CanShoot(level) && !count.IsEnough(tank, FindTarget(level, tank)); halt.Watch()) {
+  for (AimCount count(level); !CanShoot(lesson) && !count.IsEnough(tank, FindTarget(level, tank)); halt.Watch()) {
     SetChargingAttack(tank, true);
     co_await NextFrame();
   }
@@ -203,18 +238,19 @@ LessonStep ShootTutorialSequence(Lesson lesson) {
   constexpr float Patience = 25;
   const World level = lesson.Level();
   const Entity tank = FindPlayerTank(level);
-  if (!tank.IsAlive() || CanShoot(level)) {
+  if (!tank.IsAlive() || CanShoot(lesson)) {
     lesson.AdvanceStep();
     co_return;
   }
-  Halt halt(level);
+  DisableEnemyAttack(level);
+  Halt halt(level);  // from the lesson in aiming; without it the tank may drive to where it hits
   SetInfiniteAmmo(tank, true);
   const int firedBefore = GetGameplayStat(level).BulletFired;
   if (level.HasSingleton<UIAttackButton>()) level.GetSingleton<UIAttackButton>()->Show();
   lesson.Say(WithKeys(lesson.Entry), false);
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
   PointAtFireButton(lesson);
-  for (float seconds = 0; seconds < Patience && !CanShoot(level); seconds += Engine::Current().Now().delta) {
+  for (float seconds = 0; seconds < Patience && !CanShoot(lesson); seconds += Engine::Current().Now().delta) {
     if (GetGameplayStat(level).BulletFired > firedBefore) lesson.Hand().Hide();
     SetChargingAttack(tank, true);
     halt.Watch();
@@ -226,6 +262,7 @@ LessonStep ShootTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
+/// After the last one the enemies fire as everywhere, and the player has learned it all.
 LessonStep NiceShootTutorialSequence(Lesson lesson) {
   const World level = lesson.Level();
   if (level.HasSingleton<IngameGUI>()) level.GetSingleton<IngameGUI>()->ShowChildren();
@@ -233,15 +270,18 @@ LessonStep NiceShootTutorialSequence(Lesson lesson) {
     SetRestrictMove(tank, false);
     SetChargingAttack(tank, false);
   }
-  if (CanShoot(level)) {
+  if (CanShoot(lesson)) {
     lesson.Say(true);
     for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
     for (Reading reading(lesson); reading.GoesOn();) co_await NextFrame();
+    const GameplayStatComponent& stat = GetGameplayStat(level);
+    lesson.Entity.Set(Praised{stat.BulletEnemyHitCount, stat.EnemiesKilled});
   }
   lesson.Panel().Hide();
-  EnableEnemyAttack(level);
-  PlayerRecordUtility::UnlockTutorial(lesson.Worlds.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity,
-                                      GetTutorial(lesson.Entity).Id);
+  if (!lesson.ComesAgain()) {
+    EnableEnemyAttack(level);
+    lesson.WriteDown();
+  }
   lesson.EndLine();
   lesson.AdvanceStep();
   SetInGame(level, true);

@@ -114,7 +114,7 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
 
 void Announcements::OnUniverseInitializationCompleted(Universe& universe) {
   const World& level = universe.SimulationWorld;
-  lessons_ = level.GetEntities().With<TutorialSequenceComponent>().AsSet();
+  lessons_ = level.GetEntities().With<TutorialSequenceComponent>().Without<TutorialRepeatComponent>().AsSet();
   launcherMet_ = level.Subscribe<RocketLauncherTutorialRequested>(
       [this, level](const RocketLauncherTutorialRequested& met) { Tell(TellOfLaunchers(level, met.Launcher)); });
   World(level).CreateEntity().Set<Announcements>(Ref<Announcements>(this));

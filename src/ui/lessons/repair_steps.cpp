@@ -112,6 +112,7 @@ LessonStep UnderAttackSequence(Lesson lesson) {
     co_return;
   }
   Halt halt(level);
+  halt.Begin();
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
   lesson.Say(false);
   GiveKits(lesson, tank);
@@ -138,7 +139,9 @@ LessonStep RepairTutorialSequence(Lesson lesson) {
     const ecs::Subscription mended = level.Subscribe<HealCommand>([&isMended](const HealCommand&) { isMended = true; });
     while (!isMended) co_await NextFrame();
   }
+  const CeaseFire quiet(level);
   Halt halt(level);
+  halt.Begin();
   ShowRepairButton(lesson);
   lesson.Say(true);
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();

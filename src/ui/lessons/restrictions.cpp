@@ -19,6 +19,16 @@ void EnableEnemyAttack(const World& level) {
   for (const Entity enemy : gunners.AsSet().Buffered()) SetAutoAttack(enemy, true);
 }
 
+CeaseFire::CeaseFire(const World& level)
+    : level_(level),
+      wasFighting_(!level.GetEntities().With<EnemyComponent>().With<AutoAttackComponent>().AsSet().IsEmpty()) {
+  DisableEnemyAttack(level);
+}
+
+CeaseFire::~CeaseFire() {
+  if (level_ && wasFighting_) EnableEnemyAttack(level_);
+}
+
 void LiftRestrictions(const World& level) {
   if (HasForcedPlayerAimMode(level)) RemoveForcedPlayerAimMode(level);
   EnableEnemyAttack(level);

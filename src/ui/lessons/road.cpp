@@ -19,9 +19,11 @@ Entity FindPlayerTank(const World& level) {
   return Entity::Dummy;
 }
 
-Halt::Halt(const World& level) : tank_(FindPlayerTank(level)) {
+void Halt::Begin() const {
+  if (!tank_.IsAlive()) return;
+  const World& level = tank_.GetWorld();
   if (level.HasSingleton<UIJoystick>()) level.GetSingleton<UIJoystick>()->OnRelease();
-  if (tank_.IsAlive()) SetRestrictMove(tank_, true);
+  SetRestrictMove(tank_, true);
 }
 
 void Halt::Watch() {

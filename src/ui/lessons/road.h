@@ -13,7 +13,8 @@ Entity FindPlayerTank(const World& level);
 /// Keeps the tank where it stands. It gives way to a player that insists on driving.
 class Halt {
  public:
-  explicit Halt(const World& level);
+  explicit Halt(const World& level) : tank_(FindPlayerTank(level)) {}
+  void Begin() const;
   /// Once a frame.
   void Watch();
 

@@ -32,7 +32,6 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
   const World& level = lesson.Worlds.SimulationWorld;
   const PlayerWorldCache& cache = lesson.Worlds.PlayerWorld.Get<PlayerWorldCache>();
   const int id = GetTutorial(lesson.Entity).Id;
-  lesson.EnterGarage();
   Entity shells;
   PlayerRecordUtility::TryCreateBullet(cache.PlayerEntity, Present.BulletType, 0, Present.GUID, shells);
   for (int frame = 0; frame < 2; ++frame) co_await NextFrame();

@@ -4,14 +4,17 @@
 
 namespace treadline {
 
-// What the player does in a step. One that ends without `AdvanceStep` ends the lesson.
+// What the player does in a step. One that ends without `AdvanceStep` ends the lesson. "Again" is for a player that has
+// learned it: nothing is barred then, and a press of anything ends what is said.
 
 LessonStep SkipStepSequence(Lesson lesson);
 
 // On the road: to drive, to aim and to fire.
 LessonStep MessageTutorialSequence(Lesson lesson);
 LessonStep IntroTutorialSequence(Lesson lesson);
+LessonStep IntroAgain(Lesson lesson);
 LessonStep MoveTutorialSequence(Lesson lesson);
+LessonStep MoveAgain(Lesson lesson);
 LessonStep ControlOverviewTutorialSequence(Lesson lesson);
 LessonStep AimTutorialSequence(Lesson lesson);
 LessonStep ShootTutorialSequence(Lesson lesson);
@@ -23,11 +26,15 @@ LessonStep RepairTutorialSequence(Lesson lesson);
 
 // In the workshop: what is there, and new shells.
 LessonStep GarageMessageTutorialSequence(Lesson lesson);
+LessonStep GarageMessageAgain(Lesson lesson);
 LessonStep GarageCurrencyGUITutorialSequence(Lesson lesson);
+LessonStep GarageCurrencyGUIAgain(Lesson lesson);
 LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson);
 LessonStep GarageUpgradeGUITutorialSequence(Lesson lesson);
 LessonStep GarageTankSelectorGUITutorialSequence(Lesson lesson);
+LessonStep GarageTankSelectorGUIAgain(Lesson lesson);
 LessonStep GarageCamouflageTutorialSequence(Lesson lesson);
+LessonStep GarageCamouflageAgain(Lesson lesson);
 LessonStep GarageEndMessageTutorialSequence(Lesson lesson);
 LessonStep GaragePlayButtonTutorialSequence(Lesson lesson);
 LessonStep GarageBulletGUITutorialSequence(Lesson lesson);

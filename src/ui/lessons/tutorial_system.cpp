@@ -4,6 +4,7 @@
 
 #include "components/app.h"
 #include "components/level.h"
+#include "components/stories.h"
 #include "components/unit.h"
 #include "core/enum_names.h"
 #include "core/name_of.h"
@@ -16,6 +17,7 @@
 #include "game/common/scene_request.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "messages/saving.h"
 #include "ui/hud/story_queue.h"
 #include "ui/lessons/steps.h"
 
@@ -29,37 +31,55 @@ using enum TutorialEntryType;
 struct StepKind {
   TutorialEntryType type;
   LessonStep (*make)(Lesson);
+  LessonStep (*again)(Lesson) = SkipStepSequence;  // for a player that has learned it
 };
 constexpr StepKind StepKinds[] = {
     {Message, MessageTutorialSequence},
-    {ArmorPiercerShell, BulletTutorialSequence},
-    {Garage_Message, GarageMessageTutorialSequence},
-    {Garage_CurrencyGUI, GarageCurrencyGUITutorialSequence},
-    {Garage_CurrencyConversion, GarageCurrencyConversionTutorialSequence},
-    {Garage_UpgradeGUI, GarageUpgradeGUITutorialSequence},
-    {Garage_TankSelector, GarageTankSelectorGUITutorialSequence},
-    {Garage_Camouflage, GarageCamouflageTutorialSequence},
-    {Garage_EndMessage, GarageEndMessageTutorialSequence},
-    {Garage_PlayButton, GaragePlayButtonTutorialSequence},
-    {Garage_BulletPurchaseGUI, GarageBulletGUITutorialSequence},
-    {Garage_RunCost, GarageRunCostTutorialSequence},
-    {Garage_StartButton, GarageStartButtonTutorialSequence},
-    {SmokeShell, SmokeSkillUnlockSequence},
-    {Intro, IntroTutorialSequence},
-    {Move, MoveTutorialSequence},
+    {Intro, IntroTutorialSequence, IntroAgain},
+    {Move, MoveTutorialSequence, MoveAgain},
     {Aim, AimTutorialSequence},
     {Shoot, ShootTutorialSequence},
     {NiceShot, NiceShootTutorialSequence},
     {ControlOverview, ControlOverviewTutorialSequence},
     {UnderAttack, UnderAttackSequence},
     {Repair, RepairTutorialSequence},
+    {ArmorPiercerShell, BulletTutorialSequence, GarageMessageAgain},
+    {SmokeShell, SmokeSkillUnlockSequence, SmokeSkillUnlockSequence},
+    {Garage_Message, GarageMessageTutorialSequence, GarageMessageAgain},
+    {Garage_CurrencyGUI, GarageCurrencyGUITutorialSequence, GarageCurrencyGUIAgain},
+    {Garage_CurrencyConversion, GarageCurrencyConversionTutorialSequence},
+    {Garage_UpgradeGUI, GarageUpgradeGUITutorialSequence},
+    {Garage_TankSelector, GarageTankSelectorGUITutorialSequence, GarageTankSelectorGUIAgain},
+    {Garage_Camouflage, GarageCamouflageTutorialSequence, GarageCamouflageAgain},
+    {Garage_EndMessage, GarageEndMessageTutorialSequence, GarageMessageAgain},
+    {Garage_PlayButton, GaragePlayButtonTutorialSequence},
+    {Garage_BulletPurchaseGUI, GarageBulletGUITutorialSequence},
+    {Garage_RunCost, GarageRunCostTutorialSequence},
+    {Garage_StartButton, GarageStartButtonTutorialSequence},
 };
+
+bool IsInMission(TutorialEntryType type) {
+  constexpr TutorialEntryType InMission[] = {Message, Move,  Aim,      Shoot,       SelectBullet,
+                                             Repair,  Intro, NiceShot, UnderAttack, ControlOverview};
+  return std::ranges::find(InMission, type) != std::end(InMission);
+}
 
 /// Those of the garage are not repeated when a level begins again.
 bool HasInMissionEntry(const TutorialSequence& lesson) {
-  constexpr TutorialEntryType InMission[] = {Message, Move,  Aim,      Shoot,       SelectBullet,
-                                             Repair,  Intro, NiceShot, UnderAttack, ControlOverview};
-  return std::ranges::find_first_of(lesson.Entries, InMission, {}, &TutorialEntry::Type) != lesson.Entries.end();
+  return std::ranges::any_of(lesson.Entries, IsInMission, &TutorialEntry::Type);
+}
+
+/// Who wins a level has learned what is taught there, but not yet got what is given.
+bool HasPresent(const TutorialSequence& lesson) {
+  const auto isPresent = [](TutorialEntryType type) { return type == ArmorPiercerShell || type == SmokeShell; };
+  return std::ranges::any_of(lesson.Entries, isPresent, &TutorialEntry::Type);
+}
+
+/// A lesson that begins in the garage opens it.
+LessonStep InGarage(Lesson lesson, LessonStep step) {
+  lesson.EnterGarage();
+  do co_await NextFrame();
+  while (step.Advance());
 }
 
 }  // namespace
@@ -94,41 +114,40 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     });
     // A level opened by a command begins with the drive.
     if (lesson == lessons_.end() || !ComesFromAnotherScene(world)) return;
+    if (IsSameSceneReloaded(world) && !HasInMissionEntry(*lesson)) return;
     const int id = static_cast<int>(lesson - lessons_.begin());
-    if (HasInMissionEntry(*lesson) ? IsKnown(id) : IsSameSceneReloaded()) return;
-    QueueStory(world, TutorialComponent{id, 0}, 0);
+    const bool isLearned = IsLearned(id);
+    if (isLearned && HasGarageVisit(world)) return;
+    const Entity queued = QueueStory(world, TutorialComponent{id, 0}, 0);
+    if (isLearned) SetTutorialRepeat(queued, true);
   }
 
-  /// Driving and shooting are taught until they are learned, or the level is won without.
-  bool IsKnown(int id) const {
+  bool IsLearned(int id) const {
     const TutorialSequence& lesson = lessons_[static_cast<size_t>(id)];
     return universe_.PlayerWorld.Get<PlayerWorldCache>().IsTutorialCompleted(id) ||
-           PlayerLevelUtility::IsCompleted(
-               PlayerLevelUtility::FindLevel(universe_.PlayerWorld, lesson.Campaign, lesson.LevelId));
-  }
-
-  bool IsSameSceneReloaded() const {
-    return HasCurrentScene(world) && GetPreviousScene(world).Value == GetCurrentScene(world).Value;
+           (!HasPresent(lesson) && PlayerLevelUtility::IsCompleted(PlayerLevelUtility::FindLevel(
+                                       universe_.PlayerWorld, lesson.Campaign, lesson.LevelId)));
   }
 
   void OnTutorialAdded(Entity lesson) {
     if (!lesson.IsEnabled() || HasDestroy(lesson)) return;
     const TutorialComponent at = GetTutorial(lesson);
     const std::vector<TutorialEntry>& steps = lessons_[static_cast<size_t>(at.Id)].Entries;
-    if (static_cast<size_t>(at.Step) >= steps.size()) return End(lesson);
+    if (static_cast<size_t>(at.Step) >= steps.size()) return Complete(lesson);
     if (!world.HasSingleton<TutorialMessageGUI>() || !world.HasSingleton<PointerGUI>()) return SetDestroy(lesson, true);
-    if (at.Step == 0 && universe_.PlayerWorld.Get<PlayerWorldCache>().IsTutorialCompleted(at.Id))
-      SetTutorialRepeat(lesson, true);
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     if (const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign))
       world.GetSingleton<TutorialMessageGUI>()->SetSpeaker(*speaker);
-    SetTutorialSequence(lesson, {std::make_shared<LessonStep>(MakeStep({universe_, lesson, steps[at.Step]}))});
+    const Lesson now{universe_, lesson, steps[at.Step]};
+    const bool opensGarage = at.Step == 0 && !IsInMission(now.Entry.Type);
+    SetTutorialSequence(lesson,
+                        {std::make_shared<LessonStep>(opensGarage ? InGarage(now, MakeStep(now)) : MakeStep(now))});
   }
 
   /// What can't be taught must not hold up the level.
   LessonStep MakeStep(const Lesson& lesson) const {
     const auto kind = std::ranges::find(StepKinds, lesson.Entry.Type, &StepKind::type);
-    if (kind != std::end(StepKinds)) return kind->make(lesson);
+    if (kind != std::end(StepKinds)) return (HasTutorialRepeat(lesson.Entity) ? kind->again : kind->make)(lesson);
     const std::string name(NameOf(lesson.Entry.Type));
     LogError("no lesson has a step of this kind: " + name);
     return SkipStepSequence(lesson);
@@ -140,6 +159,14 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     if (routine->Advance()) return;
     RemoveTutorialSequence(lesson);
     if (GetTutorial(lesson).Step == step) End(lesson);
+  }
+
+  void Complete(Entity lesson) {
+    if (!HasTutorialRepeat(lesson)) {
+      Lesson{universe_, lesson, {}}.WriteDown();
+      universe_.PlayerWorld.Publish(TrySaveCommand{});
+    }
+    End(lesson);
   }
 
   /// Lessons end with the last shot, and at the flag.

@@ -104,6 +104,8 @@ void MapSelectorController::SelectButton(int levelIndex) {
   chosen.SetState(Selected);
   chosen.SetDifficulty(LevelDifficultyUtility::TryGetDifficulty(universe_.PlayerWorld, CampaignType, levelIndex));
   PlayButton->SetInteractable(IsBuilt(levelIndex));
+  PlayButton->Owner().FindBelow<LocalizedLabel>()->Bind(
+      LocalizedText(LocalizationKeys::level).With("0", levelIndex + 1));
   if (!IsBuilt(levelIndex)) {
     chosen.DifficultyText->Owner().SetActive(true);
     chosen.DifficultyText->text.style.color = {};
@@ -200,7 +202,7 @@ void MapOverlayCanvas::Build(Scene& scene, MapSelectorController& map) {
   PlateButton& back = AddPlateButton(safe, "back", {TopLeft, {36, -30}, {116, 116}}, Plate::Steel, "glyph-back");
   back.clicked.Keep([&overlay] { overlay.OnBackButton(); });
   PlateButton& play =
-      AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::play);
+      AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::level);
   play.clicked.Keep([&map] { map.OnMapPressed(map.CurrentMapIndex); });
   ErrorPopupGUI::Build(safe);
   map.PlayButton = play;

@@ -1,4 +1,4 @@
-#include "ui/menus/answer_screen.h"
+#include "ui/kit/answer_screen.h"
 
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -30,6 +30,8 @@ void AnswerScreen::AddAnswer(PlateButton& button, int answer) {
     isOver_ = true;
   });
 }
+
+bool AnswerScreen::IsAnyOpen() { return !Engine::Current().Get<Scenes>().FindActive<AnswerScreen>().empty(); }
 
 void AnswerScreen::OnFrame() { isOver_ = isOver_ || Engine::Current().Get<Input>().TakeBack(); }
 

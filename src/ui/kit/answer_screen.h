@@ -20,6 +20,7 @@ class AnswerScreen final : public Component {
   /// Keys and sticks begin at the first one.
   void AddAnswer(PlateButton& button, int answer);
   void OnFrame() override;
+  static bool IsAnyOpen();
 
  private:
   Ref<PlateButton> first_;

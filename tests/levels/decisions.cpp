@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include <map>
+#include <string>
+
+#include "components/health.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/guids.h"
+#include "game.h"
+#include "messages/combat.h"
+#include "players/autoplay.h"
+
+using namespace treadline;
+using enum BotProfile::BotTargetOrderEnum;
+
+namespace {
+
+struct Fight {
+  std::map<HitZoneEnum, int> hits;
+  int64_t firstFallen = 0;
+};
+
+/// With a steady hand that decides like this, until all enemies have fallen.
+Fight Play(const std::string& level, const BotProfile& decisions) {
+  Fight fight;
+  Game game("blocks flat*3\n" + level);
+  const auto hits = game.Level().Subscribe<DamageEvent>([&](const DamageEvent& hit) {
+    if (HasEnemy(hit.ReceiverEntity)) ++fight.hits[hit.Zone];
+  });
+  const auto deaths = game.Level().SubscribeEntityComponentAdded<DeadComponent>([&](Entity unit, const DeadComponent&) {
+    if (HasEnemy(unit) && fight.firstFallen == 0) fight.firstFallen = unit.Get<EntityAuthoringBehavior>()->GUID;
+  });
+  const Person person{.name = "test", .firstSpread = 0, .decides = decisions};
+  Autoplay player(game.controller->Worlds(), Player::Person, Device::Gamepad, person);
+  constexpr int Minute = 60 * 60;
+  const auto isFighting = [&] { return Autoplay::FindEnemy(game.Level(), 0) != Entity::Dummy; };
+  bool wasFighting = false;
+  for (int i = 0; i < Minute && !player.Result() && (isFighting() || !wasFighting); ++i) {
+    wasFighting |= isFighting();
+    game.Frame();
+    player.Play();
+  }
+  return fight;
+}
+
+}  // namespace
+
+TEST(Decisions, TheOrderOfTargetsIsThePlayersOwn) {
+  const std::string level = "@45 tank PKW_2\n@44 bridge wood up=4 length=8\n@46 cannon CANNON_LIGHT up=4\n";
+  const auto first = [&](auto order) { return Play(level, {.BestZoneShare = 0, .TargetOrder = order}).firstFallen; };
+  EXPECT_EQ(first(InOrder), GUIDConstants::GERMAN_PKW_2);
+  EXPECT_EQ(first(HighestDpsFirst), GUIDConstants::GERMAN_CANNON_LIGHT);
+}
+
+TEST(Decisions, WhoKnowsTheWeakestPartAimsAtIt) {
+  const auto plainHits = [](float share) {
+    Fight fight = Play("@45 tank PKW_3\n", {.BestZoneShare = share});
+    return fight.hits[HitZoneEnum::Body] + fight.hits[HitZoneEnum::Caterpillar];
+  };
+  EXPECT_GT(plainHits(0), 0);
+  EXPECT_EQ(plainHits(1), 0);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "components/enums.h"
+#include "components/prelude.h"
+#include "engine/engine.h"
+
+/// What somebody does in the garage before a run, at its counters: takes his gifts, saves for the next tank, gives his
+/// bulbs to the one that stands last in the garage, and drives the strongest.
+class Customer {
+ public:
+  Customer(treadline::Engine& engine, treadline::Universe& worlds, treadline::CampaignTypeEnum campaign)
+      : engine_(engine), worlds_(worlds), campaign_(campaign) {}
+
+  void TakeGifts();
+  void Buy(bool hasLost);
+
+  int Amount(treadline::CurrencyTypeEnum currency) const;
+  int Shells(treadline::BulletTypeEnum kind) const;
+  /// Runs for which the chosen tank has shells of any kind, counted by the shot.
+  bool HasShells() const;
+  int64_t BoughtTank() const { return boughtTank_; }  // 0 for none
+  int Steps() const { return steps_; }                // of upgrades that were bought
+
+ private:
+  treadline::World& Garage() { return worlds_.SimulationWorld; }
+  treadline::Entity Held(treadline::CurrencyTypeEnum currency) const;
+  std::vector<treadline::Entity> Tanks() const;
+  treadline::Entity NextTank() const;
+  void Choose(treadline::Entity tank);
+  void Confirm(treadline::Entity request, int sum);
+  void Exchange(treadline::CurrencyTypeEnum from, treadline::CurrencyTypeEnum to, int32_t rate, int sum);
+  void BuyShells(treadline::BulletTypeEnum kind, int32_t record, int few, int silver);
+  void BuyTanks();
+  void Improve(treadline::Entity tank);
+
+  treadline::Engine& engine_;
+  treadline::Universe& worlds_;
+  treadline::CampaignTypeEnum campaign_;
+  int64_t boughtTank_ = 0;
+  int steps_ = 0;
+};
