@@ -23,6 +23,7 @@
 #include "players/random_player.h"
 #include "presentation/canvases.h"
 #include "services/reminders.h"
+#include "ui/hud/hud_layout.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/system_log_page.h"
 
@@ -196,6 +197,7 @@ void RegisterDeveloperScene(int randomPlay) {
         Object& canvas = scene.Create("developer");
         AddScreenCanvas(canvas, ScreenOrder::Developer);
         DeveloperPageGUI::Build(canvas, randomPlay);
+        AddLayoutSwitches(*canvas.FindBelow<DeveloperPageGUI>()->Owner().FindChild("panel"));
       });
 }
 

@@ -115,6 +115,10 @@ struct Notifications : Service {
   virtual void Cancel(int id) = 0;
 };
 struct Vibrator : Service {
+  /// Something that shakes is at hand, now.
+  virtual bool HasVibrator() const { return true; }
+  /// Else it knows one strength.
+  virtual bool HasAmplitudeControl() const { return true; }
   virtual void Vibrate(int milliseconds, int amplitude) = 0;
   virtual void Cancel() = 0;
 };

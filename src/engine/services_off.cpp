@@ -123,6 +123,7 @@ struct NotificationsOff final : Notifications {
 };
 
 struct VibratorOff final : Vibrator {
+  bool HasVibrator() const override { return false; }
   void Vibrate(int, int) override {}
   void Cancel() override {}
 };

@@ -59,7 +59,7 @@ void AddCards(Object& parent, Ref<Body> ball) {
   constexpr const char* Cards[] = {"card-gun", "card-armour", "card-engine", "card-tracks"};
   constexpr int Count = 12;
   Object& window = AddBox(parent, "cards", {Bottom, {0, 30}, {1000, 190}});
-  window.Add<Graphic>();
+  window.Add<PointerRaycastReceiver>();
   Object& content = AddBox(window, "content", {Left, {}, {Count * (Width + Gap) - Gap, 160}});
   content.Add<RowLayout>().gap = Gap;
   for (int i = 0; i < Count; ++i) {

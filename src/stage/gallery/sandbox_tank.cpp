@@ -13,6 +13,7 @@
 #include "engine/physics.h"
 #include "engine/templates.h"
 #include "engine/ui.h"
+#include "game/common/event_system.h"
 #include "presentation/tank_materials.h"
 #include "stage/gallery/sandbox_landscape.h"
 #include "stage/gallery/trials.h"
@@ -60,7 +61,7 @@ class Driver : public Component {
     Input& input = engine.Get<Input>();
     const float pushed = input.Map("Game").Find("Move").Value().x;
     const Camera* camera = engine.Get<Graphics>().MainCamera();
-    if (pushed != 0 || input.Touches().empty() || !camera || engine.Get<Ui>().PointerOverUi()) return pushed;
+    if (pushed != 0 || input.Touches().empty() || !camera || EventSystemUtility::IsPointerUnderGUI()) return pushed;
     const float way = input.Touches()[0].pixel.x - camera->ToScreen(Owner().DrawnPosition()).x;
     return std::clamp(way * 8 / camera->PixelSize().x, -1.0f, 1.0f);
   }

@@ -121,7 +121,7 @@ void AddCard(Object& row, const UpgradeKind& kind) {
   card.NextText->text.style.color = Better;
   card.NextPrice = AddPriceSign(face, CurrencyTypeEnum::Science);
   card.OwnedSign = AddOwnedSign(face, {Bottom, {0, 16}, {72, 72}});
-  button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
+  button.Owner().Add<UpgradeButtonGUI>().UpgradeType = kind.type;
 }
 
 }  // namespace
@@ -223,7 +223,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.OwnedSign->SetActive(!next.IsAlive());
     if (!next.IsAlive()) return;
     const float gain = ShownValue(row.Type, next) - ShownValue(row.Type, row.currentDatabaseEntity);
-    row.NextText->text.Set("+" + core::DecimalText(gain, 1));
+    row.NextText->text.Set("+" + Engine::Current().Get<Localization>().Number(static_cast<double>(gain), 1));
     row.NextPrice.Price.SetCurrency(GetCurrencyType(next).Value);
     row.NextPrice.Price.Set(GetAmount(next).Value);
     row.NextPrice.SetPurchasable(row.TankUnlocked && row.canPurchaseNextLevel);

@@ -20,7 +20,7 @@ void RewardDisplayGUI::Hide() {
 }
 
 void RewardDisplayGUI::SetState(bool isReady) {
-  if (auto* image = Owner().Find<Image>()) image->sprite = isReady ? OnStateSprite : OffStateSprite;
+  if (backgroundImage) backgroundImage->SetState(isReady);
 }
 
 void RewardDisplayGUI::OnWorldDisposing(const WorldDisposed& message) {
