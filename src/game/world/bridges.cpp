@@ -63,6 +63,11 @@ void WoodenBridgeBehaviour::Touch(const Contact& contact) {
   }
 }
 
+void WoodenBridgeBehaviour::DrawGuideLines() const {
+  constexpr Color Touched{1, .3f, .2f, .9f};
+  for (const P2& touch : CollisionPoints) DrawGuideLine(touch.From, touch.To, Touched);
+}
+
 void BridgeDestroyBehaviour::Created() {
   for (SpriteDrawable* picture : Owner().FindAllBelow<SpriteDrawable>()) {
     Object& piece = picture->Owner();

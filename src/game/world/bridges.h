@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "authoring/entity_listener.h"
+#include "authoring/guide_lines.h"
 #include "ecs/containers.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
@@ -10,9 +11,10 @@
 namespace treadline {
 
 /// Planks over a gap. They carry what rests or drives on them, and burst under what falls onto them or rams them.
-class WoodenBridgeBehaviour final : public Component, public IEntityListener {
+class WoodenBridgeBehaviour final : public Component, public IEntityListener, public IGuideLines {
  public:
   void OnLinkEntity(Entity entity) override;
+  void DrawGuideLines() const override;
   bool IsInitalized() const;
 
   /// The contacts that were judged last: a point, and the same moved by its normal.
