@@ -23,6 +23,7 @@
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
+#include "game/common/core_entity_utility.h"
 #include "game/common/hit_zones.h"
 #include "game/common/sound_fades.h"
 #include "game/common/tutorial_voice.h"
@@ -163,7 +164,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   Entity PlayEngine(Entity tank, int64_t sound) {
     const Entity engine = EntityUtility::PlayAudio(world, sound);
     if (!engine.IsAlive()) return engine;
-    EntityUtility::SetChildParentRelationship(engine, tank);
+    CoreEntityUtility::SetParent(engine, tank);
     SetPosition(engine, {{}});
     return engine;
   }
@@ -253,7 +254,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
 
   static int64_t ExplosionSound(Entity explosion) {
     if (HasHitZone(explosion)) {
-      if (const int64_t own = StyleOf(GetHitZone(explosion).Value).AudioId) return own;
+      if (const int64_t own = HitZoneStyles::Of(GetHitZone(explosion).Value).AudioId) return own;
     }
     constexpr std::array<int64_t, 5> Sounds{AUDIO__EXPLOSION_01, AUDIO__EXPLOSION_02, AUDIO__EXPLOSION_04,
                                             AUDIO__EXPLOSION_05, AUDIO__EXPLOSION_FAR};

@@ -10,6 +10,7 @@
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "game/common/loading_hold.h"
+#include "presentation/audio_mixer.h"
 
 // Recordings lie in memory before they are played. While one is awaited the levels stand still, so a load that fails
 // counts as done: a game without a sound is better than none.
@@ -39,16 +40,20 @@ class PreloadAudioSystem final : public ecs::ExecuteSystem {
     Await(std::move(records));
   }
 
+  /// The recording of a sound. It begins to load when it is asked for first.
+  AssetRef<SoundClip>& TrackAudioReference(Entity record) {
+    const std::string key = GetAudioLocation(record).Value.String();
+    AssetRef<SoundClip>& clip = clips_.try_emplace(key, key).first->second;
+    if (!clip.IsValid()) clip.Load();
+    return clip;
+  }
+
   /// The app world loads until all are there.
   void Await(std::vector<Entity> records) {
     const auto loading = std::make_shared<LoadingHold>(world);
-    for (const Entity record : records) {
-      const std::string key = GetAudioLocation(record).Value.String();
-      AssetRef<SoundClip>& clip = clips_.try_emplace(key, key).first->second;
-      if (!clip.IsValid()) clip.Load();
-      clip.OnDone(
+    for (const Entity record : records)
+      TrackAudioReference(record).OnDone(
           [record, loading](const AssetRef<SoundClip>& loaded) { record.Set(AudioClipComponent{loaded.Get()}); });
-    }
   }
 
   World database_;
@@ -62,7 +67,15 @@ class AudioMixerSystem final : public ecs::ExecuteSystem {
   explicit AudioMixerSystem(Universe& universe) : ExecuteSystem(universe.AppWorld), mixer_("GameAudioMixer") {
     IsEnabled = false;
     mixer_.Load();
-    mixer_.OnDone([loading = std::make_shared<LoadingHold>(world)](const AssetRef<SoundMixer>&) {});
+    mixer_.OnDone([this, loading = std::make_shared<LoadingHold>(world)](const AssetRef<SoundMixer>& loaded) {
+      const std::shared_ptr<SoundMixer> mixer = loaded.Get();
+      const auto find = [&](std::string_view name, engine::SoundGroup usual) {
+        return mixer ? mixer->Find(name).value_or(usual) : usual;
+      };
+      const AudioMixerData usual;
+      world.Set(AudioMixerData{find("Master", usual.MasterGroup), find("Music", usual.MusicGroup),
+                               find("SFX", usual.SoundGroup), find("Voice", usual.DialogueGroup)});
+    });
   }
 
  private:

@@ -11,6 +11,7 @@
 #include "ecs/system.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
+#include "presentation/audio_mixer.h"
 
 // A sound is an entity. Here it gets a source that plays, and gives it back when it ends.
 
@@ -25,6 +26,7 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
  public:
   explicit PlayAudioSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        appWorld_(universe.AppWorld),
         appLoading_(universe.AppWorld.GetEntities().With<LoadingAssetComponent>().AsSet()) {
     Steps()
         .Each(world.GetEntities().WhenAdded<AudioPitchComponent>().WhenChanged<AudioPitchComponent>(),
@@ -67,7 +69,8 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
       source.pitch =
           Engine::Current().Get<Random>().Range(GetAudioRandomPitch(sound).Min, GetAudioRandomPitch(sound).Max);
     source.volume = HasAudioOverallVolume(sound) ? GetAudioOverallVolume(sound).Value : GetAudioVolume(sound).Value;
-    source.group = HasDialogue(sound) ? SoundGroup::Voice : HasMusic(sound) ? SoundGroup::Music : SoundGroup::Sfx;
+    const AudioMixerData mixer = appWorld_.Has<AudioMixerData>() ? appWorld_.Get<AudioMixerData>() : AudioMixerData{};
+    source.group = HasDialogue(sound) ? mixer.DialogueGroup : HasMusic(sound) ? mixer.MusicGroup : mixer.SoundGroup;
     source.Play();
     sound.Set(AudioObjectCache{source});
   }
@@ -134,6 +137,7 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
     return Engine::Current().Get<Scenes>().Active()->Create("sound").Add<SoundSource>();
   }
 
+  World appWorld_;
   ecs::EntitySet appLoading_;
   std::vector<Ref<SoundSource>> free_;
 };

@@ -25,11 +25,17 @@
 
 namespace treadline {
 
+void AudioListenerPositioner::OnFrame() {
+  const Vec3 place = Owner().Position();
+  if (place.z != DistanceFromPlane) Owner().SetPosition({place.x, place.y, DistanceFromPlane});
+}
+
 Object& AddEar(Object& camera) {
   constexpr float BeforeRoad = -5;
   Object& ear = camera.Home()->Create("ear", &camera);
   ear.SetLocalPosition({0, 0, BeforeRoad - EyeDepth});
   ear.Add<SoundListener>();
+  ear.Add<AudioListenerPositioner>().DistanceFromPlane = BeforeRoad;
   return ear;
 }
 

@@ -11,6 +11,12 @@ namespace treadline {
 /// So far before the road stand the cameras: seen from afar nothing leans, and the whole view shows 37 units of the
 /// road.
 inline constexpr float EyeDepth = -240, WholeFieldOfView = 4.444f;
+/// Keeps what hears at one depth, wherever its camera goes.
+class AudioListenerPositioner final : public Component {
+ public:
+  float DistanceFromPlane = 0;
+  void OnFrame() override;
+};
 /// Where a camera's sounds are heard: near the road, since they end at 30 units.
 Object& AddEar(Object& camera);
 

@@ -39,9 +39,9 @@ void OptimizedCanvasScaler::ForceUpdate() {
 }
 
 void CanvasScaleUpdater::ForceUpdate() {
-  ReferenceResolution = {1920, 1080};
+  ReferenceResolution = {CanvasUtility::REFERENCE_WIDTH, CanvasUtility::REFERENCE_HEIGHT};
   const Vec2 screen = ScreenSize();
-  MatchWidthOrHeight = !IsEmpty(screen) && screen.x * 9 > screen.y * 16 ? 1 : 0;
+  MatchWidthOrHeight = !IsEmpty(screen) && screen.x * ReferenceResolution.y > screen.y * ReferenceResolution.x ? 1 : 0;
   OptimizedCanvasScaler::ForceUpdate();
 }
 

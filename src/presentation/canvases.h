@@ -18,6 +18,10 @@ class OptimizedCanvasScaler : public Component {
   Vec2 screen_{};
 };
 
+struct CanvasUtility {
+  static constexpr int REFERENCE_WIDTH = 1920, REFERENCE_HEIGHT = 1080;
+};
+
 /// The canvases of a scene are designed for 1920 x 1080. On wider screens there is more room at the sides, on higher
 /// ones above and below.
 class CanvasScaleUpdater final : public OptimizedCanvasScaler {

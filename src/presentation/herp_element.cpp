@@ -121,9 +121,15 @@ FrameWait HerpElement::UntilMotionEnds() {
   });
 }
 
+void HerpElement::forceStop() {
+  ++motion_;
+  isMoving_ = false;
+}
+
 Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
   const Ref<HerpElement> self = *this;
-  const int motion = ++motion_;
+  forceStop();
+  const int motion = motion_;
   target_ = target;
   isMoving_ = true;
   while (!Step(target)) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 
+#include "authoring/entity_listener.h"
 #include "components/prelude.h"
 #include "engine/scene.h"
 #include "engine/task.h"
@@ -56,6 +57,8 @@ class HerpElement : public ShownPose {
   void Show(bool startFromZero = false) { Detach(ShowAsync(startFromZero), "show"); }
   void Show(std::function<void()> onFinish) { Detach(ShowAsync(false, std::move(onFinish)), "show"); }
   void Hide(std::function<void()> onFinish = {}) { Detach(HideAsync(std::move(onFinish)), "hide"); }
+  /// It stays where it is.
+  void forceStop();
   /// These end when the motion ended, or another one took its place. A call for what is already on its way
   /// waits with the others, and only the first one's callback is called.
   Task<> ShowAsync(bool startFromZero = false, std::function<void()> onFinish = {});
@@ -79,7 +82,7 @@ class HerpElement : public ShownPose {
 };
 
 /// The light form for buttons of a level: it only moves.
-class GUIAnimator final : public ShownPose {
+class GUIAnimator final : public ShownPose, public IEntityListener {
  public:
   explicit GUIAnimator(bool shown = true) : State(shown) {}
   /// Shown from the start.
@@ -89,6 +92,7 @@ class GUIAnimator final : public ShownPose {
   void ForceShow() { Jump(1); }
   void ForceHide() { Jump(0); }
   float Percentage() const { return percentage_; }
+  void OnLinkEntity(Entity entity) override { entity.Set<GUIAnimator>(*this); }
   void Created() override;
   void Disabled() override;
   void OnFrame() override;

@@ -84,6 +84,20 @@ void CameraPostProcessing::UpdatePostProcessingValue() {
   if (camera_) camera_->post.enabled = isEffectEnabled_;
 }
 
+void VignetteSetting::ApplyToScene(PostEffects& effects) const {
+  effects.vignetteColor = Color;
+  effects.vignetteCenter = Center;
+  effects.vignette.intensity = Intensity;
+  effects.smoothness = Smoothness;
+  effects.rounded = Rounded;
+}
+
+void GarageVignetteEffectBehaviour::OnUniverseInitializationCompleted(Universe&) {
+  for (const Object* root : Owner().Home()->Roots())
+    if (const auto* camera = root->FindBelow<CameraPostProcessing>(); camera && camera->Effects())
+      return Setting.ApplyToScene(*camera->Effects());
+}
+
 /// Effects belong to the finest quality alone.
 class PostProcessingSystem final : public ecs::ExecuteSystem {
  public:

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "components/prelude.h"
 #include "engine/camera.h"
@@ -53,6 +54,23 @@ class CameraPostProcessing final : public Component, public IEntityListener {
   void Created() override { camera_ = Owner().FindBelow<Camera>(); }
   Ref<Camera> camera_;
   bool isEffectEnabled_ = false;
+};
+
+/// How the corners of a picture darken: the middle stays light.
+struct VignetteSetting {
+  engine::Color Color{0, 0, 0, 1};
+  Vec2 Center{.5f, .5f};
+  float Intensity = 0, Smoothness = 0;
+  bool Rounded = false;
+  void ApplyToScene(PostEffects& effects) const;
+};
+
+/// Gives the camera of its scene the shade of a workshop, which leads the eye to the tank.
+class GarageVignetteEffectBehaviour final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  explicit GarageVignetteEffectBehaviour(const VignetteSetting& setting) : Setting(setting) {}
+  const VignetteSetting Setting;
+  void OnUniverseInitializationCompleted(Universe& universe) override;
 };
 
 }  // namespace treadline

@@ -33,17 +33,16 @@ Task<> TankRenderCamera::StageAsync(std::string model) {
   isStaged_ = true;
 }
 
-Task<std::shared_ptr<DrawTarget>> TankRenderCamera::Film(std::string model, int width, int height) {
+Task<bool> TankRenderCamera::Film(std::string model, std::shared_ptr<DrawTarget> picture) {
   const Ref<TankRenderCamera> self = *this;
   const Ref<Object> tank = co_await Engine::Current().Get<Templates>().MakeLater(std::move(model));
-  if (!self || !tank) co_return nullptr;
-  const auto picture = DrawTarget::Make(width, height);
+  if (!self || !tank) co_return false;
   tank->SetLayer(Layers::Stage, true);
   Camera->target = picture;
   Camera->RenderNow();
   Camera->target = RT;
   Destroy(*tank);
-  co_return picture;
+  co_return true;
 }
 
 /// Brings the camera for such pictures into every level.

@@ -18,8 +18,8 @@ class TankRenderCamera final : public WorldAuthoringBehaviour {
   void OnCreate(World simulationWorld) override;
   /// Puts the model of a tank on the stage and begins to film.
   void Stage(const SharedText& model) { Detach(StageAsync(model.String()), "tank on show"); }
-  /// One picture of a model, which leaves the stage again. None when the camera or the model is gone meanwhile.
-  Task<std::shared_ptr<DrawTarget>> Film(std::string model, int width, int height);
+  /// One picture of a model, which leaves the stage again. False when the camera or the model is gone meanwhile.
+  Task<bool> Film(std::string model, std::shared_ptr<DrawTarget> picture);
   /// It can be filmed.
   bool IsStaged() const { return isStaged_; }
 

@@ -34,27 +34,68 @@ void VibrationManager::SetEnabled(bool isEnabled) {
   if (!isEnabled) Cancel();
 }
 
-void VibrationManager::Cancel() {
-  playing_.Cancel();
-  Device().Cancel();
+bool VibrationManager::HasVibrator() const { return Device().HasVibrator(); }
+bool VibrationManager::HasAmplitudeControl() const { return HasVibrator() && Device().HasAmplitudeControl(); }
+
+void VibrationManager::Initialize() {
+  IVibrationEngine* const before = engine_;
+  engine_ = &dummy_;
+  if (HasVibrator()) engine_ = &handheld_;
+  if (HasAmplitudeControl()) engine_ = &fine_;
+  if (before != engine_) before->Cancel();
 }
+
+void VibrationManager::Cancel() { engine_->Cancel(); }
 
 void VibrationManager::Vibrate(int milliseconds, int amplitude) {
   if (!IsEnabled() || milliseconds <= 0) return;
-  Device().Vibrate(milliseconds, amplitude <= 0 || amplitude > Strongest ? Strongest : amplitude);
+  Initialize();
+  engine_->Vibrate(milliseconds, amplitude <= 0 || amplitude > Strongest ? Strongest : amplitude);
 }
 
 void VibrationManager::Vibrate(std::span<const int> pattern, std::span<const int> amplitudes, int repeat) {
   if (!IsEnabled()) return;
-  playing_.Cancel();
-  playing_ = CancelSource();
+  Initialize();
   std::vector<int> strengths(pattern.size(), Strongest);
   if (amplitudes.size() == pattern.size())
     std::ranges::transform(amplitudes, strengths.begin(), [](int one) { return std::clamp(one, 1, Strongest); });
-  Detach(Play({pattern.begin(), pattern.end()}, std::move(strengths), repeat, playing_.Token()), "vibration");
+  engine_->Vibrate({pattern.begin(), pattern.end()}, std::move(strengths), repeat);
 }
 
-Task<> VibrationManager::Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat, CancelToken goesOn) {
+void VibrationManager::VibratePredefined(PredefinedEffect effect) {
+  switch (effect) {
+    case PredefinedEffect::Click:
+      return Vibrate(20, 180);
+    case PredefinedEffect::DoubleClick:
+      return Vibrate(std::array{0, 20, 80, 20}, std::array{0, 180, 0, 180});
+    case PredefinedEffect::HeavyClick:
+      return Vibrate(30, Strongest);
+    case PredefinedEffect::Tick:
+      return Vibrate(10, 80);
+  }
+}
+
+void HandeldVibrationEngine::Vibrate(int, int) {
+  constexpr int Usual = 400;
+  Device().Vibrate(Usual, Strongest);
+}
+void HandeldVibrationEngine::Vibrate(std::vector<int>, std::vector<int>, int) { Vibrate(0, 0); }
+
+void FineVibrationEngine::Cancel() {
+  playing_.Cancel();
+  Device().Cancel();
+}
+
+void FineVibrationEngine::Vibrate(int milliseconds, int amplitude) { Device().Vibrate(milliseconds, amplitude); }
+
+void FineVibrationEngine::Vibrate(std::vector<int> pattern, std::vector<int> amplitudes, int repeat) {
+  playing_.Cancel();
+  playing_ = CancelSource();
+  Detach(Play(std::move(pattern), std::move(amplitudes), repeat, playing_.Token()), "vibration");
+}
+
+Task<> FineVibrationEngine::Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat,
+                                 CancelToken goesOn) {
   for (int& length : pattern) length = std::max(length, 0);
   const size_t count = pattern.size(), back = repeat < 0 ? count : std::min(static_cast<size_t>(repeat), count);
   const bool repeats = std::accumulate(pattern.begin() + static_cast<ptrdiff_t>(back), pattern.end(), 0) > 0;

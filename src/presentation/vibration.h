@@ -15,11 +15,56 @@ namespace treadline {
 enum class ImpactFeedbackStyle : uint8_t { Heavy, Medium, Light, Rigid, Soft };
 enum class NotificationFeedbackStyle : uint8_t { Error, Success, Warning };
 
+/// Short ones that everybody knows.
+enum class PredefinedEffect : uint8_t { Click, DoubleClick, HeavyClick, Tick };
+
+/// What a kind of device makes of a wish to shake.
+class IVibrationEngine {
+ public:
+  virtual ~IVibrationEngine() = default;
+  /// Amplitudes go from 1 to 255.
+  virtual void Vibrate(int milliseconds, int amplitude) = 0;
+  virtual void Vibrate(std::vector<int> pattern, std::vector<int> amplitudes, int repeat) = 0;
+  virtual void Cancel() = 0;
+};
+
+/// For a device that is as strong and as quick as it is told, such as a gamepad.
+class FineVibrationEngine final : public IVibrationEngine {
+ public:
+  ~FineVibrationEngine() override { playing_.Cancel(); }
+  void Vibrate(int milliseconds, int amplitude) override;
+  void Vibrate(std::vector<int> pattern, std::vector<int> amplitudes, int repeat) override;
+  void Cancel() override;
+
+ private:
+  static Task<> Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat, CancelToken goesOn);
+  CancelSource playing_;
+};
+
+/// For a device with a single kind of shake: whatever is wished, it comes once.
+class HandeldVibrationEngine final : public IVibrationEngine {
+ public:
+  void Vibrate(int milliseconds, int amplitude) override;
+  void Vibrate(std::vector<int> pattern, std::vector<int> amplitudes, int repeat) override;
+  void Cancel() override {}
+};
+
+/// Where nothing can shake.
+class DummyVibrationEngine final : public IVibrationEngine {
+ public:
+  void Vibrate(int, int) override {}
+  void Vibrate(std::vector<int>, std::vector<int>, int) override {}
+  void Cancel() override {}
+};
+
 /// What the player feels in his hands, while he wants that.
 class VibrationManager final : public engine::Service {
  public:
   static VibrationManager& Get();
-  ~VibrationManager() override { playing_.Cancel(); }
+  /// Takes the engine that fits the device. Gamepads come and go, so it is done before each shake.
+  void Initialize();
+  bool HasVibrator() const;
+  bool HasAmplitudeControl() const;
   /// A switch in the options, which this device remembers.
   bool IsEnabled() const;
   void SetEnabled(bool isEnabled);
@@ -36,14 +81,17 @@ class VibrationManager final : public engine::Service {
   void VibrateNope();
   void VibrateImpact(ImpactFeedbackStyle style);
   void VibrateNotification(NotificationFeedbackStyle style);
-  void SelectionChanged() { Vibrate(10, 80); }
+  void SelectionChanged() { VibratePredefined(PredefinedEffect::Tick); }
+  void VibratePredefined(PredefinedEffect effect);
 
   /// "0, 50, 50": what is no number, or below 0, counts as 0.
   static std::vector<int> ParsePattern(std::string_view text);
 
  private:
-  static Task<> Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat, CancelToken goesOn);
-  CancelSource playing_;
+  FineVibrationEngine fine_;
+  HandeldVibrationEngine handheld_;
+  DummyVibrationEngine dummy_;
+  IVibrationEngine* engine_ = &dummy_;
 };
 
 /// In a level the player feels his shots, his wounds, and how the run ends.

@@ -1,6 +1,8 @@
 #include "toolbox/inputs.h"
 
+#include <algorithm>
 #include <array>
+#include <functional>
 #include <utility>
 
 #include "engine/engine.h"
@@ -26,7 +28,29 @@ Task<> Press(Vec2 pixel) {
   Inputs().FeedMouse(pixel, false);
 }
 
+/// Those that count in this frame.
+std::vector<engine::Touch> Counted() {
+  const auto touches = Inputs().Touches();
+  std::vector<engine::Touch> counted(touches.begin(), touches.end());
+  const auto isSimulated = [](const engine::Touch& touch) { return touch.id == SimulatedFinger; };
+  if (std::ranges::any_of(counted, isSimulated)) std::erase_if(counted, std::not_fn(isSimulated));
+  return counted;
+}
+
 }  // namespace
+
+int ZarvInput::touchCount() { return static_cast<int>(Counted().size()); }
+
+engine::Touch ZarvInput::GetTouch(int index) {
+  const std::vector<engine::Touch> touches = Counted();
+  return index >= 0 && index < static_cast<int>(touches.size()) ? touches[static_cast<size_t>(index)] : engine::Touch{};
+}
+
+bool ZarvInput::GetMouseButtonDown() {
+  constexpr int Mouse = 0;
+  return std::ranges::any_of(Inputs().Touches(),
+                             [](const engine::Touch& touch) { return touch.id == Mouse && touch.phase == Phase::Began; });
+}
 
 void ZarvInput::SimulateTouchClick(core::Random& dice) {
   const Vec2 screen = Engine::Current().Get<Graphics>().ScreenSize();

@@ -9,8 +9,15 @@
 
 namespace toolbox {
 
-/// Presses that no hand makes: down in the next frame, up in the one after it.
+/// Touches and presses, also those that no hand makes: down in the next frame, up in the one after it. Meanwhile no
+/// real finger counts.
 struct ZarvInput {
+  static int touchCount();
+  /// An empty one beyond their number.
+  static Touch GetTouch(int index);
+  /// The left button went down in this frame.
+  static bool GetMouseButtonDown();
+  static bool mousePresent() { return GetMouseButtonDown(); }
   /// A finger, on any pixel of the screen.
   static void SimulateTouchClick(core::Random& dice);
   /// The mouse, where it is.

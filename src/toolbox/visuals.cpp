@@ -62,7 +62,7 @@ void RuntimeMeshConverter::Started() {
 }
 
 std::shared_ptr<DrawTarget> RenderTexturePool::Get() {
-  if (texturePool_.empty()) return DrawTarget::Make(900, 352);
+  if (texturePool_.empty()) return DrawTarget::Make(width_, height_);
   std::shared_ptr<DrawTarget> last = std::move(texturePool_.back());
   texturePool_.pop_back();
   return last;

@@ -41,11 +41,13 @@ struct RuntimeMeshConverter final : Component {
 /// Pictures that cameras draw into, to be used again: the last one that came back goes out first.
 class RenderTexturePool {
  public:
+  explicit RenderTexturePool(int width = 900, int height = 352) : width_(width), height_(height) {}
   std::shared_ptr<DrawTarget> Get();
   void Release(std::shared_ptr<DrawTarget> texture) { texturePool_.push_back(std::move(texture)); }
   void Dispose() { texturePool_.clear(); }
 
  private:
+  int width_, height_;
   std::vector<std::shared_ptr<DrawTarget>> texturePool_;
 };
 

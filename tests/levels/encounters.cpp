@@ -249,6 +249,9 @@ TEST(RocketLaunchers, WakeTogetherAndFallToTheMachineGunAlone) {
   game.Until([&] { return std::ranges::all_of(group, [](Entity each) { return HasActive(each); }); });
   game.engine.Get<Input>().FeedStick({});
   EXPECT_EQ(game.AllOf(GUIDConstants::ANTI_TANK_OBSTACLE).size(), 2u);
+  const Ref<Object> crew = group[0].Get<RocketLauncherEnemyBehaviour>()->Crew;
+  game.Run(0.25f);
+  EXPECT_NEAR(crew->Angle(), 12, 0.1f) << "he leans out";
 
   int tracers = 0;
   const ecs::Subscription counted = game.Level().SubscribeEntityComponentAdded<MoveOnLineComponent>(

@@ -267,6 +267,29 @@ TEST_F(Garage, TheShopSpeaksThePlayersLanguageAndFlagsWhatSaves) {
   RemoveShopFlagSave(item);
 }
 
+TEST_F(Garage, WhatAShopCardGivesRisesFromIt) {
+  Give(CurrencyTypeEnum::Premium, 5);
+  World(Worlds().SimulationWorld).Publish(ShowShopCommand{CurrencyTypeEnum::Science});
+  Run(0.5f);
+  const auto& cards = The<ShopGUI>().Cards;
+  const auto card =
+      std::ranges::find(cards, CurrencyTypeEnum::Science, [](const auto& one) { return one->rewardType; });
+  const int before = Owns(CurrencyTypeEnum::Science);
+  const auto rising = [this] {
+    int labels = 0;
+    for (const Label* label : engine.Get<Scenes>().FindActive<Label>()) labels += label->text.Get() == "+5";
+    return labels;
+  };
+  for (int purchase = 1; purchase < 4; ++purchase) {
+    (*card)->BuyButton->Button->clicked();
+    Run(0.2f);
+    EXPECT_EQ(Owns(CurrencyTypeEnum::Science), before + 5 * purchase);
+    EXPECT_EQ(rising(), 1) << "a second one takes the place of the first";
+  }
+  Run(1.1f);
+  EXPECT_EQ(rising(), 0);
+}
+
 TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
   const auto& cards = The<TankPresentationGUI>().Cards;
   ASSERT_EQ(cards.size(), 4u);

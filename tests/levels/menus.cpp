@@ -78,7 +78,7 @@ TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
   const auto won = [&] {
     const World& player = game.Worlds().PlayerWorld;
     return std::ranges::count_if(game.The<MedalsGUI>().DataBindings, [&](const auto& medal) {
-      return MedalsGUI::IsWon(player, medal) && medal.Picture->color == Color{};
+      return MedalsGUI::IsWon(player, medal) && medal.GUI->Medal->color == Color{};
     });
   };
   EXPECT_EQ(game.The<MedalsGUI>().DataBindings.size(), 15u);
@@ -89,6 +89,21 @@ TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {
   ScheduleSceneLoad(game.Worlds(), std::string(MainMenuScene));
   game.Run(5);
   EXPECT_EQ(won(), 1);
+}
+
+TEST(Menus, ATapBesideTheMedalsLeavesThemOpen) {
+  Screens game{std::string(MainMenuScene)};
+  MedalsGUI& medals = game.The<MedalsGUI>();
+  medals.Open();
+  game.Run(1);
+  constexpr Vec2 Corner{5, 5};
+  for (const Phase phase : {Phase::Began, Phase::Ended}) {
+    game.engine.Get<Input>().FeedTouch({1, Corner, phase});
+    game.Run(0.1f);
+  }
+  EXPECT_TRUE(medals.IsOpen());
+  medals.CloseButton->clicked();
+  EXPECT_FALSE(medals.IsOpen());
 }
 
 TEST(Menus, EachOfOurOtherGamesPaysOnce) {

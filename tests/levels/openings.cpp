@@ -38,7 +38,7 @@ class Opening : public testing::Test {
 }  // namespace
 
 TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
-  Enter(CampaignTypeEnum::Desert);
+  Enter(CampaignTypeEnum::RussianSummer);
   EXPECT_TRUE(HasInOpening(game.Level()));
   game.Run(4);
   EXPECT_FALSE(HasInGarage(game.Level()));
@@ -51,7 +51,7 @@ TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
   EXPECT_FALSE(game.Level().GetSingleton<StoryScript>()->Owner().ActiveSelf());
 
   const World before = game.Level();
-  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Desert, 0));
+  ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::RussianSummer, 0));
   game.Until([&] { return game.Level() && !(game.Level() == before) && HasInGarage(game.Level()); });
   EXPECT_FALSE(HasInOpening(game.Level())) << "a level that begins again has told it";
 }
@@ -77,6 +77,10 @@ TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
       else
         input.FeedPadButton(SDL_CONTROLLER_BUTTON_A, isDown);
       game.Run(0.1f);
+    }
+    if (i == 0) {
+      EXPECT_TRUE(HasInOpening(game.Level())) << "the first line of the desert is told in full";
+      ASSERT_TRUE(game.engine.RunUntil([&] { return HasInGarage(game.Level()); }, LongestLine));
     }
     EXPECT_TRUE(HasInGarage(game.Level()) && !HasInOpening(game.Level())) << told;
     game.Run(0.7f);

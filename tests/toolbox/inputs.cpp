@@ -38,6 +38,7 @@ TEST_F(Inputs, ATouchThatNoFingerMadeLastsTwoFrames) {
   core::Random dice(3);
   ZarvInput::SimulateTouchClick(dice);
   EXPECT_TRUE(input.Touches().empty());
+  EXPECT_EQ(ZarvInput::touchCount(), 0);
   for (const Phase phase : {Phase::Began, Phase::Ended}) {
     engine.RunFrame();
     ASSERT_EQ(input.Touches().size(), 1u);
@@ -47,9 +48,21 @@ TEST_F(Inputs, ATouchThatNoFingerMadeLastsTwoFrames) {
   engine.RunFrame();
   EXPECT_TRUE(input.Touches().empty());
 
+  input.FeedTouch({1, {9, 9}, Phase::Began});
+  engine.RunFrame();
+  EXPECT_EQ(ZarvInput::GetTouch(0).id, 1);
+  ZarvInput::SimulateTouchClick(dice);
+  for (const Phase phase : {Phase::Began, Phase::Ended}) {
+    engine.RunFrame();
+    EXPECT_EQ(ZarvInput::touchCount(), 1) << "the real finger doesn't count meanwhile";
+    EXPECT_EQ(ZarvInput::GetTouch(0).phase, phase);
+  }
+  engine.RunFrame();
+  EXPECT_EQ(ZarvInput::GetTouch(0).id, 1);
+
   ZarvInput::SimulateMouseButtonDown();
   engine.RunFrame();
-  EXPECT_TRUE(input.AnythingPressedNow());
+  EXPECT_TRUE(ZarvInput::GetMouseButtonDown());
 }
 
 TEST_F(Inputs, ReceiversHearWhatThePlayerDoes) {

@@ -42,15 +42,19 @@ struct AchievementUpgradePurchased {
   int TankCount, UpgradeCount, Level;
 };
 
+/// What the game services of the platforms call an achievement. Players have it there under this name, so it stays.
+struct AchievementPlatformIds {
+  std::string_view GooglePlay, Apple = {};
+};
+
 struct AchievementDatabaseEntry {
   int Id;  // stands in saves: never given to another one
+  treadline::AchievementPlatformIds AchievementPlatformIds;
   std::string_view UIImage;
   engine::TextKey HeaderText;
   std::variant<AchievementLevelStart, AchievementLevelEnd, AchievementSeen, AchievementHitBy, AchievementKilledBy,
                AchievementUpgradePurchased>
       Task;
-  /// The name by which the platform's game service knows it.
-  std::string_view PlatformId() const { return UIImage; }
 };
 
 struct AchievementDatabase {

@@ -18,6 +18,13 @@ void ShakeAll(int strength, int milliseconds) {
 
 class PadVibrator final : public Vibrator {
  public:
+  bool HasVibrator() const override {
+    for (int i = 0; i < SDL_NumJoysticks(); ++i)
+      if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(i));
+          pad && SDL_GameControllerHasRumble(pad))
+        return true;
+    return false;
+  }
   void Vibrate(int milliseconds, int amplitude) override {
     constexpr int Strongest = 0xFFFF, Steps = 255;
     if (Engine::Current().Get<Input>().LastUsed() == Device::Gamepad)

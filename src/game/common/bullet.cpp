@@ -29,6 +29,10 @@ void Bullet::OnLinkEntity(Entity entity) {
   SetDestroyOnDeath(entity, true);
 }
 
+void Bullet::SetForceSendLayers(LayerMask layers) {
+  for (Collider* tip : Owner().FindAllBelow<Collider>()) tip->SetPushes(layers);
+}
+
 void Bullet::Die() {
   SetDead(entity_, true);
   if (BulletRenderer) BulletRenderer->SetActive(false);

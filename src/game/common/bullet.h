@@ -22,6 +22,8 @@ class Bullet final : public Component, public IEntityListener {
 
   void OnLinkEntity(Entity entity) override;
   void Die();
+  /// Which things feel its touch; none for 0.
+  void SetForceSendLayers(LayerMask layers);
 
   /// How likely a shell bounces off a surface of this layer that it meets at this angle.
   static float RicochetChance(int hitLayer, float deviation, int window);

@@ -10,6 +10,7 @@
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "components/widgets.h"
+#include "data/database/entity_utility.h"
 #include "engine/scene.h"
 #include "game/common/unit_parts.h"
 
@@ -23,6 +24,10 @@ std::optional<TeamEnum> CoreEntityUtility::TryGetTeam(Entity entity) {
 
 ecs::EntitySet CoreEntityUtility::GetSceneInfoSet(const World& world) {
   return world.GetEntities().With<SceneComponent>().AsSet();
+}
+
+void CoreEntityUtility::SetParent(Entity child, Entity parent) {
+  EntityUtility::SetChildParentRelationship(child, parent);
 }
 
 void CoreEntityUtility::CopyDependentComponents(Entity source, Entity target) {
@@ -62,10 +67,14 @@ void CoreEntityUtility::CreateAmmoNotification(const World& world, int shots, Bu
   if (shots > 0) Notify(world, {shots, IngameNotificationKindEnum::Ammo, {}, type, target});
 }
 void CoreEntityUtility::CreateFuelNotification(const World& world, int amount, Entity target) {
-  if (amount > 0) Notify(world, {amount, IngameNotificationKindEnum::Fuel, {}, {}, target});
+  CreatePickupNotification(world, amount, IngameNotificationKindEnum::Fuel, target);
 }
 void CoreEntityUtility::CreateRadioNotification(const World& world, int amount, Entity target) {
-  if (amount > 0) Notify(world, {amount, IngameNotificationKindEnum::Radio, {}, {}, target});
+  CreatePickupNotification(world, amount, IngameNotificationKindEnum::Radio, target);
+}
+void CoreEntityUtility::CreatePickupNotification(const World& world, int amount, IngameNotificationKindEnum kind,
+                                                 Entity target) {
+  if (amount > 0) Notify(world, {amount, kind, {}, {}, target});
 }
 
 void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notification, Entity target) {
@@ -73,14 +82,18 @@ void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notific
   float height = GetHPBarPosition(target).Value.y + AdditionalPositionAboveHPBar;
   if (target.Has<IStatusBar>() && target.Get<IStatusBar>() && target.Get<IStatusBar>()->HasBehaviourIcons())
     height += BehaviourIconsHeight;
+  if (float bubble = 0; TryGetTrackedMessageHeight(world, target, bubble)) height += bubble + TrackedMessageMargin;
   const Object* object = ObjectOf(target);
-  float bubble = 0;
-  if (object && world.HasSingleton<ITrackedMessagePool>() &&
-      world.GetSingleton<ITrackedMessagePool>()->TryGetWorldHeight(*object, bubble))
-    height += bubble + TrackedMessageMargin;
   const Vec3 up = object ? object->Up() : Vec3(0, 1, 0);
   notification.Get<DisplayIngameNotification>().Target = target;
   SetPosition(notification, {GetPosition(target).Value + up * height});
+}
+
+bool CoreEntityUtility::TryGetTrackedMessageHeight(const World& world, Entity target, float& height) {
+  height = 0;
+  const Object* object = ObjectOf(target);
+  return object && world.HasSingleton<ITrackedMessagePool>() &&
+         world.GetSingleton<ITrackedMessagePool>()->TryGetWorldHeight(*object, height);
 }
 
 int CoreEntityUtility::GetMissingRepairUnits(float hp, float maxHP) {

@@ -1,12 +1,47 @@
 #include "game/common/drops.h"
 
-#include <array>
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <utility>
 
 #include "components/level.h"
+#include "data/database/settings_text.h"
+#include "engine/assets.h"
+#include "engine/engine.h"
 #include "game/common/campaign_rules.h"
 #include "game/common/levels.h"
 
 namespace treadline {
+
+const DropSettings& DropSettings::Instance() { return Engine::Current().Get<Assets>().Settings<DropSettings>(); }
+
+void RegisterDropSettings() {
+  Engine::Current().Get<Assets>().RegisterSettings<DropSettings>([] {
+    using Self = DropSettings;
+    static constexpr std::pair<std::string_view, int Self::*> Numbers[] = {
+        {"BazookaAmmoShots", &Self::BazookaAmmoShots},
+        {"BunkerArmorPiercerShots", &Self::BunkerArmorPiercerShots},
+        {"BarrelFuel", &Self::BarrelFuel},
+        {"AirdropAmmoShots", &Self::AirdropAmmoShots},
+        {"AirdropArmorPiercerShots", &Self::AirdropArmorPiercerShots},
+        {"AirdropFuel", &Self::AirdropFuel},
+        {"AirdropRepair", &Self::AirdropRepair},
+        {"AirdropRadio", &Self::AirdropRadio},
+    };
+    DropSettings settings;
+    ReadSettings("drops", [&](std::istringstream& words) {
+      std::string name;
+      words >> name;
+      auto& tiers = settings.TierMultipliers;
+      if (name == "TierMultipliers") return TakeAll(words, tiers[0], tiers[1], tiers[2]);
+      const auto* const number = std::ranges::find(Numbers, name, &std::pair<std::string_view, int Self::*>::first);
+      return number != std::end(Numbers) && TakeAll(words, settings.*number->second);
+    });
+    return settings;
+  });
+}
 
 int DropTierUtility::GetTierIndex(CampaignTypeEnum campaign, int level) {
   if (KorvathUtility::CampaignIndex(campaign) < 0) return 0;
@@ -15,11 +50,11 @@ int DropTierUtility::GetTierIndex(CampaignTypeEnum campaign, int level) {
 }
 
 int DropTierUtility::GetMultiplier(const ecs::EntitySet& levels) {
-  constexpr std::array TierMultipliers{1, 2, 3};
-  if (levels.IsEmpty()) return TierMultipliers[0];
+  const auto& tierMultipliers = DropSettings::Instance().TierMultipliers;
+  if (levels.IsEmpty()) return tierMultipliers[0];
   const Entity level = levels.GetFirstEntity();
   const CampaignTypeEnum campaign = HasCampaignType(level) ? GetCampaignType(level).Value : CampaignTypeEnum::None;
-  return TierMultipliers.at(static_cast<size_t>(GetTierIndex(campaign, GetLevelIndex(level).Value)));
+  return tierMultipliers.at(static_cast<size_t>(GetTierIndex(campaign, GetLevelIndex(level).Value)));
 }
 
 }  // namespace treadline

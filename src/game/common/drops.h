@@ -1,16 +1,20 @@
 #pragma once
 
+#include <array>
+
 #include "components/enums.h"
 #include "components/prelude.h"
 
 namespace treadline {
 
-/// What the fallen leave and crates bring, in shots where it is ammunition.
+/// content/settings/drops.txt: what the fallen leave and crates bring, in shots where it is ammunition.
 struct DropSettings {
-  static constexpr int BazookaAmmoShots = 5, BunkerArmorPiercerShots = 2, BarrelFuel = 1;
-  static constexpr int AirdropAmmoShots = 5, AirdropArmorPiercerShots = 2, AirdropFuel = 2, AirdropRepair = 50,
-                       AirdropRadio = 1;
+  std::array<int, 3> TierMultipliers{1, 2, 3};
+  int BazookaAmmoShots = 5, BunkerArmorPiercerShots = 2, BarrelFuel = 1;
+  int AirdropAmmoShots = 5, AirdropArmorPiercerShots = 2, AirdropFuel = 2, AirdropRepair = 50, AirdropRadio = 1;
+  static const DropSettings& Instance();
 };
+void RegisterDropSettings();
 
 /// Later levels of a campaign give more.
 class DropTierUtility {

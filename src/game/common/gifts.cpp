@@ -8,6 +8,8 @@
 #include "components/records.h"
 #include "components/text_keys.h"
 #include "core/name_of.h"
+#include "engine/engine.h"
+#include "engine/localization.h"
 #include "game/common/holdings.h"
 
 namespace treadline {
@@ -80,7 +82,10 @@ std::string SupplyDropUtility::FormatCountdown(int seconds) {
 }
 
 std::string SupplyDropUtility::FormatChance(int weight, int totalWeight) {
-  return fmt::format("{:.1f}%", static_cast<float>(weight) * 100 / static_cast<float>(totalWeight));
+  std::string chance = fmt::format("{:.1f}%", static_cast<float>(weight) * 100 / static_cast<float>(totalWeight));
+  const engine::Locale* locale = engine::Engine::Current().Get<engine::Localization>().Selected();
+  if (locale) std::ranges::replace(chance, '.', locale->decimalPoint);
+  return chance;
 }
 
 }  // namespace treadline

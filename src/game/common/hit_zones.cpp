@@ -9,7 +9,7 @@
 
 namespace treadline {
 
-const HitZoneStyle& StyleOf(HitZoneEnum zone) {
+const HitZoneStyle& HitZoneStyles::Of(HitZoneEnum zone) {
   constexpr int64_t NeckSound = GUIDConstants::AUDIO__EXPLOSION_03;
   static constexpr std::array<HitZoneStyle, 5> Styles{{
       {0.8f, {1, 1, 1, 1}, "", 1, 0},                       // Body
@@ -31,7 +31,7 @@ void TankHitZoneBehaviour::OnLinkEntity(Entity entity) {
 
 float TankHitZoneBehaviour::ProcessCollision(const BulletCollision& hit, float damage, HitZoneEnum& zone) {
   zone = Resolve(hit);
-  return StyleOf(zone).Multiplier * damage;
+  return HitZoneStyles::Of(zone).Multiplier * damage;
 }
 
 namespace {
@@ -57,7 +57,7 @@ void CannonHitZoneBehaviour::OnLinkEntity(Entity entity) {
 
 float CannonHitZoneBehaviour::ProcessCollision(const BulletCollision& hit, float damage, HitZoneEnum& zone) {
   zone = Hits(hit, SandbagCollider) ? HitZoneEnum::Sandbag : HitZoneEnum::Body;
-  return StyleOf(zone).Multiplier * damage;
+  return HitZoneStyles::Of(zone).Multiplier * damage;
 }
 
 }  // namespace treadline

@@ -18,7 +18,9 @@ struct HitZoneStyle {
   float FontScale = 1;
   int64_t AudioId = 0;
 };
-const HitZoneStyle& StyleOf(HitZoneEnum zone);
+struct HitZoneStyles {
+  static const HitZoneStyle& Of(HitZoneEnum zone);
+};
 
 /// Finds the part of a tank that was hit: turret, tracks, hull, or the weak neck between hull and turret.
 class TankHitZoneBehaviour final : public Component, public IEntityListener, public IDamageResolver {

@@ -14,7 +14,8 @@ namespace treadline {
 
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign) {
   Entity tank = Entity::Dummy;
-  if (playerWorld) PlayerWorldCache(playerWorld).TryGetSelectedTank(campaign, tank);
+  if (playerWorld)
+    PlayerWorldCache(playerWorld).TryGetSelectedTank(CoreEntityUtility::ConvertTankCampaignType(campaign), tank);
   return tank;
 }
 

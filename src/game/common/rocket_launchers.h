@@ -8,11 +8,13 @@
 #include "authoring/entity_initializer.h"
 #include "authoring/entity_listener.h"
 #include "components/widgets.h"
+#include "core/enum_names.h"
 #include "engine/drawables.h"
 
 namespace treadline {
 
 enum class RocketLauncherTypeEnum : uint8_t { Normal, Fast, Slow, Reload7, Reload6, Reload4, Reload3 };
+ENUM_NAMES(RocketLauncherTypeEnum, Normal, Fast, Slow, Reload7, Reload6, Reload4, Reload3)
 /// Whether a wall stands where the group wants it by itself or where the level says.
 enum class RocketObstacleModeEnum : uint8_t { Automatic, Custom };
 
@@ -25,23 +27,31 @@ struct RocketLauncherTypeSetting {
 };
 
 struct RocketLauncherDifficulty {
-  std::string_view Name;
+  std::string Name;
   float DamageFraction = 0.7f;  // of the tank's full hit points, for each rocket
   static const RocketLauncherDifficulty& Default();
   std::string ToString() const;
 };
 
+/// Until one stands up after the first one of his group.
 struct RocketLauncherActivationDelay {
-  std::string_view Name;
-  float MinSeconds, MaxSeconds;
+  std::string Name;
+  float MinSeconds = 0, MaxSeconds = 0;
   float Roll() const;
   static const RocketLauncherActivationDelay& Default();
   std::string ToString() const;
 };
 
+/// content/settings/launchers.txt
 struct RocketLauncherTypeSettings {
-  static const RocketLauncherTypeSetting* FindSetting(RocketLauncherTypeEnum type);
+  std::vector<RocketLauncherTypeSetting> Types;
+  RocketLauncherDifficulty DefaultDifficulty;
+  RocketLauncherActivationDelay DefaultActivationDelay;
+  static const RocketLauncherTypeSettings& Instance();
+  /// None for a kind without a row.
+  const RocketLauncherTypeSetting* FindSetting(RocketLauncherTypeEnum type) const;
 };
+void RegisterRocketLauncherSettings();
 
 class RocketLauncherEnemyBehaviour;
 
@@ -65,7 +75,7 @@ class RocketLauncherGroupBehaviour final : public Component {
   RocketLauncherEnemyBehaviour* Leftmost();
   /// The one that wakes without delay.
   RocketLauncherEnemyBehaviour* InstantMember();
-  const RocketLauncherTypeSetting* Setting() const { return RocketLauncherTypeSettings::FindSetting(Type); }
+  const RocketLauncherTypeSetting* Setting() const { return RocketLauncherTypeSettings::Instance().FindSetting(Type); }
   const RocketLauncherDifficulty& ResolvedDifficulty() const;
   const RocketLauncherActivationDelay& ResolvedActivationDelay() const;
   float RollActivationDelay(const RocketLauncherEnemyBehaviour& member);
@@ -98,6 +108,8 @@ class RocketLauncherEnemyBehaviour final : public Component,
   std::string GUITemplate;
   std::vector<Ref<Particles>> AttackParticles;  // puff with every shot
   Ref<Object> PositionUI, FlipAxis;
+  Ref<Object> Crew;    // what leans out from behind the sandbags, as it is placed
+  Ref<Object> Steady;  // what keeps its direction meanwhile
   Ref<RocketLauncherGroupBehaviour> Group;
   Ref<IRocketLauncherGUI> GUI;
 
@@ -105,8 +117,14 @@ class RocketLauncherEnemyBehaviour final : public Component,
   void OnUniverseInitializationCompleted(Universe& universe) override;
   /// They are drawn looking to the left.
   void FaceRight();
+  /// Leans out, or back behind the sandbags.
+  void SetTilted(bool tilted);
 
  private:
+  static constexpr float TiltDuration = 0.2f;
+  Task<> RotateTowardsTilt();
+  Quat tiltedRotation_{1, 0, 0, 0};
+  bool isTilted_ = false, isTiltRotating_ = false;
   Entity entity_;
 };
 

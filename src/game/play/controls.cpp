@@ -14,6 +14,7 @@
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/ui.h"
+#include "game/common/event_system.h"
 #include "game/common/player_tank.h"
 #include "game/common/presence.h"
 #include "game/common/trigger.h"
@@ -124,7 +125,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void Fire(Entity player) {
     for (const Touch& touch : Engine::Current().Get<Input>().Touches()) {
       if (touch.id != 0) continue;  // fingers have the buttons on the screen; 0 is the mouse
-      if (touch.phase == Phase::Began && !Engine::Current().Get<Ui>().PointerOverUi()) mouseHeld_ = true;
+      if (touch.phase == Phase::Began && !EventSystemUtility::IsPointerUnderGUI()) mouseHeld_ = true;
       if (touch.phase == Phase::Ended) mouseHeld_ = false;
       if (mouseHeld_) AimAt(player, touch.pixel);
     }

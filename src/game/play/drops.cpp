@@ -62,7 +62,7 @@ class DropSystem final : public ecs::ExecuteSystem {
   void OnLauncherDied(Entity launcher) {
     const Group group =
         launcher.Has<RocketLauncherGroupBehaviour>() ? launcher.Get<RocketLauncherGroupBehaviour>() : Group();
-    if (!group) return Spawn(GUIDConstants::AMMO_KIT, Bullets(DropSettings::BazookaAmmoShots), launcher);
+    if (!group) return Spawn(GUIDConstants::AMMO_KIT, Bullets(DropSettings::Instance().BazookaAmmoShots), launcher);
     const auto isOfGroup = [&](const auto& touched) { return touched.first == group; };
     if (std::ranges::find(killedGroups_, group) == killedGroups_.end()) killedGroups_.push_back(group);
     if (std::ranges::none_of(touchedGroups_, isOfGroup)) touchedGroups_.emplace_back(group, launcher);
@@ -78,7 +78,7 @@ class DropSystem final : public ecs::ExecuteSystem {
 
   void DropOf(const Group& group, Entity launcher) {
     if (std::erase(killedGroups_, group) > 0)
-      Spawn(GUIDConstants::AMMO_KIT, Bullets(DropSettings::BazookaAmmoShots), launcher);
+      Spawn(GUIDConstants::AMMO_KIT, Bullets(DropSettings::Instance().BazookaAmmoShots), launcher);
   }
 
   void OnEntity(Entity enemy) {
@@ -86,8 +86,9 @@ class DropSystem final : public ecs::ExecuteSystem {
     if (HasHeal(enemy)) return Spawn(REPAIR_BOX, GetHeal(enemy).Value, enemy);
     if (!HasEnemyType(enemy)) return;
     const EnemyTypeEnum type = GetEnemyType(enemy).Value;
-    if (type == EnemyTypeEnum::Barrel) Spawn(FUEL_BOX, DropSettings::BarrelFuel, enemy);
-    if (type == EnemyTypeEnum::Bunker) Spawn(AMMO_KIT_AP, Bullets(DropSettings::BunkerArmorPiercerShots), enemy);
+    if (type == EnemyTypeEnum::Barrel) Spawn(FUEL_BOX, static_cast<float>(DropSettings::Instance().BarrelFuel), enemy);
+    if (type == EnemyTypeEnum::Bunker)
+      Spawn(AMMO_KIT_AP, Bullets(DropSettings::Instance().BunkerArmorPiercerShots), enemy);
     if (type == EnemyTypeEnum::RocketLauncher) OnLauncherDied(enemy);
   }
 

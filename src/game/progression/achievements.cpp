@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 
@@ -177,12 +179,15 @@ class AchievementSystem final : public ecs::ExecuteSystem {
   void OnEarned(Entity record) { Report(GetAchievementCompleted(record).Value); }
   void ReportAll() {
     playerWorld_.Each<AchievementCompletedComponent>(
-        [](const AchievementCompletedComponent& earned) { Report(earned.Value); });
+        [this](const AchievementCompletedComponent& earned) { Report(earned.Value); });
   }
-  static void Report(int id) {
+  void Report(int id) const {
     GameService& service = Engine::Current().Get<Services>().Get<GameService>();
     const AchievementDatabaseEntry* entry = AchievementDatabase::Find(id);
-    if (entry && service.IsSignedIn()) service.Achieve(entry->PlatformId(), 100);
+    if (!entry || !service.IsSignedIn()) return;
+    const std::string_view name = entry->AchievementPlatformIds.GooglePlay;
+    if (name.empty()) return LogErrorAlways(fmt::format("Missing native achievement id: {} GooglePlay", id));
+    service.Achieve(name, 100);
   }
 
   World appWorld_, playerWorld_;

@@ -115,15 +115,15 @@ class AirdropSystem final : public ecs::ExecuteSystem {
     const int shot = AmmoCostUtility::GetPlayerShotCost(players_, playerWorld_.Get<PlayerWorldCache>().PlayerEntity);
     switch (type) {
       case AirdropTypeEnum::Repair:
-        return tier * DropSettings::AirdropRepair;
+        return tier * DropSettings::Instance().AirdropRepair;
       case AirdropTypeEnum::NormalAmmo:
-        return tier * DropSettings::AirdropAmmoShots * shot;
+        return tier * DropSettings::Instance().AirdropAmmoShots * shot;
       case AirdropTypeEnum::Radio:
-        return DropSettings::AirdropRadio;
+        return DropSettings::Instance().AirdropRadio;
       case AirdropTypeEnum::ArmorPiercerAmmo:
-        return tier * DropSettings::AirdropArmorPiercerShots * shot;
+        return tier * DropSettings::Instance().AirdropArmorPiercerShots * shot;
       case AirdropTypeEnum::Fuel:
-        return tier * DropSettings::AirdropFuel;
+        return tier * DropSettings::Instance().AirdropFuel;
     }
     return 0;
   }

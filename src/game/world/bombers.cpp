@@ -120,7 +120,7 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
     plane.Owner().Find<ClipPlayer>()->Play("attack");
     const Entity engine = EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__HARROWHAWK);
     if (engine.IsAlive()) {
-      EntityUtility::SetChildParentRelationship(engine, entity);
+      CoreEntityUtility::SetParent(engine, entity);
       SetParentTransform(engine, {plane.AudioNode});
       SetPosition(engine, {{}});
       SetAudioDistance(engine, {1, 180});

@@ -20,7 +20,9 @@
 #include "core/random.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
+#include "data/database/settings_text.h"
 #include "ecs/system.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "game/common/buddies.h"
 #include "game/common/ground.h"
@@ -36,10 +38,20 @@ namespace treadline {
 using ecs::ExecuteSystem;
 
 const BuddyHPPreset& BuddyHPPreset::Default() {
-  static constexpr BuddyHPPreset Usual;
-  return Usual;
+  return Engine::Current().Get<Assets>().Settings<BuddyHPSettings>().DefaultPreset;
 }
 std::string BuddyHPPreset::ToString() const { return fmt::format("{} ({:.0f} HP)", Name, MaxHP); }
+
+void RegisterBuddySettings() {
+  Engine::Current().Get<Assets>().RegisterSettings<BuddyHPSettings>([] {
+    BuddyHPSettings settings;
+    ReadSettings("buddies", [&preset = settings.DefaultPreset](std::istringstream& words) {
+      std::string name;
+      return words >> name && name == "preset" && TakeAll(words, preset.Name, preset.MaxHP);
+    });
+    return settings;
+  });
+}
 
 void BuddyTankBehaviour::OnLinkEntity(Entity entity) {
   entity.Set<BuddyTankBehaviour>(*this);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string_view>
+#include <string>
 #include <vector>
 
 #include "authoring/entity_listener.h"
@@ -10,11 +10,17 @@ namespace treadline {
 
 /// How much a friend can bear.
 struct BuddyHPPreset {
-  std::string_view Name = "Usual";
+  std::string Name = "Usual";
   float MaxHP = 100;
   static const BuddyHPPreset& Default();
   std::string ToString() const;
 };
+
+/// content/settings/buddies.txt
+struct BuddyHPSettings {
+  BuddyHPPreset DefaultPreset;
+};
+void RegisterBuddySettings();
 
 enum class BuddyEnemySpawnOrderEnum : uint8_t { Sequential, Random };
 

@@ -108,8 +108,9 @@ class BunkerSystem final : public ecs::ExecuteSystem {
     SetDamage(shell, {BunkerBehaviour::DamageAt(glm::distance(place, GetTargetPosition(bunker).Value),
                                                 GetMaxHP(target).Value)});
     if (HasPlayer(target)) SetPlayerMaxHPScaledDamage(shell, true);
-    object->Find<Bullet>()->gellerAngle = 0;
-    for (Collider* tip : object->FindAllBelow<Collider>()) tip->SetPushes(0);
+    Bullet& bullet = *object->Find<Bullet>();
+    bullet.gellerAngle = 0;
+    bullet.SetForceSendLayers(0);
     object->Find<Body>()->AddImpulse(way * GetShootForce(bunker).Value);
   }
 

@@ -76,6 +76,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
 
   void OnDeath(Entity launcher) {
     if (Animator* animator = AnimatorOf(launcher)) animator->SetBool(NameId("Dead"), true);
+    launcher.Get<RocketLauncherEnemyBehaviour>()->SetTilted(false);
   }
 
   /// Of the first group that a player meets, one comes, and the commander explains him.
@@ -108,6 +109,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     }
     SetAutoAttack(launcher, true);
     if (animator) animator->SetTrigger(NameId("StandUp"));
+    behaviour->SetTilted(true);
     if (behaviour->GUI) behaviour->GUI->FadeIn();
     if (isFirstEncounter) world.Publish(RocketLauncherTutorialRequested{launcher});
   }

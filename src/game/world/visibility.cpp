@@ -20,6 +20,7 @@
 #include "game/common/unit_parts.h"
 #include "game/world/airdrops.h"
 #include "game/world/screen_bounds.h"
+#include "game/world/soldiers.h"
 #include "messages/combat.h"
 
 // Enemies wake as they come into view: first they can be hurt, then they act, then they fire. Fog hides targets.
@@ -67,7 +68,9 @@ class VisibilitySystem final : public ExecuteSystem {
         .Each(world.GetEntities()
                   .WithEither<EnemyComponent>()
                   .Or<ObstacleComponent>()
+                  .Or<SoldierCinematicBehaviour>()
                   .Or<SoldierComponent>()
+                  .Or<RocketLauncherEnemyBehaviour>()
                   .Or<AirdropBehaviour>()
                   .With<VisibilityCheckPositionComponent>()
                   .Without<ActivationTriggerPositionComponent>()

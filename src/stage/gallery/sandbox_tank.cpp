@@ -13,6 +13,7 @@
 #include "engine/physics.h"
 #include "engine/templates.h"
 #include "engine/ui.h"
+#include "game/common/event_system.h"
 #include "presentation/tank_materials.h"
 #include "stage/gallery/sandbox_landscape.h"
 #include "stage/gallery/trials.h"
@@ -29,6 +30,7 @@ class Driver : public Component {
  public:
   std::vector<Ref<Body>> wheels;
   Ref<SoundSource> motor;
+  bool isSteered = true;
 
   void Created() override { Engine::Current().Get<Input>().Map("Game").Enable(); }
 
@@ -39,6 +41,7 @@ class Driver : public Component {
     const float x = Owner().Position().x;
     if (std::abs(x) > SandboxEnd / 2) patrol_ = x > 0 ? -1.0f : 1.0f;
     throttle_ = touchedAt_ < 0 || now - touchedAt_ > PatienceSeconds ? patrol_ : wanted;
+    if (!isSteered) throttle_ = 0;
     const float speed = std::abs(Owner().Find<Body>()->Velocity().x);
     if (motor) motor->pitch = 0.7f + 0.1f * speed;
   }
@@ -60,7 +63,7 @@ class Driver : public Component {
     Input& input = engine.Get<Input>();
     const float pushed = input.Map("Game").Find("Move").Value().x;
     const Camera* camera = engine.Get<Graphics>().MainCamera();
-    if (pushed != 0 || input.Touches().empty() || !camera || engine.Get<Ui>().PointerOverUi()) return pushed;
+    if (pushed != 0 || input.Touches().empty() || !camera || EventSystemUtility::IsPointerUnderGUI()) return pushed;
     const float way = input.Touches()[0].pixel.x - camera->ToScreen(Owner().DrawnPosition()).x;
     return std::clamp(way * 8 / camera->PixelSize().x, -1.0f, 1.0f);
   }
@@ -117,6 +120,8 @@ std::vector<std::string> NeedsOfSandboxTank() {
   needs.insert(needs.end(), {"camo-forest", MotorSound});
   return needs;
 }
+
+void SetSteered(Object& tank, bool isSteered) { tank.Find<Driver>()->isSteered = isSteered; }
 
 void RegisterSandboxTanks() {
   Templates& templates = Engine::Current().Get<Templates>();

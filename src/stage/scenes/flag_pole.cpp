@@ -6,6 +6,7 @@
 #include "engine/drawables.h"
 #include "engine/physics.h"
 #include "game/world/flag_poles.h"
+#include "presentation/animation_event.h"
 #include "stage/things/picture.h"
 
 namespace treadline {
@@ -38,7 +39,10 @@ Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
                   object.SetLocalPosition({0, y, 0});
                 },
                 {{0, Top}, {0.7f, Low}, {0.8f, Low}, {1.6f, Top}});
-  change->Event(0.75f, [](Object& root) { root.Find<FlagPoleBehaviour>()->OnFlagChange(); });
+  change->Event(0.75f, AnimationEventTrigger::Say("flag is down"));
+  pole.Add<AnimationEventTrigger>("flag is down").OnAnimationEventReceived.Keep([&behaviour] {
+    behaviour.OnFlagChange();
+  });
   animator.State("Idle", nullptr);
   animator.State("Change", change);
   animator.OnTrigger("Idle", NameId("Change"), "Change");

@@ -62,9 +62,9 @@ void BuildCanvas(Object& root) {
 }
 
 /// Dots along the way of the shot, and a mark where it lands.
-class TrajectoryLine final : public Component, public ITrajectoryLine {
+class BulletRendererBehaviour final : public Component, public ITrajectoryLine {
  public:
-  explicit TrajectoryLine(int dots) : dots_(static_cast<size_t>(dots)) {}
+  explicit BulletRendererBehaviour(int dots) : dots_(static_cast<size_t>(dots)) {}
   void SetReloading(bool reloading) override {
     color_ = reloading ? Color{.75f, .75f, .75f, .5f} : Color{1, .97f, .86f, .95f};
   }
@@ -105,7 +105,7 @@ void RegisterLevelFrame() {
   templates.Register("Canvas", {"interface", "results", "stock"}, BuildCanvas);
   RegisterUnitSigns();
   RegisterLevelScreens();
-  templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<TrajectoryLine>(40); });
+  templates.Register("BulletTrajectory", {"effects"}, [](Object& root) { root.Add<BulletRendererBehaviour>(40); });
 }
 
 }  // namespace treadline

@@ -221,6 +221,7 @@ Particles& AddBackblast(Object& aim) {
 /// He ducks behind sandbags until the tank is near.
 void BuildLauncher(Object& root) {
   constexpr int Order = -9;
+  constexpr float LeanOut = 12;  // degrees, once the tank is near
   const auto nest = [&](const char* name, int order) {
     Object& part = root.Home()->Create(name, &root);
     AddSprite(part, "machines", name, order);
@@ -230,6 +231,7 @@ void BuildLauncher(Object& root) {
   Object& crew = root.Home()->Create("crew", &root);
   crew.SetLocalPosition({0, .25f, 0});
   crew.SetLocalScale({-1, 1, 1});
+  crew.SetLocalRotation(glm::angleAxis(glm::radians(LeanOut), Vec3(0, 0, 1)));
   const SoldierFigure figure = AddSoldier(crew, "german", "soldier-launcher", Order);
   const Motions& motions = Motions::Get();
   Animator& animator = figure.animator;
@@ -250,6 +252,11 @@ void BuildLauncher(Object& root) {
   unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
   auto& launcher = unit.Listen<RocketLauncherEnemyBehaviour>();
   launcher.GUITemplate = "rocket launcher sign";
+  launcher.Crew = crew;
+  Object& arms = *figure.aim.Parent();
+  Object& steady = root.Home()->Create("steady", &arms);
+  figure.aim.SetParent(&steady);
+  launcher.Steady = steady;
   launcher.AttackParticles = {AddBackblast(figure.aim)};
 }
 

@@ -47,6 +47,10 @@ TankPresentationCardGUI& TankPresentationGUI::AddCard() {
   return card;
 }
 
+void TankPresentationCardGUI::Destroyed() {
+  if (Film) Films->Release(std::move(Film));
+}
+
 void TankPresentationCardGUI::Draw(bool isSelected) {
   State = isSelected ? StateType::Selected : StateType::NotSelected;
   TankName->text.style.color = isSelected ? Paper : Faded;
@@ -62,6 +66,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
   explicit TankPresentationDisplaySystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
+        appWorld_(universe.AppWorld),
         scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
         isFilming_(std::make_shared<bool>(false)),
         gui_(*this, world) {
@@ -89,8 +94,10 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
          DatabaseWorld::GetWorld().GetEntities().With<TankComponent>().With<ShopOrderComponent>().AsSet())
       if (HasCampaignType(tank) && GetCampaignType(tank).Value == campaign) tanks.push_back(tank);
     std::ranges::sort(tanks, {}, [](Entity tank) { return GetShopOrder(tank).Value; });
+    const auto films = Films();
     for (const Entity tank : tanks) {
       TankPresentationCardGUI& card = gui_.Instance()->AddCard();
+      card.Films = films;
       card.DBEntity = tank;
       playerWorld_.Get<PlayerWorldCache>().TryGetEntityByDatabaseGUID(GetGUID(tank).Value, card.PlayerEntity);
       card.TankName->text.Set(GetDisplayName(tank).Value.View());
@@ -100,6 +107,15 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
       card.Button->clicked.Keep([this, &card] { world.Publish(SelectTank{card.PlayerEntity}); });
     }
     Redraw();
+  }
+
+  /// From one garage to the next.
+  std::shared_ptr<toolbox::RenderTexturePool> Films() {
+    constexpr int Width = 400, Height = 200;
+    using Pool = std::shared_ptr<toolbox::RenderTexturePool>;
+    if (!appWorld_.HasSingleton<Pool>())
+      appWorld_.CreateEntity().Set<Pool>(std::make_shared<toolbox::RenderTexturePool>(Width, Height));
+    return appWorld_.GetSingleton<Pool>();
   }
 
   void Redraw() {
@@ -124,21 +140,22 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
 
   static Task<> Film(Ref<TankRenderCamera> camera, Ref<TankPresentationGUI> gui, Card card,
                      std::shared_ptr<bool> isFilming) {
-    constexpr int Width = 400, Height = 200;
     *isFilming = true;
     const bool isSelected = card->State == TankPresentationCardGUI::StateType::Selected;
     const SharedText model = isSelected ? GetUIRenderTemplateLocation(card->DBEntity).GUID
                                         : GetUIRenderLockedTemplateLocation(card->DBEntity).GUID;
-    const auto picture = co_await camera->Film(model.String(), Width, Height);
+    if (!card->Film) card->Film = card->Films->Get();
+    const std::shared_ptr<DrawTarget> picture = card->Film;
+    const bool isFilmed = co_await camera->Film(model.String(), picture);
     *isFilming = false;
-    if (!picture || !card || !gui) co_return;
+    if (!isFilmed || !card || !gui) co_return;
     card->TankRenderImage->texture = picture;
     constexpr float Shadow = 0.9f;
     card->TankRenderImage->color.a = isSelected ? 1 : Shadow;
     if (isSelected) gui->SelectedTankTexture = picture;
   }
 
-  World playerWorld_;
+  World playerWorld_, appWorld_;
   ecs::EntitySet scenes_;
   std::vector<Card> waiting_;
   std::shared_ptr<bool> isFilming_;

@@ -2,11 +2,8 @@
 
 #include <vector>
 
+#include "toolbox/visuals.h"
 #include "ui/garage/garage_parts.h"
-
-namespace engine {
-class DrawTarget;
-}
 
 namespace treadline {
 
@@ -21,7 +18,11 @@ class TankPresentationCardGUI final : public Component {
   Amount Price;
   Ref<Image> TankRenderImage;
   Ref<PlateButton> Button;
+  /// What its tank is filmed on; goes back to the others when the card goes.
+  std::shared_ptr<engine::DrawTarget> Film;
+  std::shared_ptr<toolbox::RenderTexturePool> Films;
   void Draw(bool isSelected);
+  void Destroyed() override;
 };
 
 /// The tanks that a campaign offers, in the order of the shop.

@@ -1,7 +1,5 @@
 #include "ui/garage/garage_upgrades.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -31,6 +29,7 @@
 #include "game/common/player_xp.h"
 #include "game/common/tank_unlock.h"
 #include "game/common/tank_upgrades.h"
+#include "toolbox/fast_string.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/garage/upgrade_values.h"
 #include "ui/kit/counters.h"
@@ -121,7 +120,7 @@ void AddCard(Object& row, const UpgradeKind& kind) {
   card.NextText->text.style.color = Better;
   card.NextPrice = AddPriceSign(face, CurrencyTypeEnum::Science);
   card.OwnedSign = AddOwnedSign(face, {Bottom, {0, 16}, {72, 72}});
-  button.clicked.Keep([&card] { SetClicked(card.PartEntity(), true); });
+  button.Owner().Add<UpgradeButtonGUI>().UpgradeType = kind.type;
 }
 
 }  // namespace
@@ -204,7 +203,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.canPurchaseNextLevel = row.nextDatabaseEntity.IsAlive() &&
                                PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), row.nextDatabaseEntity);
     row.Pulsing->SetEnabled(row.TankUnlocked && row.canPurchaseNextLevel);
-    row.LevelText->text.Set(fmt::format("lv{}", row.currentLevel + 1));
+    row.LevelText->text.Set(toolbox::FastString::Get().Append("lv").Append(row.currentLevel + 1).ToString());
     row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
     row.LevelProgress->Set(bestLevel == 0 ? 1 : row.currentLevel, std::max(bestLevel, 1));
     DrawNext(row);
@@ -223,7 +222,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.OwnedSign->SetActive(!next.IsAlive());
     if (!next.IsAlive()) return;
     const float gain = ShownValue(row.Type, next) - ShownValue(row.Type, row.currentDatabaseEntity);
-    row.NextText->text.Set("+" + core::DecimalText(gain, 1));
+    row.NextText->text.Set("+" + Engine::Current().Get<Localization>().Number(static_cast<double>(gain), 1));
     row.NextPrice.Price.SetCurrency(GetCurrencyType(next).Value);
     row.NextPrice.Price.Set(GetAmount(next).Value);
     row.NextPrice.SetPurchasable(row.TankUnlocked && row.canPurchaseNextLevel);

@@ -31,6 +31,15 @@ class TankInformationGUI final : public GaragePart<TankInformationGUI> {
   void SetMaxFromPercentage(float percentage);
 };
 
+/// What is pressed on such a row, beside what it shows.
+class UpgradeButtonGUI final : public DrawnWidget<UpgradeButtonGUI> {
+ public:
+  UpgradeTypeEnum UpgradeType{};
+
+ protected:
+  void OnClick() override { SetClicked(Owner().Find<TankInformationGUI>()->PartEntity(), true); }
+};
+
 /// All remaining steps of the tank at once, for gold.
 class FullUpgradeButtonGUI final : public Component {
  public:

@@ -10,12 +10,12 @@ namespace {
 
 std::string_view IconOf(const Entity& reward) {
   return HasBulletReward(reward) ? ShellIcon(GetBulletReward(reward).BulletType)
-                                 : CurrencyIcon(GetCurrencyReward(reward).CurrencyType);
+                                 : CurrencySpriteCache::Get(GetCurrencyReward(reward).CurrencyType);
 }
 
 }  // namespace
 
-void GiftLine::Set(const Entity& reward) {
+void BundleItemLineGUI::Set(const Entity& reward) {
   Shown = HasBulletReward(reward) ? GetBulletReward(reward).Amount : GetCurrencyReward(reward).Amount;
   Parts.Icon->sprite = InterfaceSprite(IconOf(reward));
   Parts.Text->text.Set("+" + std::to_string(Shown));

@@ -8,7 +8,7 @@
 namespace treadline {
 
 /// What a gift holds: a picture and "+30".
-struct GiftLine {
+struct BundleItemLineGUI {
   Amount Parts;
   int Shown = 0;
   /// `reward` is its record in the database.

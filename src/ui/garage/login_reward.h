@@ -17,7 +17,7 @@ class LoginRewardGUI final : public Popup<LoginRewardGUI> {
   struct LoginRewardButton {
     Ref<PlateButton> Card;
     Ref<Label> Header, State;
-    GiftLine Gift;
+    BundleItemLineGUI Gift;
   };
   std::vector<LoginRewardButton> Buttons;  // by day
 

@@ -20,10 +20,17 @@
 
 namespace treadline {
 
+RunCostEntryGUI& RunCostEntryGUI::Build(const Amount& cost) {
+  RunCostEntryGUI& entry = cost.Text->Owner().Parent()->Add<RunCostEntryGUI>();
+  entry.Icon = cost.Icon;
+  entry.Text = cost.Text;
+  return entry;
+}
+
 void TankRunCostGUI::SetCosts(int ammoCost, int fuelCost, bool hasFuel) {
-  AmmoEntry->text.Set(std::to_string(ammoCost));
-  FuelEntry->text.Set(std::to_string(fuelCost));
-  FuelEntry->text.style.color = hasFuel ? Paper : Short;
+  AmmoEntry->SetText(std::to_string(ammoCost));
+  FuelEntry->SetText(std::to_string(fuelCost));
+  FuelEntry->Text->text.style.color = hasFuel ? Paper : Short;
 }
 
 void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
@@ -48,8 +55,8 @@ void TankRunCostGroundPin::OnLate() {
 
 void AddRunCost(Object& row, float size) {
   TankRunCostGUI& cost = row.Add<TankRunCostGUI>();
-  cost.FuelEntry = AddAmount(row, {Middle}, CurrencyTypeEnum::Fuel, size, 6).Text;
-  cost.AmmoEntry = AddAmount(row, {Middle}, "icon-ammo-he", size, 6).Text;
+  cost.FuelEntry = RunCostEntryGUI::Build(AddAmount(row, {Middle}, CurrencyTypeEnum::Fuel, size, 6));
+  cost.AmmoEntry = RunCostEntryGUI::Build(AddAmount(row, {Middle}, "icon-ammo-he", size, 6));
 }
 
 void AddRunCostPin(Object& floor) {

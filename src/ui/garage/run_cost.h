@@ -6,10 +6,19 @@
 
 namespace treadline {
 
+/// One thing that a run costs.
+class RunCostEntryGUI final : public Component {
+ public:
+  Ref<Image> Icon;
+  Ref<Label> Text;
+  void SetText(std::string_view text) { Text->text.Set(text); }
+  static RunCostEntryGUI& Build(const Amount& cost);
+};
+
 /// What one run costs: shells for each shot, fuel for the way.
 class TankRunCostGUI final : public GaragePart<TankRunCostGUI> {
  public:
-  Ref<Label> AmmoEntry, FuelEntry;
+  Ref<RunCostEntryGUI> AmmoEntry, FuelEntry;
   void SetCosts(int ammoCost, int fuelCost, bool hasFuel);
 };
 

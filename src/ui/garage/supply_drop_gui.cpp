@@ -98,11 +98,13 @@ void SupplyDropGUI::Reveal(const Entity& reward) {
   if (reward.IsAlive()) ItemDrawer.Set(reward);
 }
 
-void SupplyDropGUI::AddRewardCard(const Entity& reward, std::string_view chance) {
-  Image& card = AddPicture(RewardCards->Owner(), "reward", {Middle, {}, RewardCards->cell}, "ui-panel");
-  card.sprite = GiftSprite("ui-day");
-  AddText(card.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
-  GiftLine{AddAmount(card.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, 60, 8)}.Set(reward);
+void SupplyDropRewardCardGUI::Build(GridLayout& cards, const Entity& reward, std::string_view chance) {
+  Image& plate = AddPicture(cards.Owner(), "reward", {Middle, {}, cards.cell}, "ui-panel");
+  plate.sprite = GiftSprite("ui-day");
+  SupplyDropRewardCardGUI& card = plate.Owner().Add<SupplyDropRewardCardGUI>();
+  card.Chance = AddText(plate.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
+  card.Item.Parts = AddAmount(plate.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, 60, 8);
+  card.Item.Set(reward);
 }
 
 void SupplyDropGUI::OnInfoButton() {
@@ -168,7 +170,8 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
     const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
     Clear(popup.RewardCards->Owner());
     for (const Entity& reward : rewards_)
-      popup.AddRewardCard(reward, SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));
+      SupplyDropRewardCardGUI::Build(*popup.RewardCards, reward,
+                                     SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));
     const GridLayout& grid = *popup.RewardCards;
     const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
     popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =

@@ -5,7 +5,8 @@
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/health.h"
-#include "core/numbers.h"
+#include "engine/engine.h"
+#include "engine/localization.h"
 
 namespace treadline {
 
@@ -22,7 +23,8 @@ float ShownValue(UpgradeTypeEnum type, Entity step) {
 }
 
 std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {
-  return core::DecimalText(ShownValue(type, step), 1) + (type == UpgradeTypeEnum::Speed ? " MPH" : "");
+  return Engine::Current().Get<Localization>().Number(static_cast<double>(ShownValue(type, step)), 1) +
+         (type == UpgradeTypeEnum::Speed ? " MPH" : "");
 }
 
 }  // namespace treadline

@@ -25,7 +25,7 @@ constexpr Color Pressed{.78f, .78f, .78f, 1};
 
 void UIAttackButton::Build(Object& hud) {
   Object& area = AddBox(hud, "fire", {BottomRight, {-148, 180}, {290, 290}, Middle});
-  area.Add<Graphic>();
+  area.Add<PointerRaycastReceiver>();
   UIAttackButton& fire = area.Add<UIAttackButton>();
   AddPicture(area, "groove", {}, "ui-reload").color = {.12f, .11f, .08f, .8f};
   fire.Refill = AddPicture(area, "reload", {}, "ui-reload");

@@ -25,10 +25,11 @@
 
 namespace treadline {
 
-UiRect& IngameMiniBulletDisplayGUI::Build(Object& hud) {
+void IngameMiniBulletDisplayGUI::Build(Object& hud) {
   const ShellPlate plate = AddShellPlate(hud, {BottomRight, {-494, 101}, {122, 122}, Middle}, "ui-button");
   plate.face.takesPointer = true;
   Object& object = plate.face.Owner();
+  object.name = "shells";
   object.Add<TouchButton>("Shells");
   object.Add<ButtonClickSoundBehaviour>();
   IngameMiniBulletDisplayGUI& display = object.Add<IngameMiniBulletDisplayGUI>(1);
@@ -38,7 +39,6 @@ UiRect& IngameMiniBulletDisplayGUI::Build(Object& hud) {
       AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
   AddKeyHint(object, "Hud", "Shells");
   AddMotion(object, ShowDirection::Down);
-  return *object.Find<UiRect>();
 }
 
 void IngameMiniBulletDisplayGUI::OnLinked(Entity entity) {

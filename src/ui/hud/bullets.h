@@ -17,8 +17,7 @@ class IngameMiniBulletDisplayGUI final : public DrawnWidget<IngameMiniBulletDisp
   RefillBadge Refill;
   CountLabel Count;
 
-  /// Answers with its place.
-  static UiRect& Build(Object& hud);
+  static void Build(Object& hud);
   int SlotIndex() const override { return Index; }
 
  protected:

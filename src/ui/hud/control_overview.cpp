@@ -78,7 +78,7 @@ void ControlOverviewGUI::SetHighlight(PlayerAimModeEnum mode) {
 void ControlOverviewGUI::SetDamageTexts() {
   const auto show = [](const Ref<Label>& text, HitZoneEnum zone) {
     text->text.Set(FormatDamagePercent(zone));
-    text->text.style.color = StyleOf(zone).TextColor;
+    text->text.style.color = HitZoneStyles::Of(zone).TextColor;
   };
   show(NeckDamageText, HitZoneEnum::Neck);
   show(TowerDamageText, HitZoneEnum::Tower);
@@ -87,7 +87,7 @@ void ControlOverviewGUI::SetDamageTexts() {
 }
 
 std::string ControlOverviewGUI::FormatDamagePercent(HitZoneEnum zone) {
-  return std::to_string(std::lround(StyleOf(zone).Multiplier * 100)) + " %";
+  return std::to_string(std::lround(HitZoneStyles::Of(zone).Multiplier * 100)) + " %";
 }
 
 }  // namespace treadline

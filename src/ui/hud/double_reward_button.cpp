@@ -5,6 +5,7 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/ui.h"
+#include "ui/kit/pictures.h"
 
 namespace treadline {
 
@@ -33,7 +34,8 @@ void DoubleRewardButton::OnClick() {
 }
 
 void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {
-  if (auto* button = Owner().FindBelow<Button>()) button->SetInteractable(isVideoAvailable);
+  if (auto* sign = Owner().FindBelow<ImageBasedOnState>()) sign->SetState(isVideoAvailable);
+  if (auto* button = Owner().FindBelow<PlateButton>()) SetPlate(*button, isVideoAvailable ? Plate::Buy : Plate::Grey);
 }
 
 class DoubleRewardButtonSystem final : public ecs::ExecuteSystem {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <filesystem>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "components/prelude.h"
@@ -12,7 +15,12 @@ struct HudLayoutEntry {
   Vec2 AnchorMin, AnchorMax, Pivot, Position, SizeDelta;
   Vec3 Scale;
 };
-HudLayoutEntry PoseOf(const UiRect& control);
+
+/// content/settings/hud.txt: for each layout the controls that it places, by name.
+struct HudLayouts {
+  std::vector<std::vector<std::pair<std::string, HudLayoutEntry>>> Layouts;
+  static HudLayouts Read();
+};
 
 /// Puts the controls of a level where one of its layouts wants them, and lets a control move up into the place of one
 /// that is hidden.
@@ -21,6 +29,8 @@ class HudLayoutGUI final : public Component {
   static constexpr int LAYOUT_COUNT = 3, DEFAULT_LAYOUT = 3;
   /// Counted from 1.
   static inline int SelectedLayoutOverride = DEFAULT_LAYOUT;
+  /// Every control is there, wanted or not.
+  static inline bool ShowAll = false;
 
   /// While one is hidden, the other stands in its place.
   struct HudSlotFallback {
@@ -31,8 +41,19 @@ class HudLayoutGUI final : public Component {
   std::vector<HudSlotFallback> SlotFallbacks;
 
   /// The radio, which is often there alone, moves up into a place that is free.
-  static void Build(Object& hud, UiRect& shells, UiRect& smoke, UiRect& radio);
+  static void Build(Object& hud);
   void OnFrame() override;
+  void OnLate() override;
+
+  // For authors.
+  /// Takes the controls as they stand for a layout, counted from 1. One that only stands in for another keeps its own
+  /// place.
+  void Store(int layout);
+  void ApplyAuthored(int layout);
+  /// Where a control stands while it is shown.
+  static HudLayoutEntry ReadEntry(const UiRect& control);
+  /// All layouts as the file has them; true when that could be written.
+  bool Write() const;
 
  private:
   bool Exists(int layout) const;
@@ -44,6 +65,16 @@ class HudLayoutGUI final : public Component {
 
   int appliedLayout_ = 0;
   std::vector<bool> appliedFallbacks_;
+  bool showingAll_ = false;
+  std::vector<std::string> names_;  // of the controls
+  // An author's changes are seen at once.
+  void ReadAgain();
+  void Take(const HudLayouts& read);
+  std::filesystem::file_time_type seen_{};
+  double nextLook_ = 0;
 };
+
+/// For the developers' page: all controls at once, and a button that keeps them where they stand.
+void AddLayoutSwitches(Object& panel);
 
 }  // namespace treadline

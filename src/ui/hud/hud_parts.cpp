@@ -19,12 +19,18 @@ ShellPlate AddShellPlate(Object& parent, const Spot& spot, std::string_view face
   return made;
 }
 
+ImageBasedOnState& AddVideoSign(Image& picture) {
+  ImageBasedOnState& sign = picture.Owner().Add<ImageBasedOnState>();
+  sign.OnStateSprite = InterfaceSprite("icon-video");
+  sign.OffStateSprite = InterfaceSprite("ui-video-off");
+  return sign;
+}
+
 RefillBadge AddVideoBadge(Object& parent, const Spot& spot, int64_t video, const Ref<Label>& count) {
   Image& picture = AddPicture(parent, "video", spot, "ui-video-off");
   picture.takesPointer = true;  // makes the button larger
   RewardDisplayGUI& badge = picture.Owner().Add<RewardDisplayGUI>(video);
-  badge.OnStateSprite = InterfaceSprite("icon-video");
-  badge.OffStateSprite = picture.sprite;
+  badge.backgroundImage = AddVideoSign(picture);
   picture.Owner().SetActive(false);
   return {badge, count->Owner()};
 }

@@ -20,6 +20,8 @@ struct ShellPlate {
 };
 ShellPlate AddShellPlate(Object& parent, const Spot& spot, std::string_view face);
 
+/// Lit while a video is ready.
+ImageBasedOnState& AddVideoSign(Image& picture);
 /// Says that a video gives what has run out.
 RefillBadge AddVideoBadge(Object& parent, const Spot& spot, int64_t video, const Ref<Label>& count);
 

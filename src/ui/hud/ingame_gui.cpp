@@ -41,9 +41,9 @@ void IngameGUI::Build(Object& canvas) {
   hud.Add<SafeAreaBehaviour>();
   UIJoystick::Build(hud);
   UIAttackButton::Build(hud);
-  UiRect& shells = IngameMiniBulletDisplayGUI::Build(hud);
-  UiRect& smoke = SmokeSkillButtonGUI::Build(hud);
-  UiRect& radio = RadioButtonGUI::Build(hud);
+  IngameMiniBulletDisplayGUI::Build(hud);
+  SmokeSkillButtonGUI::Build(hud);
+  RadioButtonGUI::Build(hud);
   RepairButton::Build(hud);
   CaterpillarRepairButton::Build(hud);
   ConditionGUI::Build(hud);
@@ -51,7 +51,7 @@ void IngameGUI::Build(Object& canvas) {
   Objectives::Build(hud);
   AddPauseButton(hud);
   AddControlHints(hud);
-  HudLayoutGUI::Build(hud, shells, smoke, radio);
+  HudLayoutGUI::Build(hud);
   hud.Add<IngameGUI>();
 }
 
@@ -91,6 +91,7 @@ void IngameGUI::ShowChildren() {
 
 void IngameGUI::HideChildren() {
   for (IGUI* child : childGUIs_) child->OnHide(universe);
+  if (auto* stick = Owner().FindBelow<UIJoystick>()) stick->OnRelease();  // as if the thumb had been lifted
 }
 
 void IngameGUI::HideControls() {

@@ -15,7 +15,7 @@ namespace treadline {
 void UIJoystick::Build(Object& hud) {
   // The thumb may land anywhere around the ring.
   Object& area = AddBox(hud, "joystick", {BottomLeft, {0, 0}, {470, 440}});
-  area.Add<Graphic>();
+  area.Add<PointerRaycastReceiver>();
   UIJoystick& stick = area.Add<UIJoystick>();
   Image& ring = AddPicture(area, "ring", {BottomLeft, {200, 192}, {}, Middle}, "ui-joystick");
   Image& knob = AddPicture(ring.Owner(), "knob", {}, "ui-joystick-knob");
@@ -60,7 +60,8 @@ uint16_t UIJoystick::Handles() const { return UiEvent::Down | UiEvent::Up | UiEv
 void UIJoystick::OnPointer(PointerEvent& event) {
   if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
   // A thumb that was let go by a lesson takes hold again as it moves on.
-  if (pointer_ < 0 && (event.kind == UiEvent::Down || event.kind == UiEvent::Drag)) {
+  const bool isTaken = event.kind == UiEvent::Down || event.kind == UiEvent::Drag;
+  if (pointer_ < 0 && isTaken && UiGroup::IsCanvasGroupInteractable(Owner())) {
     pointer_ = event.pointer;
     HandleImage->tint = Grabbed;
   }

@@ -69,10 +69,6 @@ void LevelProgressGUI::SetProgressPercent(int percent) {
   ProgressText->text.Set(std::to_string(percent) + "%");
 }
 
-void LevelProgressGUI::SetNormalizedPositionX(UiRect& target, float t) const {
-  target.position.x = (t - 0.5f) * Track->Local().size.x;
-}
-
 void LevelProgressGUI::SetPlayerPosition(float t) {
   SetNormalizedPositionX(*PlayerIcon, t);
   if (Done) Done->SetWidth(Track->Local().size.x * t);

@@ -7,6 +7,7 @@
 #include "engine/text.h"
 #include "engine/ui.h"
 #include "presentation/herp_element.h"
+#include "ui/kit/pictures.h"
 
 namespace treadline {
 
@@ -35,8 +36,11 @@ class LevelProgressGUI final : public Component, public IGUI {
   MarkerStyle BuddyMarkerStyle;
   float LookaheadFraction = 0.25f, VisibleAlpha = 0.7f;
   /// How many views of the camera the track shows; 0 shows the whole level.
-  float WindowScreens = 2, WindowBehindFraction = 0.05f;
+  static constexpr float DefaultWindowScreens = 2;
+  float WindowScreens = DefaultWindowScreens, WindowBehindFraction = 0.05f;
+  /// Below 0 for none.
   static inline float WindowScreensOverride = -1;
+  static void ResetWindowScreensOverride() { WindowScreensOverride = -1; }
 
   static void Build(Object& hud);
   void OnShow(Universe& universe) override;
@@ -44,7 +48,9 @@ class LevelProgressGUI final : public Component, public IGUI {
   void SetTrackVisible(bool visible);
   void SetProgressPercent(int percent);
   /// 0 and 1 are the ends of the track.
-  void SetNormalizedPositionX(UiRect& target, float t) const;
+  static void SetNormalizedPositionX(UiRect& target, float t) {
+    target.Owner().GetOrAdd<ProgressBar>().SetPercentage(t);
+  }
   void SetPlayerPosition(float t);
   void SetFlagPosition(UiRect& flag, float t) const;
   float GetWindowScreens() const { return WindowScreensOverride >= 0 ? WindowScreensOverride : WindowScreens; }

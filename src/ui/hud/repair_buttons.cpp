@@ -26,7 +26,16 @@ using ecs::ExecuteSystem;
 
 namespace {
 constexpr Vec2 Size{136, 139};
+
+template <class RepairGUI>
+void HearHolds(RepairGUI& gui) {
+  auto* button = gui.Owner().template FindBelow<TouchButton>();
+  if (!button) return;
+  auto& holds = button->Owner().template Add<PointerHoldForwarder>();
+  holds.OnHoldStarted = [&gui] { gui.Hold(true); };
+  holds.OnHoldEnded = [&gui] { gui.Hold(false); };
 }
+}  // namespace
 
 void RepairButton::Build(Object& hud) {
   const RoundButton kits = AddRoundButton(hud, "repair", {BottomLeft, {452, 110}, Size, Middle}, "ui-repair", "Repair");
@@ -46,7 +55,7 @@ void RepairButton::Build(Object& hud) {
 }
 
 void RepairButton::Created() {
-  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
+  HearHolds(*this);
   SetPulsing(false);
 }
 
@@ -227,9 +236,7 @@ void CaterpillarRepairButton::Build(Object& hud) {
   tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
 }
 
-void CaterpillarRepairButton::Created() {
-  if (auto* button = Owner().FindBelow<TouchButton>()) button->held.Keep([this](bool down) { Hold(down); });
-}
+void CaterpillarRepairButton::Created() { HearHolds(*this); }
 
 void CaterpillarRepairButton::OnCreate(World simulationWorld) {
   WorldAuthoringBehaviour::OnCreate(simulationWorld);

@@ -32,8 +32,9 @@ class RepairButton final : public WorldAuthoringBehaviour, public IGUI {
   /// How much of the repair is done; none while nothing is repaired.
   void SetProgress(std::optional<float> share);
 
- private:
   void Hold(bool isHeld);
+
+ private:
   Entity entity_;
   bool isHeld_ = false;
 };
@@ -51,8 +52,9 @@ class CaterpillarRepairButton final : public WorldAuthoringBehaviour, public IGU
   bool IsVisible() const { return isVisible_; }
   void SetVisible(bool visible);
 
- private:
   void Hold(bool isHeld);
+
+ private:
   bool isActive_ = false, isVisible_ = false, isHeld_ = false;
 };
 

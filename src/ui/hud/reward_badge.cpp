@@ -20,11 +20,15 @@ void RewardDisplayGUI::Hide() {
 }
 
 void RewardDisplayGUI::SetState(bool isReady) {
-  if (auto* image = Owner().Find<Image>()) image->sprite = isReady ? OnStateSprite : OffStateSprite;
+  if (backgroundImage) backgroundImage->SetState(isReady);
 }
 
 void RewardDisplayGUI::OnWorldDisposing(const WorldDisposed& message) {
-  if (entity_.IsAlive()) SetDestroy(entity_, true);
+  if (entity_.IsAlive()) {
+    ecs::Log("RewardDisplaySystem", "[RewardDisplayGUI] OnWorldDisposing: destroying alive entity",
+             ecs::LogKind::Normal);
+    SetDestroy(entity_, true);
+  }
   WorldAuthoringBehaviour::OnWorldDisposing(message);
 }
 

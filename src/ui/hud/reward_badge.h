@@ -4,6 +4,7 @@
 
 #include "authoring/entity_initializer.h"
 #include "engine/ui.h"
+#include "ui/kit/pictures.h"
 
 namespace treadline {
 
@@ -12,7 +13,7 @@ class RewardDisplayGUI final : public WorldAuthoringBehaviour {
  public:
   explicit RewardDisplayGUI(int64_t video = 0) : VideoEntityGUID(video) {}
   int64_t VideoEntityGUID;
-  std::shared_ptr<Sprite> OnStateSprite, OffStateSprite;
+  Ref<ImageBasedOnState> backgroundImage;
   void Show();
   void Hide();
   /// Whether a video can be watched now.

@@ -15,7 +15,7 @@ namespace {
 constexpr Vec2 Size{122, 125};
 }
 
-UiRect& SmokeSkillButtonGUI::Build(Object& hud) {
+void SmokeSkillButtonGUI::Build(Object& hud) {
   const RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-360, 240}, Size, Middle}, "ui-smoke", "Smoke");
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
@@ -23,16 +23,14 @@ UiRect& SmokeSkillButtonGUI::Build(Object& hud) {
   AddKeyHint(smoke.object, "Hud", "Smoke");
   skill.Refill =
       AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
-  return *smoke.object.Find<UiRect>();
 }
 
-UiRect& RadioButtonGUI::Build(Object& hud) {
+void RadioButtonGUI::Build(Object& hud) {
   const RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
   strike.Count.Text = radio.count;
   AddKeyHint(radio.object, "Hud", "Radio");
-  return *radio.object.Find<UiRect>();
 }
 
 /// What both buttons have in common: they are drawn when the stock changes, and a tap asks for one use.

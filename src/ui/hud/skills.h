@@ -22,15 +22,13 @@ class SkillButtonGUI : public DrawnWidget<Self> {
 class SmokeSkillButtonGUI final : public SkillButtonGUI<SmokeSkillButtonGUI> {
  public:
   RefillBadge Refill;
-  /// Answers with its place.
-  static UiRect& Build(Object& hud);
+  static void Build(Object& hud);
 };
 
 /// Calls the artillery, as often as radios were found.
 class RadioButtonGUI final : public SkillButtonGUI<RadioButtonGUI> {
  public:
-  /// Answers with its place.
-  static UiRect& Build(Object& hud);
+  static void Build(Object& hud);
 };
 
 }  // namespace treadline

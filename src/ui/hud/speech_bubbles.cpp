@@ -22,15 +22,20 @@ void TrackedMessageGUI::Build(Object& root) {
   TrackedMessageGUI& bubble = root.Add<TrackedMessageGUI>();
   bubble.Panel = panel.Find<UiRect>();
   bubble.Text = AddText(panel, {Middle, {0, 1}, {900, 60}}, style);
+  bubble.StringEvent = bubble.Text->Owner().Add<LocalizedLabel>();
+  bubble.StringEvent->updated.Keep([&bubble](const std::string&) { bubble.OnTextUpdated(); });
+}
+
+void TrackedMessageGUI::OnTextUpdated() {
+  constexpr float Padding = 64;
+  Panel->SetWidth(Text->text.Preferred().x + Padding);
 }
 
 void TrackedMessageGUI::Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text) {
-  constexpr float Padding = 64;
   camera_ = worldCamera;
   speaker_ = speaker;
   offset_ = offset;
-  Text->text.Set(text.Text());
-  Panel->SetWidth(Text->text.Preferred().x + Padding);
+  StringEvent->Bind(text);
   Owner().SetActive(true);
   Follow();
   Panel->Owner().Find<HerpElement>()->Show();

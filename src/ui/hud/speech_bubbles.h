@@ -16,6 +16,7 @@ class TrackedMessageGUI final : public Component {
   float VisibleSeconds = 1.5f;
   Ref<UiRect> Panel;
   Ref<Label> Text;
+  Ref<LocalizedLabel> StringEvent;  // keeps it in the player's language
   static void Build(Object& root);
   /// Says something else when it already speaks.
   void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
@@ -25,6 +26,8 @@ class TrackedMessageGUI final : public Component {
   void OnLate() override { Follow(); }
 
  private:
+  /// The panel is as wide as what it says.
+  void OnTextUpdated();
   void Follow();
   Task<> HideLater(int show);
   Ref<Camera> camera_;

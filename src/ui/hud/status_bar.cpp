@@ -203,8 +203,8 @@ void StatusBar::Build(Object& root) {
   bar.AggressiveSprite = InterfaceSprite("icon-aggressive");
   bar.KeepDistanceSprite = InterfaceSprite("icon-distance");
   bar.CaterpillarAimSprite = InterfaceSprite("icon-aims-track");
-  SpriteDrawable& wrench =
-      AddIcon(root, "repair", {-2.1f, 0}, 1, CurrencyIcon(CurrencyTypeEnum::Repair));  // numbers rise above the bar
+  SpriteDrawable& wrench = AddIcon(root, "repair", {-2.1f, 0}, 1,
+                                   CurrencySpriteCache::Get(CurrencyTypeEnum::Repair));  // numbers rise above the bar
   auto& repair = root.Add<treadline::RepairIndicator>();
   repair.Pivot = wrench.Owner();
   repair.Icon = wrench;

@@ -13,6 +13,7 @@
 #include "ecs/system.h"
 #include "engine/scene.h"
 #include "game/common/asset_preload.h"
+#include "game/common/core_entity_utility.h"
 #include "game/common/hit_zones.h"
 #include "ui/hud/status_bar.h"
 
@@ -61,7 +62,7 @@ class CreateStatusBarSystem final : public ecs::BufferedEntityReactiveSystem {
         EntityUtility::Instantiate(world, GUIDConstants::STATUS_BAR,
                                    GetPosition(unit).Value + GetHPBarPosition(unit).Value, Quat(1, 0, 0, 0), unit);
     SetFollowTarget(bar, true);
-    EntityUtility::SetChildParentRelationship(bar, unit);
+    CoreEntityUtility::SetParent(bar, unit);
     SetTargetEntity(bar, {unit});
     const Ref<StatusBar> widget = bar.Get<StatusBar>();
     unit.Set<StatusBar>(widget);
@@ -125,7 +126,7 @@ class HPBarSegmentSystem final : public ecs::EntityReactiveSystem {
       const Entity shell = DatabaseWorld::GetEntityByGUID(GetAttackObject(player).Value);
       if (HasDamageMultiplier(shell)) damage *= GetDamageMultiplier(shell).Value;
     }
-    return damage * StyleOf(HitZoneEnum::Body).Multiplier;
+    return damage * HitZoneStyles::Of(HitZoneEnum::Body).Multiplier;
   }
 
   void Divide(Entity unit) const {

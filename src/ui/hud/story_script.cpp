@@ -79,11 +79,17 @@ void StoryScript::OnUniverseInitializationCompleted(Universe& universe) {
   world_.CreateEntity().Set<StoryScript>(Ref<StoryScript>(this));
 }
 
-void StoryScript::Tell(Entity storyEntity, std::vector<StoryGUI::Page> lines) {
+const StoryCourse& StoryScript::CourseOf(CampaignTypeEnum campaign) {
+  static constexpr StoryCourse Usual, Desert{true, true, 1, 4};
+  return campaign == CampaignTypeEnum::Desert ? Desert : Usual;
+}
+
+void StoryScript::Tell(Entity storyEntity, std::vector<StoryGUI::Page> lines, const StoryCourse& course) {
+  if (Owner().ActiveSelf()) return;  // it has begun already
   skip_ = CancelSource(AliveToken());
   Owner().SetActive(true);
   SetInOpening(world_, true);
-  Detach(Run(storyEntity, std::move(lines)), "opening");
+  Detach(Run(storyEntity, std::move(lines), course), "opening");
 }
 
 void StoryScript::OnFrame() {
@@ -92,15 +98,20 @@ void StoryScript::OnFrame() {
   if (back || input.AnythingPressedNow()) Skip();
 }
 
-Task<> StoryScript::Run(Entity storyEntity, std::vector<StoryGUI::Page> lines) {
+Task<> StoryScript::Run(Entity storyEntity, std::vector<StoryGUI::Page> lines, StoryCourse course) {
   const CancelToken alive = AliveToken(), skip = skip_.Token();
   {
     const HoldsLevel held{world_, storyEntity};
     LetViewGlide(*Owner().Home());
-    co_await Delay(Time(1), Clock::Game, skip);
-    Detach(OfferToSkip(), "opening");
-    for (const StoryGUI::Page& line : lines)
-      if (!skip.Cancelled()) co_await TellLine(line);
+    const CancelToken first = course.TellsFirstInFull ? alive : skip;
+    co_await Delay(Time(1), Clock::Game, first);
+    lines.resize(std::min(lines.size(), course.Lines));
+    for (size_t i = 0; i < lines.size(); ++i) {
+      const CancelToken& ends = i == 0 ? first : skip;
+      if (ends.Cancelled()) break;
+      if (i == course.HintWithLine) Detach(OfferToSkip(), "opening");
+      co_await TellLine(lines[i], ends);
+    }
     if (alive.Cancelled()) co_return;
     EndGlide(*Owner().Home());
     Curtain->alpha = 1;  // behind it the workshop opens
@@ -110,8 +121,7 @@ Task<> StoryScript::Run(Entity storyEntity, std::vector<StoryGUI::Page> lines) {
   Owner().SetActive(false);
 }
 
-Task<> StoryScript::TellLine(const StoryGUI::Page& line) {
-  const CancelToken skip = skip_.Token();
+Task<> StoryScript::TellLine(const StoryGUI::Page& line, CancelToken skip) {
   const auto fade = [this](float share) { StoryText->alpha = share; };
   StoryText->text.Set(line.text);
   const Entity voice = line.voice >= 0 ? EntityUtility::PlayAudio(world_, line.voice) : Entity::Dummy;

@@ -47,7 +47,9 @@ class StorySystem final : public ecs::ExecuteSystem {
       const Story& story = stories_[i];
       if (story.Level != scene.Index || story.Campaign != scene.Campaign || story.LocationType != moment) continue;
       const int order = moment == StoryLocationType::Opening ? OpeningOrder : FirstOrder + static_cast<int>(i);
-      QueueStory(world, StoryComponent{static_cast<int>(i)}, order);
+      const Entity waiting = QueueStory(world, StoryComponent{static_cast<int>(i)}, order);
+      if (moment == StoryLocationType::Opening && StoryScript::CourseOf(scene.Campaign).BeginsAtWake)
+        TellOpening(waiting, story);
     }
   }
 
@@ -62,7 +64,11 @@ class StorySystem final : public ecs::ExecuteSystem {
     if (stories_[at].LocationType != StoryLocationType::Opening) return Show(entity, PagesOf(stories_[at]));
     if (!entity.IsEnabled()) return;
     if (!world.HasSingleton<StoryScript>()) return SetDestroy(entity, true);
-    world.GetSingleton<StoryScript>()->Tell(entity, PagesOf(stories_[at]));
+    TellOpening(entity, stories_[at]);
+  }
+  void TellOpening(Entity entity, const Story& story) {
+    if (world.HasSingleton<StoryScript>())
+      world.GetSingleton<StoryScript>()->Tell(entity, PagesOf(story), StoryScript::CourseOf(story.Campaign));
   }
 
   static std::vector<StoryGUI::Page> PagesOf(const Story& story) {

@@ -35,5 +35,7 @@ class RocketLauncherEnemyGUI final : public Component, public IEntityListener, p
 
 /// Makes the template of the mark.
 void RegisterTapTargets();
+/// What the marks of a level stand on.
+void AddWorldCanvas(Scene& scene);
 
 }  // namespace treadline

@@ -14,6 +14,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "game/common/asset_preload.h"
+#include "game/common/core_entity_utility.h"
 #include "ui/hud/unit_signs.h"
 
 namespace treadline {
@@ -88,7 +89,7 @@ class CreateCaterpillarIndicatorSystem final : public ecs::BufferedEntityReactiv
                                                    SignPosition(unit), Quat(1, 0, 0, 0), unit)
                             .first;
     SetFollowTarget(sign, true);
-    EntityUtility::SetChildParentRelationship(sign, unit);
+    CoreEntityUtility::SetParent(sign, unit);
     SetTargetEntity(sign, {unit});
     const Ref<CaterpillarIndicator> widget = sign.Get<CaterpillarIndicator>();
     unit.Set<CaterpillarIndicator>(widget);

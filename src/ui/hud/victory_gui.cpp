@@ -12,6 +12,7 @@
 #include "engine/localization.h"
 #include "game/common/level_difficulty.h"
 #include "ui/hud/double_reward_button.h"
+#include "ui/hud/hud_parts.h"
 #include "ui/hud/level_stats.h"
 
 namespace treadline {
@@ -96,7 +97,7 @@ void VictoryGUI::Build(Object& canvas) {
   AddLevelButton<GarageButton>(panel, "garage", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
                                "glyph-garage");
   PlateButton& twice = AddPlateButton(panel, "twice", {Bottom, {6, -90}, {216, 132}, Middle}, Plate::Buy);
-  AddPicture(*twice.Face, "sign", {Middle, {-42, 5}, {92, 92}}, "icon-video");
+  AddVideoSign(AddPicture(*twice.Face, "sign", {Middle, {-42, 5}, {92, 92}}, "icon-video"));
   AddText(*twice.Face, {Middle, {56, 2}, {90, 90}}, TitleStyle(68, 6), "x2");
   twice.Owner().Add<DoubleRewardButton>();
   victory.DoubleRewardObject = twice.Owner();

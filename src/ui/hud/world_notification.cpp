@@ -44,7 +44,7 @@ void WorldNotificationGUI::Show(Vec3 position) {
 void WorldNotificationGUI::Draw(const DisplayIngameNotification& notice) {
   using enum IngameNotificationKindEnum;
   TextStyle& style = Text->text.style;
-  const HitZoneStyle& zone = StyleOf(notice.Zone);
+  const HitZoneStyle& zone = HitZoneStyles::Of(notice.Zone);
   const bool isDamage = notice.Kind == Damage;
   style.size = DefaultFontSize * UnitsPerPoint * (isDamage ? zone.FontScale : 1);
   style.outline = style.size / 7;

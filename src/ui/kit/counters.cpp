@@ -36,10 +36,10 @@ void CurrencyDisplayGUI::OnFrame() {
   if (isDrawn_) shown_.Advance(Engine::Current().Now().unscaledDelta);
 }
 
-void CurrencyDisplayGUI::Write(int amount) { Text->text.Set(core::AmountText(amount)); }
+void CurrencyDisplayGUI::Write(int amount) { Text->text.Set(AmountOf(amount)); }
 
 void CurrencyDisplayGUI::SetWarning(bool isWarning) {
-  if (isWarning) Owner().GetOrAdd<UIPulsing>();
+  if (isWarning) Owner().GetOrAdd<KorvathUIPulsing>();
   if (auto* pulsing = Owner().Find<UIPulsing>()) pulsing->SetEnabled(isWarning);
 }
 
@@ -51,6 +51,7 @@ void CurrencyDisplayGUI::OnHide(Universe& universe) {
 
 template <CurrencyTypeEnum Currency>
 void ShopCurrencyDisplayGUI<Currency>::OnClick() {
+  if (OnClickAction) return OnClickAction();
   if (WidgetEntity() != Entity::Dummy) WidgetEntity().GetWorld().Publish(ShowShopCommand{Currency});
 }
 template class ShopCurrencyDisplayGUI<CurrencyTypeEnum::Soft>;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 #include "components/economy.h"
@@ -17,6 +18,8 @@ class CurrencyDisplayGUI : public DrawnWidget<CurrencyDisplayGUI> {
   explicit CurrencyDisplayGUI(CurrencyTypeEnum type) : Type(type) {}
   const CurrencyTypeEnum Type;
   Ref<Label> Text;
+  /// What a tap does instead of opening the shop.
+  std::function<void()> OnClickAction;
   void Draw(int amount);
   /// The button pulses while there is too little.
   void SetWarning(bool isWarning);
@@ -63,7 +66,7 @@ class FuelDisplayGUI final : public ShopCurrencyDisplayGUI<CurrencyTypeEnum::Fue
 /// A counter in a row of them: `AddCurrencyCounter<SoftDisplayGUI>(counters, CurrencyTypeEnum::Soft)`.
 template <class GUI, class... A>
 GUI& AddCurrencyCounter(Object& row, CurrencyTypeEnum currency, A&&... arguments) {
-  const Counter counter = AddCounter(row, {Middle, {}, {228, 78}}, CurrencyIcon(currency));
+  const Counter counter = AddCounter(row, {Middle, {}, {228, 78}}, CurrencySpriteCache::Get(currency));
   GUI& gui = counter.Tap->Owner().Add<GUI>(std::forward<A>(arguments)...);
   gui.Text = counter.Text;
   return gui;

@@ -8,6 +8,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "presentation/canvases.h"
+#include "toolbox/pool.h"
 #include "ui/kit/kit.h"
 
 // What was bought rises above its button and fades: "+360" with a wrench.
@@ -16,37 +17,65 @@ namespace treadline {
 
 namespace {
 
+class PurchaseContentGUI;
+
+/// Holds a label for the pool. The object goes with it, also when the pool has gone first.
+struct PooledLabel {
+  Ref<PurchaseContentGUI> gui;
+  PooledLabel() = default;
+  PooledLabel(const PooledLabel&) = delete;
+  PooledLabel& operator=(const PooledLabel&) = delete;
+  ~PooledLabel();
+};
+using LabelPool = toolbox::ObjectPool<PooledLabel>;
+
 class PurchaseContentGUI final : public Component {
  public:
-  explicit PurchaseContentGUI(Vec2 start) : Start(start) {}
-  const Vec2 Start;
-  void Created() override { Owner().Find<UiGroup>()->alpha = 0; }
+  Ref<Image> ItemImage;
+  Ref<Label> ItemQuantity;
+  static PurchaseContentGUI& Build(Object& canvas) {
+    const Amount line = AddAmount(canvas, {Middle}, CurrencyTypeEnum::Soft, 84, 9);
+    Object& label = *line.Text->Owner().Parent();
+    label.Add<UiGroup>();
+    PurchaseContentGUI& gui = label.Add<PurchaseContentGUI>();
+    gui.ItemImage = line.Icon;
+    gui.ItemQuantity = line.Text;
+    return gui;
+  }
+  void Show(const PurchaseContentNotification& gain, Vec2 place, LabelPool::Pooled owner) {
+    ItemImage->sprite = gain.Sprite;
+    ItemImage->Owner().SetActive(gain.Sprite != nullptr);
+    ItemQuantity->text.Set(gain.Text);
+    Owner().Find<UiRect>()->position = start_ = place;
+    Owner().Find<UiGroup>()->alpha = 0;
+    Owner().MoveLast();
+    Owner().SetActive(true);
+    time_ = 0;
+    owner_ = std::move(owner);
+  }
+  bool RisesFrom(Vec2 place) const { return owner_ && start_ == place; }
+  /// Back into the pool.
+  void Release() {
+    Owner().SetActive(false);
+    owner_.reset();
+  }
   void OnFrame() override {
     constexpr float Speed = 50, Seconds = 1, FadeFrom = 0.8f;
     const float delta = Engine::Current().Now().delta;
     time_ += delta;
     Owner().Find<UiRect>()->position.y += Speed * delta;
     Owner().Find<UiGroup>()->alpha = std::clamp((Seconds - time_) / (Seconds - FadeFrom), 0.0f, 1.0f);
-    if (time_ >= Seconds) Destroy(Owner());
+    if (time_ >= Seconds) Release();
   }
 
  private:
+  LabelPool::Pooled owner_;
+  Vec2 start_{};
   float time_ = 0;
 };
 
-void Show(const PurchaseContentNotification& gain) {
-  Object& canvas = OverlayCanvas::Get(ScreenOrder::PurchaseFeedback, true, false, 1920, 1080).Owner();
-  const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
-  if (!place) return;
-  for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())
-    if (before->Start == *place) Destroy(before->Owner());
-  const Amount line = AddAmount(canvas, {Middle, *place}, CurrencyTypeEnum::Soft, 84, 9);
-  line.Icon->sprite = gain.Sprite;
-  line.Icon->Owner().SetActive(gain.Sprite != nullptr);
-  line.Text->text.Set(gain.Text);
-  Object& label = *line.Text->Owner().Parent();
-  label.GetOrAdd<UiGroup>();
-  label.Add<PurchaseContentGUI>(*place);
+PooledLabel::~PooledLabel() {
+  if (gui) Destroy(gui->Owner());
 }
 
 }  // namespace
@@ -65,6 +94,18 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  void Show(const PurchaseContentNotification& gain) {
+    Object& canvas = OverlayCanvas::Get(ScreenOrder::PurchaseFeedback, true, false, 1920, 1080).Owner();
+    const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
+    if (!place) return;
+    for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())
+      if (before->RisesFrom(*place)) before->Release();
+    LabelPool::Pooled label = pool_.Get();
+    if (!label->gui) label->gui = PurchaseContentGUI::Build(canvas);
+    const Ref<PurchaseContentGUI> gui = label->gui;
+    gui->Show(gain, *place, std::move(label));
+  }
+
   void OnAnswered(Entity request) {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
@@ -83,6 +124,8 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     const bool isOne = HasPurchaseTank(request) || HasPurchaseCamouflage(request) || HasPurchaseUpgrade(request);
     return isOne || !HasAmount(request) ? std::string() : std::to_string(GetAmount(request).Value);
   }
+
+  LabelPool pool_;
 };
 SYSTEM(PurchaseSuccessfulDisplaySystem)
 

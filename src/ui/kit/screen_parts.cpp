@@ -9,6 +9,7 @@
 #include "presentation/screen_fade.h"
 #include "ui/kit/button_feedback.h"
 #include "ui/kit/long_press.h"
+#include "ui/kit/pictures.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -60,42 +61,20 @@ Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_
   return image;
 }
 
-std::string_view CurrencyIcon(CurrencyTypeEnum currency) {
+std::string_view CurrencySpriteCache::Get(CurrencyTypeEnum currency) {
   constexpr std::array<std::string_view, 5> Icons{"icon-wolf", "icon-eagle", "icon-wrench", "icon-bulb", "icon-fuel"};
   return Icons.at(static_cast<size_t>(currency));
 }
 
 Image& AddPicture(Object& parent, std::string_view name, const Spot& spot, CurrencyTypeEnum currency) {
-  return AddPicture(parent, name, spot, CurrencyIcon(currency));
+  return AddPicture(parent, name, spot, CurrencySpriteCache::Get(currency));
 }
-
-namespace {
-
-class LatePicture final : public Component {
- public:
-  explicit LatePicture(AssetRef<Sprite> picture) : picture_(std::move(picture)) {}
-  void Enabled() override {
-    Image& image = *Owner().Find<Image>();
-    image.sprite = picture_.Wait();
-    image.alpha = image.sprite ? 1 : 0;
-  }
-  void Disabled() override {
-    Owner().Find<Image>()->sprite = nullptr;
-    picture_.Release();
-    Detach(Engine::Current().Get<Assets>().ReleaseUnused(), "picture");
-  }
-
- private:
-  AssetRef<Sprite> picture_;
-};
-
-}  // namespace
 
 Image& AddLatePicture(Object& parent, const Spot& spot, std::string_view sheet, std::string_view sprite) {
   Image& image = AddBox(parent, sprite, spot).Add<Image>();
   image.takesPointer = false;
   image.keepsShape = true;
-  image.Owner().Add<LatePicture>(AssetRef<Sprite>(std::string(sheet), std::string(sprite)));
+  image.Owner().Add<ImageSpriteReference>(AssetRef<Sprite>(std::string(sheet), std::string(sprite)));
   return image;
 }
 
@@ -205,7 +184,7 @@ GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, fl
 
 Object& AddStrip(Object& parent, const Spot& spot, float gap) {
   Object& window = AddBox(parent, "strip", spot);
-  window.Add<Graphic>();
+  window.Add<PointerRaycastReceiver>();
   Object& row = AddRow(window, {Left, {}, {0, spot.Size.y}}, gap);
   window.Add<ScrollView>().content = row.Find<UiRect>();
   return row;
@@ -213,7 +192,7 @@ Object& AddStrip(Object& parent, const Spot& spot, float gap) {
 
 Object& AddList(Object& parent, const Spot& spot, float gap) {
   Object& window = AddBox(parent, "list", spot);
-  window.Add<Graphic>();
+  window.Add<PointerRaycastReceiver>();
   Object& column = AddColumn(window, {Top, {}, {spot.Size.x, 0}}, gap);
   ScrollView& view = window.Add<ScrollView>();
   view.content = column.Find<UiRect>();
@@ -227,7 +206,7 @@ Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text) {
   const float height = spot.Size.y - 2 * Margin, width = height * 17 / 10;
   const Spot place{Left, {Margin, 0}, {width, height}};
   Object& control = AddBox(parent, "switch", spot);
-  control.Add<Graphic>();
+  control.Add<PointerRaycastReceiver>();
   Image& off = AddPicture(control, "off", place, "ui-switch");
   if (!text.empty()) {
     const float left = width + height * .4f;
@@ -247,11 +226,18 @@ void Clear(Object& row) {
   }
 }
 
-void Amount::Set(double number) const { Text->text.Set(core::AmountText(number)); }
-void Amount::SetCurrency(CurrencyTypeEnum currency) const { Icon->sprite = InterfaceSprite(CurrencyIcon(currency)); }
+std::string AmountOf(double amount) {
+  const Locale* locale = Engine::Current().Get<Localization>().Selected();
+  return core::AmountText(amount, locale && locale->decimalPoint == ',' ? '.' : ',');
+}
+
+void Amount::Set(double number) const { Text->text.Set(AmountOf(number)); }
+void Amount::SetCurrency(CurrencyTypeEnum currency) const {
+  Icon->sprite = InterfaceSprite(CurrencySpriteCache::Get(currency));
+}
 
 Amount AddAmount(Object& parent, const Spot& spot, CurrencyTypeEnum currency, float size, float outline) {
-  return AddAmount(parent, spot, CurrencyIcon(currency), size, outline);
+  return AddAmount(parent, spot, CurrencySpriteCache::Get(currency), size, outline);
 }
 
 Amount AddAmount(Object& parent, const Spot& spot, std::string_view icon, float size, float outline) {
@@ -274,7 +260,7 @@ Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon) {
   pill.takesPointer = true;
   Object& object = pill.Owner();
   constexpr float Finger = 116;
-  AddBox(object, "reach", {Middle, {}, {spot.Size.x, std::max(spot.Size.y, Finger)}}).Add<Graphic>();
+  AddBox(object, "reach", {Middle, {}, {spot.Size.x, std::max(spot.Size.y, Finger)}}).Add<PointerRaycastReceiver>();
   PlateButton& button = object.Add<PlateButton>();
   button.Up = button.Down = button.Off = pill.sprite;
   button.Face = AddCover(object, "face");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include "components/enums.h"
@@ -38,11 +39,16 @@ Object& AddCover(Object& parent, std::string_view name, float margin = 0);
 /// A sprite of the interface. Without a size it is as large as it was drawn.
 Image& AddPicture(Object& parent, std::string_view name, Spot spot, std::string_view sprite);
 std::shared_ptr<Sprite> InterfaceSprite(std::string_view name);
-/// The picture of a currency, wherever it stands.
+/// The one place that knows the picture of a currency.
+struct CurrencySpriteCache {
+  static std::string_view Get(CurrencyTypeEnum currency);
+};
 Image& AddPicture(Object& parent, std::string_view name, const Spot& spot, CurrencyTypeEnum currency);
-std::string_view CurrencyIcon(CurrencyTypeEnum currency);
 /// One from any sheet, which is in memory only while the picture is seen.
 Image& AddLatePicture(Object& parent, const Spot& spot, std::string_view sheet, std::string_view sprite);
+
+/// Draws nothing, and is there to be touched. It lets touches through while it can't be used.
+using PointerRaycastReceiver = Graphic;
 
 /// Letters for titles, numbers and buttons; over the scene they want an outline.
 TextStyle TitleStyle(float size, float outline = 0, Align align = Align::Center);
@@ -85,6 +91,9 @@ Object& AddList(Object& parent, const Spot& spot, float gap = 16);
 Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text = {});
 /// For rows, columns, grids and strips whose parts are built anew.
 void Clear(Object& row);
+
+/// A whole amount, as the player's language writes it.
+std::string AmountOf(double amount);
 
 /// An icon and a number side by side, held where the spot says.
 struct Amount {

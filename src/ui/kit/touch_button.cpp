@@ -48,6 +48,13 @@ void TouchButton::Press(bool& by, bool down) {
   held(down);
 }
 
+void PointerHoldForwarder::Created() {
+  if (auto* button = Owner().Find<TouchButton>())
+    button->held.Keep([this](bool isHeld) {
+      if (const auto& tell = isHeld ? OnHoldStarted : OnHoldEnded) tell();
+    });
+}
+
 void ButtonClickSoundBehaviour::Created() {
   if (auto* button = Owner().Find<Button>()) button->clicked.Keep([this] { OnButtonClick(); });
 }

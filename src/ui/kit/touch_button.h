@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "authoring/entity_initializer.h"
@@ -34,6 +35,13 @@ class TouchButton final : public Button {
   bool finger_ = false, key_ = false;
 };
 
+/// Tells when the button beside it begins to be held and when that ends, by finger or key.
+class PointerHoldForwarder final : public Component {
+ public:
+  std::function<void()> OnHoldStarted, OnHoldEnded;
+  void Created() override;
+};
+
 /// A click on the button beside it is heard.
 class ButtonClickSoundBehaviour final : public WorldAuthoringBehaviour {
  public:
@@ -42,7 +50,7 @@ class ButtonClickSoundBehaviour final : public WorldAuthoringBehaviour {
 };
 
 /// Grows and shrinks to be noticed.
-class UIPulsing final : public Component {
+class UIPulsing : public Component {
  public:
   float Amp = 0.05f, Speed = 3;  // share of the size; radians a second
   bool Unscaled = false;
@@ -52,8 +60,16 @@ class UIPulsing final : public Component {
   void Disabled() override;
   void OnFrame() override;
 
- private:
+ protected:
   Vec3 original_{1};
+};
+
+/// About a given size: for what is created while it still grows.
+class KorvathUIPulsing final : public UIPulsing {
+ public:
+  explicit KorvathUIPulsing(Vec3 referenceSize = Vec3(1)) : ReferenceSize(referenceSize) {}
+  const Vec3 ReferenceSize;
+  void Created() override { original_ = ReferenceSize; }
 };
 
 }  // namespace treadline

@@ -193,7 +193,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
       SetPlace(lesson, shop->IsOpen() ? AbovePopups : BelowHand);
       const auto card = std::ranges::find(shop->Cards, item, [](const auto& each) { return each->shopItemEntity; });
       if (shop->IsOpen() && card != shop->Cards.end())
-        lesson.FocusAreaButton((*card)->Owner(), *(*card)->BuyButton);
+        lesson.FocusAreaButton((*card)->Owner(), *(*card)->BuyButton->Button);
       else
         lesson.FocusAreaButton(counter->Owner(), *counter->Owner().Find<Button>());
       co_await NextFrame();

@@ -36,6 +36,11 @@ void AchievementEarnedGUI::Show() {
   Herp->Show();
 }
 
+void AchievementEarnedGUI::OnFrame() {
+  const bool canReach = !Engine::Current().Get<Ui>().ShowsSelection();
+  if (CloseButton->Owner().ActiveSelf() != canReach) SetCloseButtonState(canReach);
+}
+
 void AchievementEarnedGUI::Forget() {
   AchievementImage->sprite = nullptr;
   picture_.Release();

@@ -23,6 +23,9 @@ class AchievementEarnedGUI final : public UniverseAuthoringBehaviour {
   bool IsLoaded() const { return picture_.IsDone(); }
   void Show();
   void Hide() { Herp->Hide(); }
+  void SetCloseButtonState(bool isActive) { CloseButton->Owner().SetActive(isActive); }
+  /// Keys and gamepads can't reach its button.
+  void OnFrame() override;
   bool IsClicked() const { return isClicked_; }
   /// Lets the picture go.
   void Forget();

@@ -34,7 +34,7 @@ void BuildPage(Object& canvas, AnswerScreen& screen, const Earned& earned) {
   AddTitle(panel, LocalizationKeys::achievements);
   int place = 0;
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries())
-    AddEntry(panel, place++, entry, earned.contains(entry.PlatformId()));
+    AddEntry(panel, place++, entry, earned.contains(entry.AchievementPlatformIds.GooglePlay));
   screen.AddAnswer(
       AddPlateButton(panel, "close", {TopRight, {-6, 10}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }

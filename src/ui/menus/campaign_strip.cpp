@@ -47,7 +47,7 @@ MainMenuCampaignStrip& MainMenuCampaignStrip::Build(Object& safe, MainMenuContro
                                                     std::span<const std::string_view> cards) {
   MainMenuCampaignStrip& strip = safe.Add<MainMenuCampaignStrip>();
   Object& window = AddBox(safe, "campaigns", {Bottom, {0, 0}, {2800, 326}});
-  window.Add<Graphic>();
+  window.Add<PointerRaycastReceiver>();
   FlingScrollRect& scroll = window.Add<FlingScrollRect>();
   scroll.Fling.RubberBandMaxOvershoot = 120;
   scroll.Fling.FlingBoostStartSpeed = 2000;

@@ -14,6 +14,7 @@
 #include "engine/assets.h"
 #include "engine/input.h"
 #include "game/common/campaigns.h"
+#include "game/common/event_system.h"
 #include "game/common/levels.h"
 #include "messages/level.h"
 #include "presentation/canvases.h"
@@ -278,7 +279,7 @@ void MainMenuWorldCanvas::OnFrame() {
 void MainMenuWorldCanvas::FollowSwipe() {
   constexpr float Threshold = 100;  // pixels
   const float x = touchPosition_->Value().x;
-  if (touchStarted_->PressedNow() && !Engine::Current().Get<Ui>().PointerOverUi()) {
+  if (touchStarted_->PressedNow() && !EventSystemUtility::IsPointerUnderGUI()) {
     isMousePressed_ = true;
     mouseStart_ = x;
   }

@@ -7,6 +7,7 @@
 #include "engine/assets.h"
 #include "game/common/campaigns.h"
 #include "messages/screens.h"
+#include "presentation/screen_fade.h"
 
 namespace treadline {
 
@@ -14,21 +15,30 @@ namespace {
 
 constexpr Vec2 Palette{322, 794}, Slot{306, 240};
 
-/// The medals of one campaign, one below the other.
 void AddPalette(Object& row, const MedalGroup& group, MedalsGUI& gui) {
   Object& palette = AddPicture(row, "palette", {Middle, {}, Palette}, "ui-palette").Owner();
   AddText(palette, {Top, {0, -12}, {Palette.x - 40, 50}}, TitleStyle(42), CampaignName(group.Campaign)).color = Amber;
+  MedalPaletteGUI& medals = palette.Add<MedalPaletteGUI>();
   float fromTop = 62;
   for (const std::shared_ptr<const Medal>& medal : group.Medals) {
     Object& slot = AddBox(palette, "medal", {Top, {0, -fromTop}, Slot});
     fromTop += Slot.y;
-    Image& picture = AddLatePicture(slot, {Top, {0, 0}, {180, 180}}, medal->MedalImage.Key(), medal->MedalImage.Part());
-    Label& name = AddText(slot, {Bottom, {0, 8}, {Slot.x - 12, 48}}, TextStyleOf(32), medal->MedalLocalization);
-    gui.DataBindings.push_back({group.Campaign, medal, picture, name});
+    MedalSilhouetteGUI& shown = slot.Add<MedalSilhouetteGUI>();
+    shown.Medal = AddLatePicture(slot, {Top, {0, 0}, {180, 180}}, medal->MedalImage.Key(), medal->MedalImage.Part());
+    shown.Name = AddText(slot, {Bottom, {0, 8}, {Slot.x - 12, 48}}, TextStyleOf(32), medal->MedalLocalization);
+    medals.Medals.emplace_back(shown);
+    gui.DataBindings.push_back({group.Campaign, medal, shown});
   }
+  gui.MedalPalettes.emplace_back(medals);
 }
 
 }  // namespace
+
+void MedalSilhouetteGUI::Draw(bool isWon) {
+  constexpr Color Shape{.05f, .055f, .045f, .72f};
+  Medal->color = isWon ? Color{} : Shape;
+  Name->color = isWon ? Color{} : Faded;
+}
 
 void MedalsGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<MedalsGUI>(canvas, {1740, 900}, LocalizationKeys::medals);
@@ -37,14 +47,14 @@ void MedalsGUI::Build(Object& canvas) {
     AddPalette(row, group, gui);
 }
 
+void MedalsGUI::Created() {
+  Popup::Created();
+  Owner().FindBelow<DarknessGUI>()->OnClickAction = {};
+}
+
 void MedalsGUI::OnUniverseInitializationCompleted(Universe& universe) {
   Popup::OnUniverseInitializationCompleted(universe);
-  constexpr Color Shape{.05f, .055f, .045f, .72f};
-  for (const MedalDataBinding& medal : DataBindings) {
-    const bool isWon = IsWon(universe.PlayerWorld, medal);
-    medal.Picture->color = isWon ? Color{} : Shape;
-    medal.Name->color = isWon ? Color{} : Faded;
-  }
+  for (const MedalDataBinding& medal : DataBindings) medal.GUI->Draw(IsWon(universe.PlayerWorld, medal));
   asked_ = universe.SimulationWorld.Subscribe<ShowMedalsCommand>([this](const ShowMedalsCommand&) { Open(); });
 }
 

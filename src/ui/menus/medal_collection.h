@@ -9,17 +9,33 @@ namespace treadline {
 
 struct Medal;
 
+/// One medal: in colour, or as a dark shape until it is won.
+class MedalSilhouetteGUI final : public Component {
+ public:
+  Ref<Image> Medal;
+  Ref<Label> Name;
+  void Draw(bool isWon);
+};
+
+/// The medals of one campaign, one below the other.
+class MedalPaletteGUI final : public Component {
+ public:
+  std::vector<Ref<MedalSilhouetteGUI>> Medals;
+};
+
 /// All medals of the game, campaign by campaign: in colour what the player has won, as dark shapes what he hasn't.
 class MedalsGUI final : public Popup<MedalsGUI> {
  public:
   struct MedalDataBinding {
     CampaignTypeEnum CampaignType;
     std::shared_ptr<const Medal> Data;
-    Ref<Image> Picture;
-    Ref<Label> Name;
+    Ref<MedalSilhouetteGUI> GUI;
   };
   std::vector<MedalDataBinding> DataBindings;
+  std::vector<Ref<MedalPaletteGUI>> MedalPalettes;
   static void Build(Object& canvas);
+  /// Only its button closes it; a tap beside it does nothing.
+  void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
   static bool IsWon(const World& playerWorld, const MedalDataBinding& medal);
 

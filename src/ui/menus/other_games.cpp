@@ -36,7 +36,7 @@ std::string Escaped(std::string_view text) {
 }  // namespace
 
 std::string PravikGames::GetStoreURL(const PravikGame& selectedGame) const {
-  const std::string& page = selectedGame.URL;
+  const std::string& page = selectedGame.StoreDependentURL();
   if (page.empty() || CurrentGame.empty()) return page;
   return page + (page.find('?') != std::string::npos ? "&" : "?") +
          "referrer=" + Escaped("utm_source=pravik_crosspromo&utm_medium=crosspromo&utm_campaign=" + CurrentGame);
@@ -51,7 +51,8 @@ PravikGames PravikGames::Read(std::string_view text) {
     PravikGame game;
     if (line.starts_with("this ")) {
       words >> all.CurrentGame >> all.CurrentGame;
-    } else if (words >> game.Id >> game.TrackingName >> game.Background >> game.URL) {
+    } else if (words >> game.Id >> game.TrackingName >> game.Background >> game.URL.GooglePlayURL) {
+      words >> game.URL.AppleStoreURL;
       all.Games.push_back(game);
     } else {
       Engine::Current().Get<Log>().Write(LogLevel::Error, "no game can be shown from: " + line);

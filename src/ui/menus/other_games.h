@@ -9,12 +9,19 @@
 
 namespace treadline {
 
+/// The pages of a game, one for each store.
+struct PravikenGameURL {
+  std::string GooglePlayURL, AppleStoreURL;
+};
+
 /// Another game of the house.
 struct PravikGame {
   int Id = 0;                // saves remember by it which one was visited
   std::string TrackingName;  // by which its store counts where visitors come from
   std::string Background;    // its picture, a sheet with a sprite of the same name
-  std::string URL;           // its page in the store
+  PravikenGameURL URL;
+  /// In the store that this device has.
+  const std::string& StoreDependentURL() const { return URL.GooglePlayURL; }
 };
 
 /// All of them, as content/links/games.txt has them.

@@ -23,15 +23,22 @@ namespace treadline {
 
 using namespace LocalizationKeys;
 
+RateAppButton& RateAppButton::Build(Object& row) {
+  PlateButton& plate = AddPlateButton(row, "star", {Middle, {}, {130, 130}}, Plate::Steel, "icon-star-empty", 96);
+  RateAppButton& star = plate.Owner().Add<RateAppButton>();
+  star.Button = plate;
+  star.StarFill = AddPicture(*plate.Face, "fill", {Middle, {0, 3}, {96, 96}}, "icon-star").Owner();
+  return star;
+}
+
 void RateAppGUI::Build(Object& canvas) {
   constexpr int Stars = 5;
   auto [gui, panel] = AddPopupScreen<RateAppGUI>(canvas, {1060, 560}, rate);
   AddText(panel, {Top, {0, -84}, {940, 120}}, TextStyleOf(42), rate_app);
   Object& row = AddRow(panel, {Middle, {0, 0}, {0, 130}}, 22);
   for (int i = 0; i < Stars; ++i) {
-    PlateButton& star = AddPlateButton(row, "star", {Middle, {}, {130, 130}}, Plate::Steel, "icon-star-empty", 96);
-    gui.StarFills.push_back(AddPicture(*star.Face, "fill", {Middle, {0, 3}, {96, 96}}, "icon-star").Owner());
-    star.clicked.Keep([&gui, i] { gui.OnAppButtonClick(i); });
+    gui.RateAppImage.emplace_back(RateAppButton::Build(row));
+    gui.RateAppImage.back()->Button->clicked.Keep([&gui, i] { gui.OnAppButtonClick(i); });
   }
   const auto answer = [&](const char* name, float x, Plate plate, TextKey word) -> PlateButton& {
     return AddPlateButton(panel, name, {Bottom, {x, 36}, {290, 116}}, plate, word);
@@ -65,13 +72,14 @@ Task<> RateAppGUI::Greet() {
 }
 
 void RateAppGUI::FillStars(int count) {
-  for (int i = 0; i < static_cast<int>(StarFills.size()); ++i) StarFills[static_cast<size_t>(i)]->SetActive(i < count);
+  for (int i = 0; i < static_cast<int>(RateAppImage.size()); ++i)
+    RateAppImage[static_cast<size_t>(i)]->StarFill->SetActive(i < count);
 }
 
 void RateAppGUI::OnAppButtonClick(int selectedButtonIndex) {
   FillStars(selectedButtonIndex + 1);
   worlds.AppWorld.Publish(RateAppAnalyticsEvent{selectedButtonIndex + 1, question_.CampaignType, question_.MapId});
-  selectedButtonIndex + 1 < static_cast<int>(StarFills.size()) ? OnNegativeRating() : OnPositiveRating();
+  selectedButtonIndex + 1 < static_cast<int>(RateAppImage.size()) ? OnNegativeRating() : OnPositiveRating();
 }
 
 void RateAppGUI::OnPositiveRating() {

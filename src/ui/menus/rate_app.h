@@ -7,12 +7,20 @@
 
 namespace treadline {
 
+/// A star of the rating.
+class RateAppButton final : public Component {
+ public:
+  Ref<Object> StarFill;
+  Ref<PlateButton> Button;
+  static RateAppButton& Build(Object& row);
+};
+
 /// Asks what the player thinks of the game. Full marks lead to the store, fewer ones to a letter to us.
 class RateAppGUI final : public Popup<RateAppGUI> {
  public:
   /// As the player's record keeps them.
   enum Answers { Later = -1, No, Yes };
-  std::vector<Ref<Object>> StarFills;
+  std::vector<Ref<RateAppButton>> RateAppImage;
   static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnAppButtonClick(int selectedButtonIndex);

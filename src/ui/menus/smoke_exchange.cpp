@@ -65,6 +65,7 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
                                .With("0", counted(pending_->Smoke, "smoke"))
                                .With("1", counted(pending_->Silver, "wolf"))
                                .Text());
+    notice->NameText->text.Set(LocalizedText(LocalizationKeys::rewards).Text());
     pending_.reset();
     notice->Show([player = playerWorld_] { player.Publish(SmokeExchangeNotificationClosed{}); });
   }

@@ -25,7 +25,7 @@ namespace treadline {
 
 namespace {
 
-constexpr float RowHeight = 106,
+constexpr float Height = 790, RowHeight = 106,
                 Half = 250;  // the right half of a row shows and changes the value
 
 /// A line of the panel, counted from the top; gives the room for its value.
@@ -39,7 +39,7 @@ Object& AddRow(Object& panel, int line, TextKey name) {
 Slider& AddSlider(Object& panel, int line, TextKey name) {
   Object& room = AddRow(panel, line, name);
   Object& touched = AddBox(room, "slider", {Middle, {}, {2 * Half - 20, 84}});
-  touched.Add<Graphic>();
+  touched.Add<PointerRaycastReceiver>();
   Object& track = AddPicture(touched, "track", {Middle, {}, {2 * Half - 20, 44}}, "ui-bar").Owner();
   Object& bar = AddCover(track, "bar", 6);
   Image& fill = bar.Add<Image>();
@@ -95,7 +95,7 @@ void SetSideBySide(std::initializer_list<Ref<Object>> buttons) {
 }  // namespace
 
 void OptionsGUI::Build(Object& canvas) {
-  auto [options, panel] = AddPopupScreen<OptionsGUI>(canvas, {1060, 790}, LocalizationKeys::options);
+  auto [options, panel] = AddPopupScreen<OptionsGUI>(canvas, {1060, Height}, LocalizationKeys::options);
 
   Slider& music = AddSlider(panel, 0, LocalizationKeys::music);
   options.MusicSlider = music;
@@ -157,6 +157,10 @@ void OptionsGUI::OnBeforeShow() {
     (isMusic ? MusicSlider : SoundSlider)->Set(GetAudioMasterVolume(record).Value, false);
   }
   VibrationSwitch->Set(VibrationManager::Get().IsEnabled(), false);
+  const bool canShake = VibrationManager::Get().HasVibrator();
+  Object& lastRow = *VibrationSwitch->Owner().Parent()->Parent();
+  lastRow.SetActive(canShake);
+  lastRow.Parent()->Find<UiRect>()->sizeDelta.y = canShake ? Height : Height - RowHeight;
   Services& services = Engine::Current().Get<Services>();
   CreditsButton->SetActive(HasInGarage(worlds.SimulationWorld));
   PrivacyOptionsButton->SetActive(services.Get<Consent>().NeedsPrivacyEntry());

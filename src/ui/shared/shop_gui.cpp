@@ -34,7 +34,7 @@ std::vector<Entity> ItemsForSale() {
   return items;
 }
 
-/// Stays in the player's language.
+/// Keeps it in the player's language.
 void Name(Label& label, const LocalizedText& text) { label.Owner().Add<LocalizedLabel>().Bind(text); }
 
 struct ColorPalette {
@@ -47,21 +47,41 @@ constexpr std::array<ColorPalette, 3> ColorPalettes{{
     {{.12f, .24f, .06f, 1}, {.36f, .60f, .17f, 1}, {.97f, 1, .90f, 1}},
 }};
 
-/// Says why an item is worth a look.
-void AddFlag(Object& card, const Spot& spot, const LocalizedText& text, int color) {
-  const ColorPalette& palette = ColorPalettes.at(static_cast<size_t>(color) % ColorPalettes.size());
-  Image& edge = AddPicture(card, "flag", spot, "ui-bar-white");
-  edge.color = palette.Background;
-  Image& bright = AddCover(edge.Owner(), "bright", 4).Add<Image>();
-  bright.sprite = edge.sprite;
-  bright.color = palette.Foreground;
-  bright.takesPointer = false;
-  Label& label = AddText(edge.Owner(), {Middle, {}, spot.Size - Vec2(28, 8)}, TitleStyle(38));
-  label.text.style.color = palette.Text;
-  Name(label, text);
+}  // namespace
+
+void ShopBuyButton::Setup(Entity item) {
+  item_ = item;
+  Amount price;
+  Button = AddPriceButton(Owner(), {Middle, {}, Owner().Find<UiRect>()->sizeDelta}, CurrencyTypeEnum::Premium, price);
+  if (HasShopPrice(item)) {
+    price.SetCurrency(GetShopPrice(item).Type);
+    price.Set(GetShopPrice(item).Amount);
+  } else {
+    price.Icon->sprite = InterfaceSprite("icon-video");
+  }
+  UpdateButtonState();
 }
 
-}  // namespace
+void ShopBuyButton::UpdateButtonState() { SetPlate(*Button, HasCanBePurchased(item_) ? Plate::Buy : Plate::Grey); }
+
+void ShopFlag::Build(Object& card, const Spot& spot, const LocalizedText& text, int color) {
+  Image& edge = AddPicture(card, "flag", spot, "ui-bar-white");
+  ShopFlag& flag = edge.Owner().Add<ShopFlag>();
+  flag.BackgroundImage = edge;
+  flag.BrightImage = AddCover(edge.Owner(), "bright", 4).Add<Image>();
+  flag.BrightImage->sprite = edge.sprite;
+  flag.BrightImage->takesPointer = false;
+  flag.PrimaryText = AddText(edge.Owner(), {Middle, {}, spot.Size - Vec2(28, 8)}, TitleStyle(38));
+  Name(*flag.PrimaryText, text);
+  flag.ApplyPalette(color);
+}
+
+void ShopFlag::ApplyPalette(int color) {
+  const ColorPalette& palette = ColorPalettes.at(static_cast<size_t>(color) % ColorPalettes.size());
+  BackgroundImage->color = palette.Background;
+  BrightImage->color = palette.Foreground;
+  PrimaryText->text.style.color = palette.Text;
+}
 
 void ShopItemCard::Setup(Entity item) {
   shopItemEntity = item;
@@ -71,37 +91,44 @@ void ShopItemCard::Setup(Entity item) {
   Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {330, 220}}, "");
   picture.sprite = AssetRef<Sprite>("shop", GetSpriteAddress(item).SubObjectName.String()).Wait();
   picture.keepsShape = true;
-  AddAmount(Owner(), {Bottom, {0, 142}}, reward.Type, 60, 7).Set(reward.Amount);
-  Amount price;
-  BuyButton = AddPriceButton(Owner(), {Bottom, {0, 20}, {360, 112}}, CurrencyTypeEnum::Premium, price);
-  if (HasShopPrice(item)) {
-    price.SetCurrency(GetShopPrice(item).Type);
-    price.Set(GetShopPrice(item).Amount);
-  } else {
-    price.Icon->sprite = InterfaceSprite("icon-video");
-  }
+  Gain = AddBox(picture.Owner(), "gain", {Middle}).Find<UiRect>();
+  const Amount gives = AddAmount(Owner(), {Bottom, {0, 142}}, reward.Type, 60, 7);
+  gives.Set(reward.Amount);
+  ItemRewardImage = gives.Icon;
+  BuyButton = AddBox(Owner(), "price", {Bottom, {0, 20}, {360, 112}}).Add<ShopBuyButton>();
+  BuyButton->Setup(item);
   if (HasShopFlagDescription(item))
-    AddFlag(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,
-            GetShopFlagDescription(item).ColorId);
+    ShopFlag::Build(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,
+                    GetShopFlagDescription(item).ColorId);
   if (HasShopFlagSave(item))
-    AddFlag(Owner(), {TopRight, {6, -232}, {210, 52}}, *GetShopItemFlagSaveLocalization(item).Value,
-            GetShopFlagSave(item).ColorId);
-  UpdateButtonState();
+    ShopFlag::Build(Owner(), {TopRight, {6, -232}, {210, 52}}, *GetShopItemFlagSaveLocalization(item).Value,
+                    GetShopFlagSave(item).ColorId);
 }
 
-void ShopItemCard::UpdateButtonState() {
-  SetPlate(*BuyButton, HasCanBePurchased(shopItemEntity) ? Plate::Buy : Plate::Grey);
+void ShopItemCard::OnClick(World world) {
+  const Entity request = world.CreateEntity();
+  SetPurchaseShopItem(request, {shopItemEntity});
+  SetAmount(request, {GetShopReward(shopItemEntity).Amount});
+  SetPurchaseButtonUIState(request, {Gain, ItemRewardImage->sprite});
 }
 
 void ShopGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<ShopGUI>(canvas, {1760, 760}, LocalizationKeys::shop);
-  Object& counters = AddRow(panel, {Top, {0, -64}, {0, 84}}, 40);
-  AddCurrencyCounter<RepairDisplayGUI>(counters, CurrencyTypeEnum::Repair);
-  AddCurrencyCounter<SoftDisplayGUI>(counters, CurrencyTypeEnum::Soft);
-  AddCurrencyCounter<HardDisplayGUI>(counters, CurrencyTypeEnum::Premium);
-  AddCurrencyCounter<ScienceDisplayGUI>(counters, CurrencyTypeEnum::Science);
-  AddFuelCounter(counters);
+  ShopCurrencyHeaderGUI::Build(panel, gui);
   gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1690, CardSize.y}}, Gap);
+}
+
+void ShopCurrencyHeaderGUI::Build(Object& panel, ShopGUI& shop) {
+  Object& counters = AddRow(panel, {Top, {0, -64}, {0, 84}}, 40);
+  counters.Add<ShopCurrencyHeaderGUI>();
+  const auto add = [&](CurrencyDisplayGUI& counter, void (ShopGUI::*jump)()) {
+    counter.OnClickAction = [&shop, jump] { (shop.*jump)(); };
+  };
+  add(AddCurrencyCounter<RepairDisplayGUI>(counters, CurrencyTypeEnum::Repair), &ShopGUI::JumpToWrench);
+  add(AddCurrencyCounter<SoftDisplayGUI>(counters, CurrencyTypeEnum::Soft), &ShopGUI::JumpToGrey);
+  add(AddCurrencyCounter<HardDisplayGUI>(counters, CurrencyTypeEnum::Premium), &ShopGUI::JumpToEagle);
+  add(AddCurrencyCounter<ScienceDisplayGUI>(counters, CurrencyTypeEnum::Science), &ShopGUI::JumpToBulb);
+  add(AddFuelCounter(counters), &ShopGUI::JumpToFuel);
 }
 
 void ShopGUI::OnUniverseInitializationCompleted(Universe& universe) {
@@ -116,9 +143,9 @@ void ShopGUI::OnShow(CurrencyTypeEnum currency) {
   Strip->FindAbove<ScrollView>()->velocity = {};
   if (IsOpen()) return ScrollTo(currency);
   if (Cards.empty()) Fill();
-  for (const Ref<ShopItemCard>& card : Cards) card->UpdateButtonState();
+  for (const Ref<ShopItemCard>& card : Cards) card->BuyButton->UpdateButtonState();
   const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
-  if (first != Cards.end()) First = (*first)->BuyButton;
+  if (first != Cards.end()) First = (*first)->BuyButton->Button;
   Open();
   JumpTo(currency);
 }
@@ -129,10 +156,7 @@ void ShopGUI::Fill() {
     Object& plate = AddPicture(*Strip, "item", {Middle, {}, CardSize}, "ui-button").Owner();
     ShopItemCard& card = plate.Add<ShopItemCard>();
     card.Setup(item);
-    card.BuyButton->clicked.Keep([this, item] {
-      const Entity request = worlds.SimulationWorld.CreateEntity();
-      SetPurchaseShopItem(request, {item});
-    });
+    card.BuyButton->Button->clicked.Keep([this, &card] { card.OnClick(worlds.SimulationWorld); });
     Cards.push_back(card);
   }
 }
@@ -210,7 +234,7 @@ class ShopDisplaySystem final : public ecs::ExecuteSystem {
   }
   void Redraw() {
     for (const Entity shop : shops_)
-      for (const Ref<ShopItemCard>& card : shop.Get<ShopGUI>()->Cards) card->UpdateButtonState();
+      for (const Ref<ShopItemCard>& card : shop.Get<ShopGUI>()->Cards) card->BuyButton->UpdateButtonState();
   }
 
   void OnShown() {

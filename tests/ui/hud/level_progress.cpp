@@ -57,6 +57,7 @@ class LevelProgress : public testing::Test {
     SetMaxHP(tank, {hitPoints});
     return tank;
   }
+  static float Place(const UiRect& mark) { return (mark.anchorMin.x - .5f) * 1000; }
   /// Places and sizes of the marks that are shown: "-300:40 ".
   std::string Marks() {
     system->Update();
@@ -64,7 +65,7 @@ class LevelProgress : public testing::Test {
     for (const Object* child : gui->MarkerContainer->Owner().Children()) {
       if (!child->ActiveSelf()) continue;
       const UiRect& mark = *child->Find<UiRect>();
-      marks += std::to_string(std::lround(mark.position.x)) + ':' + std::to_string(std::lround(mark.sizeDelta.x)) + ' ';
+      marks += std::to_string(std::lround(Place(mark))) + ':' + std::to_string(std::lround(mark.sizeDelta.x)) + ' ';
     }
     return marks;
   }
@@ -84,7 +85,7 @@ TEST_F(LevelProgress, ShowsTheNextThreatsOfTheWholeLevel) {
   const Entity near = AddTank(60, 100), far = AddTank(150, 100);
   AddTank(180, 160);  // stronger than the others by half
   EXPECT_EQ(Marks(), "-200:40 ");
-  EXPECT_EQ(gui->PlayerIcon->position.x, -400);
+  EXPECT_NEAR(Place(*gui->PlayerIcon), -400, 0.1f);
   SetDead(near, true);
   EXPECT_EQ(Marks(), "250:40 ") << "none is near: the next one beyond";
   far.Dispose();
@@ -96,11 +97,11 @@ TEST_F(LevelProgress, AWindowMovesWithThePlayer) {
   gui->WindowScreens = 2;
   gui->WindowBehindFraction = 0.2f;  // a window of 100 units that begins at 0
   EXPECT_EQ(Marks(), "100:40 ");
-  EXPECT_EQ(gui->PlayerIcon->position.x, -300);
+  EXPECT_NEAR(Place(*gui->PlayerIcon), -300, 0.1f);
   EXPECT_FALSE(gui->EndFlag->Owner().ActiveSelf());
   SetPosition(player, {{140, 0, 0}});
   EXPECT_EQ(Marks(), "");
-  EXPECT_EQ(gui->EndFlag->position.x, 300);
+  EXPECT_NEAR(Place(*gui->EndFlag), 300, 0.1f);
 }
 
 TEST_F(LevelProgress, IsHiddenWithoutARoad) {

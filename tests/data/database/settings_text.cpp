@@ -1,0 +1,27 @@
+#include "data/database/settings_text.h"
+
+#include <gtest/gtest.h>
+
+using namespace treadline;
+
+TEST(SettingsText, NamesTheLineThatMakesNoSense) {
+  int shells = 0, tiers[3] = {};
+  std::string complaints;
+  ReadSettings(
+      "# what crates bring\n\nShells 5  # each\r\nTiers 1 2 3\nShells many\nShells 6 7\nShels 8\n", "drops",
+      [&](std::istringstream& words) {
+        std::string name;
+        words >> name;
+        if (name == "Tiers") return TakeAll(words, tiers[0], tiers[1], tiers[2]);
+        int read = 0;
+        const bool isKnown = name == "Shells" && TakeAll(words, read);
+        if (isKnown) shells = read;
+        return isKnown;
+      },
+      [&](const std::string& fault) { complaints += fault + "\n"; });
+  EXPECT_EQ(shells, 5);
+  EXPECT_EQ(tiers[2], 3);
+  EXPECT_EQ(complaints,
+            "settings/drops.txt:5: makes no sense: Shells many\nsettings/drops.txt:6: makes no sense: Shells 6 7\n"
+            "settings/drops.txt:7: makes no sense: Shels 8\n");
+}

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "components/level.h"
+#include "components/motion.h"
+#include "components/purchases.h"
+#include "components/ui.h"
+#include "engine/engine.h"
+#include "engine/input.h"
+#include "engine/localization.h"
+#include "game.h"
+#include "game/common/tracked_message.h"
+#include "messages/level.h"
+#include "ui/hud/double_reward_button.h"
+#include "ui/hud/hud_layout.h"
+#include "ui/hud/joystick.h"
+#include "ui/hud/speech_bubbles.h"
+
+using namespace treadline;
+
+namespace {
+template <class GUI>
+GUI& The(Game& game) {
+  return *game.engine.Get<Scenes>().FindActive<GUI>().front();
+}
+}  // namespace
+
+TEST(Hud, AnOpenBubbleFollowsTheLanguage) {
+  Game game("blocks flat\n");
+  TrackedMessageUtility::PublishAboveHPBar(game.Level(), game.Tank(), "buddy_come_closer");
+  game.Run(0.1f);
+  TrackedMessageGUI& bubble = The<TrackedMessageGUI>(game);
+  const std::string before = bubble.Text->text.Get();
+  const float width = bubble.Panel->sizeDelta.x;
+  game.engine.Get<Localization>().Select("hi");
+  EXPECT_NE(bubble.Text->text.Get(), before);
+  EXPECT_NE(bubble.Panel->sizeDelta.x, width);
+  EXPECT_NEAR(bubble.Panel->sizeDelta.x, bubble.Text->text.Preferred().x + 64, 0.5f);
+}
+
+TEST(Hud, TheStickIsLetGoAtTheFinish) {
+  Game game("blocks flat\n");
+  UIJoystick& stick = The<UIJoystick>(game);
+  const auto corners = stick.Frame->WorldCorners();
+  const Vec2 up = Vec2(corners[1] + corners[2]) / 2.0f;
+  Input& input = game.engine.Get<Input>();
+  input.FeedTouch({1, up, Phase::Began});
+  game.Run(0.2f);
+  EXPECT_GT(stick.Handle->position.y, 10);
+  World(game.Level()).Publish(MapEndReachedCommand{});
+  game.Frame();
+  EXPECT_EQ(stick.Handle->position.y, 0);
+  input.FeedTouch({1, up - Vec2(3, 0), Phase::Held});
+  game.Frame();
+  EXPECT_EQ(stick.Handle->position.y, 0) << "the thumb is still there, the stick is not";
+}
+
+TEST(Hud, ALayoutIsStoredAsItsControlsStandAndNotAsTheyStandIn) {
+  Game game("blocks flat\n");
+  HudLayoutGUI& layout = The<HudLayoutGUI>(game);
+  ASSERT_EQ(layout.Controls.size(), 10u) << "each line of the file names one";
+  const std::vector<HudLayoutEntry> authored = layout.Layouts.at(HudLayoutGUI::DEFAULT_LAYOUT - 1);
+  const Ref<UiRect>& stick = layout.Controls[0];
+  const Ref<UiRect>& radio = layout.SlotFallbacks[0].Control;
+  const auto at = static_cast<size_t>(std::ranges::find(layout.Controls, radio) - layout.Controls.begin());
+  layout.SlotFallbacks[0].WhenHidden->Owner().SetActive(false);
+  game.Run(0.5f);
+  EXPECT_NE(radio->position, authored[at].Position) << "it stands in for the shells";
+  layout.Store(1);
+  ASSERT_EQ(layout.Layouts[0].size(), authored.size());
+  for (size_t i = 0; i < authored.size(); ++i)
+    EXPECT_EQ(layout.Layouts[0][i].Position, authored[i].Position) << layout.Controls[i]->Owner().name;
+
+  layout.Layouts[0][0].Position = {40, 30};
+  layout.ApplyAuthored(1);
+  game.Run(0.5f);
+  HudLayoutGUI::SelectedLayoutOverride = HudLayoutGUI::DEFAULT_LAYOUT;
+  EXPECT_EQ(stick->Owner().Find<ShownPose>()->VisiblePosition, Vec2(0)) << "the game goes back to its own";
+
+  HudLayoutGUI::ShowAll = true;
+  game.Frame();
+  EXPECT_TRUE(std::ranges::all_of(layout.Controls, [](const auto& one) { return one->Owner().ActiveInHierarchy(); }));
+  HudLayoutGUI::ShowAll = false;
+}
+
+TEST(Hud, TheDoubledRewardIsAskedForAlsoWithoutAVideo) {
+  Game game("blocks flat\n");
+  DoubleRewardButton* button = nullptr;
+  for (const Object* root : game.engine.Get<Scenes>().Active()->Roots())
+    if (auto* found = root->FindBelow<DoubleRewardButton>()) button = found;
+  ASSERT_TRUE(button);
+  button->OnShow(game.controller->Worlds());
+  button->UpdateBackground(false);
+  EXPECT_TRUE(button->Owner().Find<Button>()->Handles() & static_cast<uint16_t>(UiEvent::Click));
+  button->Owner().Find<Button>()->clicked();
+  game.Frame();
+  game.Frame();
+  EXPECT_TRUE(game.The<ShowErrorComponent>().IsAlive()) << "there is none just now";
+}

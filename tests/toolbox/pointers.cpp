@@ -1,0 +1,71 @@
+#include "toolbox/pointers.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/engine.h"
+
+using namespace toolbox;
+
+namespace {
+
+class Pointers : public testing::Test {
+ protected:
+  Object& Box(Object& parent, const char* name, float size) {
+    Object& object = scene.Create(name, &parent);
+    object.Add<UiRect>().sizeDelta = Vec2(size);
+    object.Add<Graphic>();
+    return object;
+  }
+  void Tap(Vec2 pixel) {
+    for (const UiEvent kind : {UiEvent::Down, UiEvent::Up, UiEvent::Click})
+      engine.Get<Ui>().Send({.kind = kind, .pixel = pixel});
+  }
+  Engine engine{{.headless = true, .width = 400, .height = 400}};
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  Canvas& canvas = scene.Create("canvas").Add<Canvas>();
+  const Vec2 middle{200, 200};
+};
+
+}  // namespace
+
+TEST_F(Pointers, FindWhatLiesUnderAnotherOnTheirCanvas) {
+  Object& below = Box(canvas.Owner(), "below", 100);
+  Object& above = Box(canvas.Owner(), "above", 50);
+  Box(scene.Create("other").Add<Canvas>().Owner(), "elsewhere", 300);
+  engine.RunFrame();
+  const auto names = [&](Vec2 pixel) {
+    std::string found;
+    for (const UIRaycastReceiver& hit : UIGraphicRaycaster{canvas}.Raycast(pixel))
+      found += hit.Target->Owner().name + " ";
+    return found;
+  };
+  EXPECT_EQ(names(middle), "above below ");
+  EXPECT_EQ(names(middle + Vec2(40, 0)), "below ");
+  above.Add<UiGroup>().SetInteractable(false);
+  EXPECT_EQ(names(middle), "below ") << "a hit area that can't be used lets touches through";
+  below.SetActive(false);
+  EXPECT_EQ(names(middle), "");
+}
+
+TEST_F(Pointers, ABlockerKeepsClicksFromWhatItLiesIn) {
+  Object& card = Box(canvas.Owner(), "card", 100);
+  PointerEventsHandler& button = card.Add<PointerEventsHandler>();
+  Object& panel = Box(card, "panel", 50);
+  std::string heard;
+  button.onPointerDown.Keep([&] { heard += "down "; });
+  button.onPointerUp.Keep([&] { heard += "up "; });
+  button.clicked.Keep([&] { heard += "click "; });
+  engine.RunFrame();
+  Tap(middle);
+  EXPECT_EQ(heard, "down up click ");
+  heard.clear();
+  panel.Add<PointerClickBlocker>();
+  Tap(middle);
+  EXPECT_EQ(heard, "down up ");
+  heard.clear();
+  button.SetInteractable(false);
+  Tap(middle + Vec2(40, 0));
+  EXPECT_EQ(heard, "");
+}
