@@ -74,6 +74,7 @@ class AppController final : public Component {
   ecs::EntitySet loadingGroup_;  // the simulation waits until it is empty
   std::unique_ptr<SimulationWorld> simulationWorld_;
   int64_t simulationUpdates_ = 0;
+  int taskId_ = 0;  // of the change of scenes: the second in which it began
   Ref<LoadingGUI> loadingGUI_;
   bool hasOverlays_ = false, isUpdatingWorlds_ = false, isLoadingScene_ = false, isLoadingGUI_ = false;
   Signal<bool>::Connection pauseListener_;

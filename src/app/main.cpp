@@ -13,6 +13,7 @@
 #include "app/schedule.h"
 #include "app/sound_report.h"
 #include "authoring/system_log.h"
+#include "core/name_of.h"
 #include "data/database/database_world.h"
 #include "data/player/save_file.h"
 #include "engine/app.h"
@@ -149,7 +150,7 @@ class Camerawork {
   double nextOfFilm_ = 0;
 };
 
-int Play(const Options& options) {
+int Play(Options options) {
   if (const auto manifest = options.engine.shippedDir / "manifest.txt"; !std::filesystem::exists(manifest)) {
     TellWhyNot(options, "the game's files are gone: there is no " + manifest.string() + "; ./play makes it again");
     return 1;
@@ -157,6 +158,7 @@ int Play(const Options& options) {
   std::optional<FolderClaim> claim;  // outlives the last save
   Engine engine(options.engine);
   SystemLogger::Connect();
+  UseOwnSettings(options);
   App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
     TellWhyNot(options, "the game is running already; with a --save-dir of its own it can run twice");
@@ -223,6 +225,7 @@ int main(int count, char** arguments) {
   }
   if (options.dumpDatabase) {
     DatabaseWorld::Initialize();
+    std::fprintf(stderr, "setting: %s\n", std::string(NameOf(DatabaseWorld::Setting())).c_str());
     std::fputs(DatabaseWorld::Dump().c_str(), stdout);
     return 0;
   }

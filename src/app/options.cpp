@@ -7,7 +7,11 @@
 #include <vector>
 
 #include "core/parse.h"
+#include "engine/app.h"
+#include "engine/engine.h"
 #include "players/hands.h"
+#include "toolbox/editor_data.h"
+#include "toolbox/settings_file.h"
 
 namespace treadline {
 
@@ -37,7 +41,7 @@ const char* const HelpText =
   --sound FILE.wav        writes what would be heard, and says how loud each sound was; without a window only
   --input FILE            plays a script of timed touches, keys and sticks; places count in pixels from the lower left
   --developer             E wins the level, R loses it, T repairs the tank, F1 opens a page of switches, F2 shows
-                          ranges; missing pictures are marked
+                          ranges, strikes, places of fights and roads; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
   --dump-schedule         prints what runs in every frame, and ends
   --check-assets          prints every picture, sound and template that is named and missing, and ends
@@ -90,6 +94,13 @@ std::string FindContradiction(const Options& options) {
 }
 
 }  // namespace
+
+void UseOwnSettings(Options& options) {
+  if (options.engine.writtenDir.empty()) return;
+  const auto& own = toolbox::JsonSettingsLoader<toolbox::KorvathEditorData>::Instance();
+  if (own.OverrideRefreshRate) Engine::Current().Get<App>().wantedFrameRate = own.RefreshRate;
+  if (options.cloudDir.empty()) options.cloudDir = own.CloudSaveFilePath;
+}
 
 Options ReadOptions(std::span<const char* const> arguments) {
   Options options;

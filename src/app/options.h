@@ -39,6 +39,8 @@ struct Options {
 
 /// Without the name of the program.
 Options ReadOptions(std::span<const char* const> arguments);
+/// In the developers' build, the settings file of this machine counts where the command line says nothing.
+void UseOwnSettings(Options& options);
 extern const char* const HelpText;
 
 }  // namespace treadline

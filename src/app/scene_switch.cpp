@@ -47,6 +47,7 @@ Task<> AppController::LoadSceneByReference(std::string scene) {
 Task<> AppController::LoadSceneAsync(std::string scene) {
   if (!Engine::Current().Get<Scenes>().Knows(scene)) throw std::invalid_argument("There is no scene " + scene);
   co_await LoadLoadingGUI();
+  taskId_ = static_cast<int>(Engine::Current().Now().realTime);
   const Passage passage{*this};
   Detach(loadingGUI_->StartAnim(passage.entity, passage.screen.Token()), "loading screen");
 
@@ -93,6 +94,8 @@ Task<> AppController::EnterScene(std::string key, World nextWorld) {
     for (Object* root : roots) {
       if (root->name != "Loading") scene->Adopt(*root);
     }
+  } else {
+    Note(LogLevel::Info, fmt::format("{} Loading scene is Not Loaded", taskId_));
   }
   co_await SpawnLevelShellAsync(scene);
 

@@ -46,6 +46,12 @@ void CallEach(const Found<T>& components, std::string_view name, Call call) {
   }
 }
 
+/// Found by the last pass. What came later never got the world that goes.
+Found<IWorldDisposingListener>& DisposingListeners() {
+  static Found<IWorldDisposingListener> listeners;
+  return listeners;
+}
+
 }  // namespace
 
 void EntityInitializer::StartInitialization(Universe& universe) {
@@ -55,6 +61,7 @@ void EntityInitializer::StartInitialization(Universe& universe) {
   const auto screens = FindInScenes<UniverseAuthoringBehaviour>();
   const auto props = FindInScenes<WorldAuthoringBehaviour>();
   const auto entitiesDone = FindInScenes<IEntityInitializationCompletedListener>();
+  DisposingListeners() = FindInScenes<IWorldDisposingListener>();
   const auto universeDone = FindInScenes<IUniverseInitializationCompletedListener>();
   CallEach(props, "OnCreate", [&](auto& prop) { prop.OnCreate(universe.SimulationWorld); });
   CallEach(screens, "OnCreate", [&](auto& screen) { screen.OnCreate(universe); });
@@ -65,8 +72,7 @@ void EntityInitializer::StartInitialization(Universe& universe) {
 }
 
 void EntityInitializer::NotifyDisposeWorld(World world) {
-  CallEach(FindInScenes<IWorldDisposingListener>(), "OnWorldLeaving",
-           [&](auto& listener) { listener.OnWorldLeaving(world); });
+  CallEach(DisposingListeners(), "OnWorldLeaving", [&](auto& listener) { listener.OnWorldLeaving(world); });
 }
 
 }  // namespace treadline

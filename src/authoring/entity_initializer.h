@@ -51,7 +51,7 @@ struct IWorldDisposingListener {
 class EntityInitializer {
  public:
   static void StartInitialization(Universe& universe);
-  /// Tells the listeners of the open scenes that their world will go soon.
+  /// Tells the listeners that the last initialization found that their world will go soon.
   static void NotifyDisposeWorld(World world);
 };
 

@@ -38,3 +38,13 @@ class FileReference {
 };
 
 }  // namespace treadline
+
+/// Leaves out the name, as comparing does.
+template <>
+struct std::hash<treadline::FileReference> {
+  size_t operator()(const treadline::FileReference& reference) const {
+    if (!reference) return 0;
+    const std::hash<core::SharedText> text;
+    return text(reference->Path) * 31 + text(reference->GUID) * 7 + std::hash<int64_t>()(reference->LocalIdentifier);
+  }
+};

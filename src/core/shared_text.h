@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -30,3 +31,8 @@ class SharedText {
 };
 
 }  // namespace core
+
+template <>
+struct std::hash<core::SharedText> {
+  size_t operator()(const core::SharedText& text) const { return std::hash<std::string_view>()(text.View()); }
+};

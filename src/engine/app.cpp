@@ -169,6 +169,7 @@ std::vector<DisplayMode> App::Modes() const {
 }
 
 int App::DisplayFrameRate() const {
+  if (wantedFrameRate > 0) return wantedFrameRate;
   int best = 60;
   for (const DisplayMode& mode : Modes())
     if (mode.rateDenominator > 0) best = std::max(best, mode.rateNumerator / mode.rateDenominator);

@@ -50,6 +50,7 @@ class App : public Subsystem {
   std::vector<DisplayMode> Modes() const;
   /// The quickest that the display can do, at least 60.
   int DisplayFrameRate() const;
+  int wantedFrameRate = 0;  // in its place, when a developer wants another
   Vec2 ScreenSize() const { return screenSize_; }
   Rect SafeArea() const;
 

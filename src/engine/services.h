@@ -10,6 +10,7 @@
 #include <variant>
 #include <vector>
 
+#include "core/enum_names.h"
 #include "engine/files.h"
 #include "engine/task.h"
 
@@ -96,14 +97,24 @@ struct SavedGames : Service {
   virtual Task<MaybeText> Store(SaveInfo, std::vector<uint8_t>) = 0;
 };
 enum class UpdateState : uint8_t { Unknown, NotAvailable, Available, InProgress };
+ENUM_NAMES(UpdateState, Unknown, NotAvailable, Available, InProgress)
+enum class UpdateStatus : uint8_t { Pending, Installed, Failed, Canceled };
+ENUM_NAMES(UpdateStatus, Pending, Installed, Failed, Canceled)
+enum class UpdateError : uint8_t { None, NotAvailable, UserCanceled, Internal };
+ENUM_NAMES(UpdateError, None, NotAvailable, UserCanceled, Internal)
 struct UpdateInfo {
   UpdateState state = UpdateState::Unknown;
   bool mayStartNow = false;  // in front of the game, not beside it
+  UpdateError error = UpdateError::None;
 };
-enum class UpdateAnswer : uint8_t { Started, Declined, Failed };
+/// How far an update came that was begun.
+struct UpdateAnswer {
+  UpdateStatus status = UpdateStatus::Pending;
+  UpdateError error = UpdateError::None;
+};
 /// The store that the game came from.
 struct Updates : Service {
-  virtual Task<std::optional<UpdateInfo>> Info() = 0;
+  virtual Task<UpdateInfo> Info() = 0;
   virtual Task<UpdateAnswer> StartNow() = 0;
   virtual void ShowStorePage() = 0;
 };

@@ -100,13 +100,13 @@ struct SavedGamesOff final : SavedGames {
 };
 
 struct UpdatesOff final : Updates {
-  Task<std::optional<UpdateInfo>> Info() override {
+  Task<UpdateInfo> Info() override {
     co_await NextFrame();
-    co_return std::nullopt;
+    co_return UpdateInfo{.error = UpdateError::NotAvailable};
   }
   Task<UpdateAnswer> StartNow() override {
     co_await NextFrame();
-    co_return UpdateAnswer::Failed;
+    co_return UpdateAnswer{UpdateStatus::Failed, UpdateError::NotAvailable};
   }
   void ShowStorePage() override {}
 };

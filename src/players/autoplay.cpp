@@ -58,9 +58,17 @@ Vec2 Turned(Vec2 way, float degrees) {
   return {way.x * c - way.y * s, way.x * s + way.y * c};
 }
 
+/// Planks on which the target stands: they break, and it falls.
+bool IsFloorOf(const Collider& hit, const Object& target) {
+  constexpr float HalfDeck = 4, Near = 2;
+  const auto* deck = hit.Owner().Find<EntityAuthoringBehavior>();
+  const Vec3 away = target.Position() - hit.Owner().Position();
+  return deck && deck->GUID == GUIDConstants::WOODEN_BRIDGE && std::abs(away.x) < HalfDeck && std::abs(away.y) < Near;
+}
+
 /// The part of a shell's damage that the target would take if the barrel stood at this angle to the hull; nothing when
 /// the shell would miss, or only hit sandbags or walls.
-std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
+std::optional<float> HarmAt(Entity tank, const Object& target, float angle, bool countsFloor = true) {
   const AimDirectionComponent& aim = GetAimDirection(tank);
   const Vec3 pivot = aim.From->Position();
   const Vec2 way = Turned(Vec2(GetCannonUpdater(tank).Value->Parent()->Right()), angle);
@@ -74,6 +82,7 @@ std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
   if (!hit.collider) return {};
   if (target.Find<LandmineBehaviour>())
     return glm::distance(hit.point, Vec2(target.Position())) < MineReach ? std::optional(1.0f) : std::nullopt;
+  if (countsFloor && IsFloorOf(*hit.collider.Get(), target)) return 1;
   const auto* cannon = target.Find<CannonHitZoneBehaviour>();
   const auto* bunker = target.Find<BunkerBehaviour>();
   if (!TrajectoryUtility::IsOwnedBy(*hit.collider.Get(), &target) ||
@@ -84,19 +93,21 @@ std::optional<float> HarmAt(Entity tank, const Object& target, float angle) {
   return zones ? zones->ProcessCollision({{}, {}, hit.point, hit.collider}, 1, zone) : 1;
 }
 
-/// The angle of the barrel against the hull that hits the middle of the target, or the middle of its weakest part.
-std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBest = false) {
+/// The angle of the barrel against the hull that hits the middle of the target, or the middle of its weakest part; the
+/// planks below it where the target itself can't be hit.
+std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBest = false, bool countsFloor = false) {
   const CannonRotationLimitComponent& limit = GetCannonRotationLimit(tank);
   std::optional<float> first;
   float last = 0, most = 0;
   for (float angle = limit.Down; angle <= limit.Up; angle += 1) {
-    const std::optional<float> harm = HarmAt(tank, target, angle);
+    const std::optional<float> harm = HarmAt(tank, target, angle, countsFloor);
     if (!harm && first) break;
     if (!harm || (aimsAtBest && *harm < most)) continue;
     if (!first || (aimsAtBest && *harm > most)) first = angle;
     most = *harm;
     last = angle;
   }
+  if (!first && !countsFloor) return FindAngle(tank, target, aimsAtBest, true);
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
@@ -150,7 +161,7 @@ Entity Autoplay::FindEnemy(const World& level, float x) {
 
 Entity Autoplay::FindTarget(const World& level, float x) {
   Entity nearest = FindEnemy(level, x);
-  float distance = nearest == Entity::Dummy ? MineSight : std::min(GetPosition(nearest).Value.x - x, MineSight);
+  float distance = nearest == Entity::Dummy ? FightDistance : GetPosition(nearest).Value.x - x;
   for (const Entity thing : level.GetEntities()
                                 .With<EntityAuthoringBehavior>()
                                 .With<TransformComponent>()
@@ -158,11 +169,12 @@ Entity Autoplay::FindTarget(const World& level, float x) {
                                 .Without<DeadComponent>()
                                 .AsEnumerable()) {
     const auto& record = thing.Get<EntityAuthoringBehavior>();
-    const bool isInTheWay = record && (record->GUID == GUIDConstants::LANDMINE || record->GUID == GUIDConstants::ROCK);
+    const bool isMine = record && record->GUID == GUIDConstants::LANDMINE;
+    const bool isRock = record && record->GUID == GUIDConstants::ROCK;
     const bool isWanted = thing.Has<DestroyableObject>() && thing.Get<DestroyableObject>()->IsWanted;
-    if (!(isInTheWay || isWanted) || !GetTransform(thing).Value) continue;
+    if (!(isMine || isRock || isWanted) || !GetTransform(thing).Value) continue;
     const float away = GetTransform(thing).Value->Position().x - x;
-    if (away < 0 || away >= distance) continue;
+    if (away < 0 || away >= std::min(distance, isRock ? FightDistance : MineSight)) continue;
     nearest = thing;
     distance = away;
   }

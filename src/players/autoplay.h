@@ -64,7 +64,7 @@ class Autoplay {
   Universe& worlds_;
   Player player_;
   PlayerDevice device_;
-  const Person& person_;
+  Person person_;
   core::Random dice_;
   World level_;
   ecs::Subscription won_, died_;

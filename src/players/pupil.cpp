@@ -59,15 +59,18 @@ void Pupil::Obey(const World& level) {
   device_.Move(level, hands);
 }
 
-/// Raises the gun while the line ends before the enemy, and lowers it when it ends behind.
+/// Raises the gun while the line ends before the enemy or runs below his middle, and lowers it when it runs above.
 float Pupil::AimAtLineOf(Entity tank, const World& level) {
-  constexpr float PerSecond = 0.5f;
+  constexpr float PerSecond = 0.5f, HalfLength = 2, HalfHeight = 1.5f, Near = 0.5f;
   const Entity enemy = Autoplay::FindEnemy(level, GetPosition(tank).Value.x);
   if (enemy == Entity::Dummy || !HasTrajectoryPath(tank) || GetTrajectoryPath(tank).Count < 2) return aim_;
   const TrajectoryPathComponent& path = GetTrajectoryPath(tank);
-  const float missing = GetPosition(enemy).Value.x - path.Points[static_cast<size_t>(path.Count) - 1].x;
+  const Vec3 goal = GetPosition(enemy).Value;
+  const auto begin = path.Points.begin(), end = begin + path.Count;
+  const auto there = std::find_if(begin, end, [&](const auto& point) { return point.x > goal.x - HalfLength; });
+  const float missing = there == end ? 1 : goal.y + HalfHeight - there->y;
   const float step = PerSecond * Engine::Current().Now().delta;
-  if (std::abs(missing) > 1) aim_ = std::clamp(aim_ + (missing > 0 ? step : -step), -1.0f, 1.0f);
+  if (std::abs(missing) > Near) aim_ = std::clamp(aim_ + (missing > 0 ? step : -step), -1.0f, 1.0f);
   return aim_;
 }
 

@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <map>
 
@@ -5,6 +7,7 @@
 #include "components/effects.h"
 #include "components/level.h"
 #include "components/tanks.h"
+#include "core/name_of.h"
 #include "data/database/reference_resolver.h"
 #include "ecs/map.h"
 #include "ecs/system.h"
@@ -36,26 +39,34 @@ class ProcessChangeCamouflageMessageSystem final : public ecs::ProcessCommandSys
   explicit ProcessChangeCamouflageMessageSystem(Universe& universe)
       : ProcessCommandSystem(universe.AppWorld),
         camouflages_(universe.DatabaseWorld.GetEntities().AsMap<CamouflageIdComponent>()),
-        maps_(universe.AppWorld.GetEntities().With<MaterialMapComponent>().AsSet()) {}
+        maps_(universe.AppWorld.GetEntities().With<MaterialMapComponent>().AsSet()),
+        isWaiting_(maps_.IsEmpty()) {
+    Log(isWaiting_ ? "Material map not set. Wait for load"
+                   : fmt::format("Material set use cache: {}", MapOfPaints().size()));
+  }
 
  private:
   void OnUpdate() override {
-    if (!maps_.IsEmpty()) ProcessCommandSystem::OnUpdate();  // until then the commands wait
+    if (maps_.IsEmpty()) return;  // until then the commands wait
+    if (std::exchange(isWaiting_, false)) Log(fmt::format("Material updated from callback: {}", MapOfPaints().size()));
+    ProcessCommandSystem::OnUpdate();
   }
+  const ReferenceResolver::Materials& MapOfPaints() const { return *GetMaterialMap(maps_.GetFirstEntity()).Value; }
 
   void OnMessage(const ChangeCamouflage& wanted) override {
     Entity camouflage;
     if (!camouflages_.TryGetEntity({wanted.Value}, camouflage)) return;
     const CampaignTypeEnum campaign = GetCampaignType(camouflage).Value;
-    const auto& map = *GetMaterialMap(maps_.GetFirstEntity()).Value;
-    const auto paints = map.find(campaign);
-    if (paints == map.end()) return;
+    const std::string key = GetCamouflageAddrTextureLocation(camouflage).GUID.String();
+    Log(fmt::format("Fetching material with guid: {} {}", key, NameOf(campaign)));
+    const auto paints = MapOfPaints().find(campaign);
+    if (paints == MapOfPaints().end()) return;
 
     // Each campaign holds one pattern; the one before it goes.
     AssetRef<Texture>& pattern = patterns_[campaign];
-    const std::string key = GetCamouflageAddrTextureLocation(camouflage).GUID.String();
     if (pattern.Key() == key) return;
-    Log("Fetching pattern " + key + " in place of " + pattern.Key());
+    Log("The current material data is either empy, or not the same: " + pattern.Key() + " " + key);
+    if (pattern.IsValid()) Log("Releasing old material: " + pattern.Key());
     pattern = AssetRef<Texture>(key);
     pattern.Load();
     pattern.OnDone([this, materials = paints->second](const AssetRef<Texture>& loaded) { Paint(materials, loaded); });
@@ -70,6 +81,7 @@ class ProcessChangeCamouflageMessageSystem final : public ecs::ProcessCommandSys
 
   ecs::EntityMap<CamouflageIdComponent> camouflages_;
   ecs::EntitySet maps_;
+  bool isWaiting_;
   std::map<CampaignTypeEnum, AssetRef<Texture>> patterns_;
 };
 SYSTEM(ProcessChangeCamouflageMessageSystem)

@@ -65,11 +65,13 @@ AdKeeper::AdKeeper(Ads& ads, AdFormat format, AdPlacement placement)
 
 void AdKeeper::Create() {
   loaded_.reset();
+  isLoaded_ = false;
   loadStart_ = -1;
   isSpent_ = false;
   unit_ = ads_.Create(format_, placement_.UnitId);
   unit_->loaded.Keep([this](const AdInfo& info) {
     loaded_ = info;
+    isLoaded_ = true;
     loadStart_ = -1;
     failures_ = 0;
   });
@@ -80,6 +82,7 @@ void AdKeeper::Create() {
     timer_.Reset();
   });
   unit_->displayFailed.Keep([this](int) {
+    isLoaded_ = false;
     if (!isShowing_) retry_ = DefaultRetryDelaySeconds;  // a banner
     Resolve(RewardedAdResult::DisplayFailed);
   });
@@ -88,7 +91,7 @@ void AdKeeper::Create() {
 }
 
 void AdKeeper::Load() {
-  if (isShowing_ || IsLoading() || unit_->IsReady()) return;
+  if (isShowing_ || IsLoading() || NeedsNoLoad()) return;
   loadStart_ = Now();
   unit_->Load();
 }
@@ -100,14 +103,15 @@ void AdKeeper::EnsureLoaded() {
 }
 
 void AdKeeper::OnLoadFailed(int error) {
+  isLoaded_ = false;
   loadStart_ = -1;
   ++failures_;
-  isSpent_ = !IsUsualError(error) || failures_ % RecreateAfterConsecutiveFailures == 0;
+  isSpent_ = format_ != AdFormat::Banner && (!IsUsualError(error) || failures_ % RecreateAfterConsecutiveFailures == 0);
   retry_ = RetryDelayFor(error, failures_);
 }
 
 void AdKeeper::Retry() {
-  if (isShowing_ || unit_->IsReady()) return;
+  if (isShowing_ || NeedsNoLoad()) return;
   if (isSpent_) Create();
   Load();
 }

@@ -69,8 +69,11 @@ class AdKeeper {
   RewardedAdEcpm LoadedEcpm() const;
   /// Seconds until the next one is offered after a reward.
   float RestSeconds() const { return rest_; }
-  /// For banners, which come and go as the game likes.
-  AdUnit& Unit() { return *unit_; }
+
+  // Banners come and go as the game likes.
+  bool IsLoaded() const { return isLoaded_; }
+  void ShowBanner() { unit_->Show(placement_.PlacementName); }
+  void HideBanner() { unit_->Hide(); }
 
  private:
   void Create();
@@ -82,6 +85,8 @@ class AdKeeper {
   void EndShow();
   void Resolve(RewardedAdResult result);
   bool IsLoading() const { return loadStart_ >= 0; }
+  /// A banner that failed on the screen has to be loaded again, whatever its unit says.
+  bool NeedsNoLoad() const { return format_ == AdFormat::Banner ? isLoaded_ : unit_->IsReady(); }
 
   Ads& ads_;
   const AdFormat format_;
@@ -91,8 +96,9 @@ class AdKeeper {
   std::string network_;
   AdCheckTimer timer_;
   Ended ended_;
-  bool isShowing_ = false, isRewarded_ = false, isSpent_ = false;  // spent: the next try begins with a new unit
-  int failures_ = 0;                                               // in a row
+  bool isLoaded_ = false, isShowing_ = false, isRewarded_ = false;
+  bool isSpent_ = false;  // the next try begins with a new unit
+  int failures_ = 0;      // in a row
   double showStart_ = 0, loadStart_ = -1;
   float retry_ = 0, grace_ = 0, rest_ = 0;  // seconds left
 };

@@ -9,10 +9,11 @@ namespace treadline {
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(AdPlacement, UnitId, PlacementName)
 NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(AdPlacementConfig, InGamePlacementId, Format, IOSPlacement,
                                                 AndroidPlacement)
-NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(LevelPlaySettings, IOSAppKey, AndroidAppKey, Placements)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(AppKeyConfig, IOSAppKey, AndroidAppKey)
+NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(LevelPlaySettings, AppKey, Placements)
 
 LevelPlayMediationService::LevelPlayMediationService(Ads& ads)
-    : ads_(ads), settings_(toolbox::JsonSettingsLoader<LevelPlaySettings>().Instance()) {
+    : ads_(ads), settings_(toolbox::JsonSettingsLoader<LevelPlaySettings>::Instance()) {
   static constexpr float MaxDelay = 60;
   ready_ = ads_.ready.Add([this] { OnReady(); });
   failed_ = ads_.failed.Add([this] {
@@ -22,7 +23,7 @@ LevelPlayMediationService::LevelPlayMediationService(Ads& ads)
   Start();
 }
 
-void LevelPlayMediationService::Start() { ads_.Start(settings_.AndroidAppKey, {}); }
+void LevelPlayMediationService::Start() { ads_.Start(settings_.AppKey.Key(), {}); }
 
 void LevelPlayMediationService::OnReady() {
   if (std::exchange(isInitialized_, true)) return;
@@ -80,11 +81,15 @@ RewardedAdEcpm LevelPlayMediationService::GetRewardedVideoEcpm(std::string_view 
   return keeper ? keeper->LoadedEcpm() : RewardedAdEcpm{};
 }
 
+bool LevelPlayMediationService::HasBanner(std::string_view placement) const {
+  const AdKeeper* keeper = Find(AdFormat::Banner, placement);
+  return keeper && keeper->IsLoaded();
+}
 void LevelPlayMediationService::ShowBanner(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->Unit().Show(placement);
+  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->ShowBanner();
 }
 void LevelPlayMediationService::HideBanner(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->Unit().Hide();
+  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->HideBanner();
 }
 
 }  // namespace treadline

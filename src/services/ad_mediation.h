@@ -25,9 +25,15 @@ struct AdPlacementDefinitionOld {
   const std::string& PlatformKey() const { return AndroidKey; }
 };
 
+/// Under which name the provider knows the game.
+struct AppKeyConfig {
+  std::string IOSAppKey, AndroidAppKey;
+  const std::string& Key() const { return AndroidAppKey; }
+};
+
 /// A release may bring settings of its own.
 struct LevelPlaySettings {
-  std::string IOSAppKey, AndroidAppKey = "treadline";
+  AppKeyConfig AppKey{"", "treadline"};
   std::vector<AdPlacementConfig> Placements{
       {"reward_video", AdFormat::RewardedVideo, {}, {"reward_video", "reward_video"}},
       {"interstitial", AdFormat::Interstitial, {}, {"interstitial", "interstitial"}},
@@ -53,7 +59,7 @@ class LevelPlayMediationService final : public Referable, public IAdController {
   Task<RewardedAdOutcome> ShowRewardedVideo(std::string placement);
   void EnsureRewardedVideoLoaded(std::string_view placement);
   RewardedAdEcpm GetRewardedVideoEcpm(std::string_view placement) const;
-  bool HasBanner(std::string_view placement) const { return HasAd(AdFormat::Banner, placement); }
+  bool HasBanner(std::string_view placement) const;
   void ShowBanner(std::string_view placement);
   void HideBanner(std::string_view placement);
 

@@ -1,5 +1,7 @@
 #include "services/advertising.h"
 
+#include <fmt/format.h>
+
 #include "components/purchases.h"
 #include "components/shop.h"
 #include "data/database/database_world.h"
@@ -79,6 +81,8 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     const IAdController* ads = AdControllerLookup::Get(world);
     for (const Entity video : videos_) {
       const bool isReady = ads && ads->IsInitialized() && ads->HasRewardedVideo(GetVideoPlacementName(video).Value);
+      Log(fmt::format("Updating video status for {} to {}.", GetVideoPlacementName(video).Value.View(),
+                      isReady ? "True" : "False"));
       SetCanBePurchased(video, isReady);
     }
   }
@@ -86,6 +90,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
   void OnPresented(Entity offer) { secondsBetween_ = GetPresenter(offer).Value.IsEmpty() ? Seldom : WhileOffered; }
 
   void OnInterstitial() {
+    Log("Trying to show interstitial with placement: interstitial");
     if (IAdController* ads = AdControllerLookup::Get(world)) ads->ShowInterstitial("interstitial");
   }
 

@@ -1,9 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string_view>
 
 #include "components/prelude.h"
+#include "components/universe.h"
+#include "ecs/system.h"
 
 namespace treadline {
 
@@ -17,6 +20,9 @@ struct IAdController {
   virtual bool HasInterstitial(std::string_view placement) const = 0;
   virtual void ShowInterstitial(std::string_view placement) = 0;
 };
+
+/// The system that shows videos, with a provider of its own in place of the app world's.
+std::unique_ptr<ecs::ISystem> MakeRewardedVideoSystem(Universe& universe, IAdController& fixedController);
 
 struct AdControllerLookup {
   /// None before there is one. Developers have one that pays for every video at once.

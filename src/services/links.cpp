@@ -14,7 +14,7 @@ namespace {
 
 class StoreLink final : public Updates {
  public:
-  Task<std::optional<UpdateInfo>> Info() override {
+  Task<UpdateInfo> Info() override {
     co_await NextFrame();
     const bool hasPage = !LinkTo("store").empty();
     co_return UpdateInfo{hasPage ? UpdateState::Available : UpdateState::NotAvailable, hasPage};
@@ -22,7 +22,7 @@ class StoreLink final : public Updates {
   /// Nothing can be installed from here.
   Task<UpdateAnswer> StartNow() override {
     co_await NextFrame();
-    co_return UpdateAnswer::Declined;
+    co_return UpdateAnswer{UpdateStatus::Canceled};
   }
   void ShowStorePage() override { Engine::Current().Get<App>().OpenAddress(LinkTo("store")); }
 };

@@ -41,7 +41,7 @@ AmplitudeService::AmplitudeService() : client_(Engine::Current().Get<Services>()
 
 void AmplitudeService::Initialize() {
   if (std::exchange(isInitialized_, true)) return;
-  const AmplitudeSettings settings = toolbox::JsonSettingsLoader<AmplitudeSettings>().Instance();
+  const AmplitudeSettings settings = toolbox::JsonSettingsLoader<AmplitudeSettings>::Instance();
   isStarted_ = client_.Start(OptionsOf(settings));
   if (!isStarted_) {
     return Log(settings.ApiKey().empty()

@@ -19,9 +19,12 @@ namespace treadline {
 
 class RewardedVideoSystem final : public ecs::ExecuteSystem {
  public:
-  explicit RewardedVideoSystem(Universe& universe)
+  explicit RewardedVideoSystem(Universe& universe) : RewardedVideoSystem(universe, nullptr) {}
+  /// Shows all videos by this one, whatever the app world has.
+  RewardedVideoSystem(Universe& universe, IAdController* fixedController)
       : ExecuteSystem(universe.AppWorld),
         universe_(universe),
+        fixedController_(fixedController),
         requests_(world.GetEntities().With<RewardedVideoRequestComponent>().AsSet()) {
     Keep(world.Subscribe<RequestRewardedVideoCommand>(
         [this](const RequestRewardedVideoCommand& command) { OnRequest(command.Value); }));
@@ -32,7 +35,7 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
 
   void OnRequest(Entity offer) {
     if (!requests_.IsEmpty() || universe_.SimulationWorld.HasSingleton<WorldDisposingComponent>()) return;
-    IAdController* ads = AdControllerLookup::Get(world);
+    IAdController* ads = fixedController_ ? fixedController_ : AdControllerLookup::Get(world);
     if (!ads || !ads->IsInitialized() || !HasVideoPlacementName(offer))
       return world.Publish(RewardedVideoResolved{offer, NotReady});
     const SharedText placement = GetVideoPlacementName(offer).Value;
@@ -60,10 +63,15 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
   }
 
   const Universe& universe_;  // a copy would not hear of the next scene
+  IAdController* fixedController_;
   ecs::EntitySet requests_;
   float liveSeconds_ = 0;
 };
 SYSTEM(RewardedVideoSystem)
+
+std::unique_ptr<ecs::ISystem> MakeRewardedVideoSystem(Universe& universe, IAdController& fixedController) {
+  return ecs::MakeNamed<RewardedVideoSystem>(universe, &fixedController);
+}
 
 class PendingPurchaseHandlerSystem final : public ecs::ExecuteSystem {
  public:

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "components/prelude.h"
+#include "core/name_of.h"
 #include "core/parse.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -38,39 +39,55 @@ enum class AppUpdateOutcome : uint8_t {
   TechnicalFailure
 };
 
-/// Offers the new version in front of the game.
-Task<AppUpdateOutcome> TryImmediateUpdateAsync() {
-  using enum AppUpdateOutcome;
-  constexpr std::chrono::seconds InfoTimeout{15}, RequestTimeout{300};
-  Updates& updates = Engine::Current().Get<Services>().Get<Updates>();
-  const std::optional<std::optional<UpdateInfo>> info = co_await WithTimeout(updates.Info(), InfoTimeout);
-  if (!info || !*info) {
-    Note(LogLevel::Warning, info ? "[AppUpdate] GetAppUpdateInfo failed." : "[AppUpdate] GetAppUpdateInfo timed out.");
-    co_return InfoUnavailable;
+/// The store that the game came from, asked for a newer one.
+struct AppUpdateService {
+  static constexpr std::chrono::seconds INFO_TIMEOUT{15}, UPDATE_REQUEST_TIMEOUT{300};
+
+  /// None when the store doesn't know.
+  static Task<std::optional<UpdateInfo>> GetInfoAsync() {
+    const std::optional<UpdateInfo> info = co_await WithTimeout(Store().Info(), INFO_TIMEOUT);
+    if (info && info->error == UpdateError::None) co_return info;
+    Note(LogLevel::Warning, info ? fmt::format("[AppUpdate] GetAppUpdateInfo failed: {}", NameOf(info->error))
+                                 : "[AppUpdate] GetAppUpdateInfo timed out.");
+    co_return std::nullopt;
   }
-  if (const UpdateState state = (*info)->state; state != UpdateState::Available && state != UpdateState::InProgress) {
-    Note(LogLevel::Info, "[AppUpdate] No update available on Play");
-    co_return NoUpdateAvailable;
+
+  /// Offers the new version in front of the game.
+  static Task<AppUpdateOutcome> TryImmediateUpdateAsync() {
+    using enum AppUpdateOutcome;
+    const std::optional<UpdateInfo> info = co_await GetInfoAsync();
+    if (!info) co_return InfoUnavailable;
+    if (info->state != UpdateState::Available && info->state != UpdateState::InProgress) {
+      Note(LogLevel::Info, fmt::format("[AppUpdate] No update available on Play: {}", NameOf(info->state)));
+      co_return NoUpdateAvailable;
+    }
+    if (!info->mayStartNow) {
+      Note(LogLevel::Warning, "[AppUpdate] Immediate update type is not allowed for this update.");
+      co_return NotAllowed;
+    }
+    const std::optional<UpdateAnswer> answer = co_await WithTimeout(Store().StartNow(), UPDATE_REQUEST_TIMEOUT);
+    if (!answer) {
+      Note(LogLevel::Warning, "[AppUpdate] Immediate update request timed out.");
+      co_return TechnicalFailure;
+    }
+    const std::string values = fmt::format("status={}, error={}", NameOf(answer->status), NameOf(answer->error));
+    if (answer->status == UpdateStatus::Canceled || answer->error == UpdateError::UserCanceled) {
+      Note(LogLevel::Warning, "[AppUpdate] Player declined the required update: " + values);
+      co_return UserDeclined;
+    }
+    if (answer->status != UpdateStatus::Failed && answer->error == UpdateError::None) co_return UpdateStarted;
+    Note(LogLevel::Warning, "[AppUpdate] Immediate update did not complete: " + values);
+    co_return TechnicalFailure;
   }
-  if (!(*info)->mayStartNow) {
-    Note(LogLevel::Warning, "[AppUpdate] Immediate update type is not allowed for this update.");
-    co_return NotAllowed;
-  }
-  const std::optional<UpdateAnswer> answer = co_await WithTimeout(updates.StartNow(), RequestTimeout);
-  if (answer == UpdateAnswer::Started) co_return UpdateStarted;
-  if (answer == UpdateAnswer::Declined) {
-    Note(LogLevel::Warning, "[AppUpdate] Player declined the required update");
-    co_return UserDeclined;
-  }
-  Note(LogLevel::Warning,
-       answer ? "[AppUpdate] Immediate update did not complete" : "[AppUpdate] Immediate update request timed out.");
-  co_return TechnicalFailure;
-}
+
+ private:
+  static Updates& Store() { return Engine::Current().Get<Services>().Get<Updates>(); }
+};
 
 /// Offers the update until the player accepts it or it can't go on.
 Task<> Enforce() {
   for (;;) {
-    const AppUpdateOutcome outcome = co_await TryImmediateUpdateAsync();
+    const AppUpdateOutcome outcome = co_await AppUpdateService::TryImmediateUpdateAsync();
     if (outcome != AppUpdateOutcome::UserDeclined) co_return;
     const auto screens = Engine::Current().Get<Scenes>().FindActive<IUpdateRequiredScreen>();
     if (screens.empty()) {

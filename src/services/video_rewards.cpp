@@ -83,9 +83,8 @@ class ProcessShowAdForRefillCommandSystem final : public VideoRewardSystem<Purch
     const Entity shells = FindShells(universe_.PlayerWorld, GetPurchaseAmmoRefillReward(request).Value);
     if (!shells.IsAlive()) return;
     const Entity kind = HasDatabaseEntity(shells) ? GetDatabaseEntity(shells).Value : Entity::Dummy;
-    const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
     const int cost = AmmoCostUtility::GetPlayerShotCost(players, FindPlayer(universe_.PlayerWorld));
-    AddTo(shells, shots * cost);
+    AddTo(shells, AmmoRefillRewardUtility::GetAmount(kind, cost));
     if (HasSlotIndex(shells) && GetSlotIndex(shells).Value >= 1)
       world.Publish(ChangeBullet{GetSlotIndex(shells).Value});
   }

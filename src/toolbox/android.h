@@ -3,12 +3,14 @@
 #include <string>
 #include <string_view>
 
+#include "toolbox/fast_string.h"
+
 namespace toolbox {
 
 struct AndroidExtensions {
   /// Without its last part: 1.4.2 of 1.4.2.318.
   static std::string GetVersionNumberFromBuildID(std::string_view id) {
-    return std::string(id.substr(0, id.rfind('.') == id.npos ? 0 : id.rfind('.')));
+    return FastString::Get().Append(id.substr(0, id.rfind('.') == id.npos ? 0 : id.rfind('.'))).ToString();
   }
 };
 

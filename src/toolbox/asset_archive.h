@@ -14,15 +14,18 @@ struct AssetArchiveExtension {
   }
 };
 
-/// Shows a picture on the image beside it, by the key of its asset.
+/// Shows a picture on the image beside it, by the key of its asset; one of a sheet as "sheet/picture".
 class LoadAssetByNameBehaviour : public Component {
  public:
   std::string Name;
+  /// There is such a picture, or at least such a sheet.
+  bool IsKnown() const;
   Task<> LoadAssetByName();
-  void UnloadUnused() { picture_.Release(); }
+  void UnloadUnused();
 
  private:
   AssetRef<Texture> picture_;
+  AssetRef<Sprite> part_;
 };
 
 }  // namespace toolbox

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/engine.h"
+#include "engine/graphics.h"
 #include "toolbox/fast_string.h"
 #include "toolbox/text.h"
 
@@ -81,6 +82,16 @@ int32_t DebugHelper::GetLineNumber(std::source_location place) {
 
 void DebugHelper::LogMethodName(std::string_view message, const char* method) {
   Engine::Current().Get<Log>().Write(LogLevel::Info, fmt::format("{} {}", method, message));
+}
+
+void DebugDrawExtension::DrawRect(const Rect& rect, Color color) {
+  Graphics& graphics = Engine::Current().Get<Graphics>();
+  const Vec2 low = rect.min, high = rect.Max();
+  const auto line = [&](Vec2 from, Vec2 to) { graphics.DebugLine(Vec3(from, 0), Vec3(to, 0), color); };
+  line(low, {high.x, low.y});
+  line(low, {low.x, high.y});
+  line({low.x, high.y}, high);
+  line({high.x, low.y}, high);
 }
 
 }  // namespace toolbox

@@ -90,4 +90,9 @@ struct DebugHelper {
   static void LogMethodName(std::string_view message = {}, const char* method = __builtin_FUNCTION());
 };
 
+struct DebugDrawExtension {
+  /// The outline of a place in the world, for one frame.
+  static void DrawRect(const Rect& rect, Color color = {1, 1, 1, 1});
+};
+
 }  // namespace toolbox

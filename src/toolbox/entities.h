@@ -95,9 +95,21 @@ class IParallelRunner {
   virtual void Run(const std::function<void(int share)>& work) = 0;
 };
 
+/// All on the calling thread.
+class DefaultParallelRunner final : public IParallelRunner {
+ public:
+  static IParallelRunner& Default() {
+    static DefaultParallelRunner runner;
+    return runner;
+  }
+  int DegreeOfParallelism() const override { return 1; }
+  void Run(const std::function<void(int share)>& work) override { work(0); }
+};
+
 /// Sorts a world as `World::Optimize` does, spread over the runner's threads. With a main action it goes on only as
 /// long as that runs on the calling thread; it must not touch the world.
-inline void Optimize(const ecs::World& world, IParallelRunner& runner, const std::function<void()>& mainAction = {}) {
+inline void Optimize(const ecs::World& world, IParallelRunner& runner = DefaultParallelRunner::Default(),
+                     const std::function<void()>& mainAction = {}) {
   if (world.IsDisposed()) return;
   ecs::WorldState& state = world.State();
   ++state.losses;  // walks over the values look at each of them again

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -13,6 +14,12 @@ namespace toolbox {
 class FastString {
  public:
   static constexpr int64_t TicksPerSecond = 10'000'000;
+
+  /// The one that all places share, emptied. Read it before anything else asks for it.
+  static FastString& Get() {
+    static FastString shared;
+    return shared.Clear();
+  }
 
   FastString& Append(char letter) { return text_ += letter, *this; }
   FastString& Append(std::string_view text) { return text_ += text, *this; }
@@ -32,6 +39,10 @@ class FastString {
   FastString& AppendSecondAsTime(int64_t totalSeconds);
   FastString& AppendTickAsTime(int64_t ticks) { return AppendSecondAsTime(ticks / TicksPerSecond); }
   FastString& AppendTickAsTimeHH_MM_SS(int64_t ticks);
+  /// The time of day in a span; whole days don't count.
+  FastString& AppendTickAsTimeHH_MM_SS(std::chrono::seconds span) {
+    return AppendTickAsTimeHH_MM_SS(span % std::chrono::days(1) / std::chrono::seconds(1) * TicksPerSecond);
+  }
 
   /// So many signs by chance, from the digits on.
   FastString& Random(core::Random& dice, int length) {

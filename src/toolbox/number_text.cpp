@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "core/parse.h"
-#include "toolbox/fast_string.h"
+#include "toolbox/text.h"
 
 namespace toolbox {
 
@@ -21,7 +21,7 @@ size_t Copy(std::string_view text, std::span<char> table, size_t index) {
 }  // namespace
 
 std::string IntExtension::ToStringFast(int number, std::string_view format) {
-  return FastString::Format(format, {number});
+  return StringExtension::Format(format, number);
 }
 
 int IntExtension::GetLength(int number) { return static_cast<int>(fmt::formatted_size("{}", number)); }

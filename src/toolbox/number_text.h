@@ -15,7 +15,7 @@ namespace toolbox {
 /// Whole numbers as text, and the bits of those that are sets. Places of bits wrap around at the size of the number.
 struct IntExtension {
   static std::string ToStringFast(int number) { return std::to_string(number); }
-  /// In place of every "{0}" of the format.
+  /// In place of every "{0}" of the format; "{0:D2}" has at least two digits.
   static std::string ToStringFast(int number, std::string_view format);
   /// With the minus.
   static int GetLength(int number);

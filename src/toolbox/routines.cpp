@@ -46,6 +46,7 @@ Task<> EnumeratorExtension::PeriodicAccelerating(float startDelay, float endDela
 }
 
 Task<> EnumeratorExtension::DelayedAction(float delay, Clock clock, Action action, CancelToken token) {
+  if (delay <= 0) co_return action();
   const bool isDue = co_await Delay(Milliseconds(delay), clock, std::move(token));
   if (isDue) action();
 }

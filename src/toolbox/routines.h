@@ -16,10 +16,13 @@ struct EnumeratorExtension {
   /// Faster each time, from `startDelay` down to `endDelay`; ends when there is no delay left.
   static Task<> PeriodicAccelerating(float startDelay, float endDelay, float decrease, Action action,
                                      CancelToken token = {});
+  /// At once without a delay.
   static Task<> DelayedAction(float delay, Clock clock, Action action, CancelToken token = {});
   /// The share of the time that has passed, from 0 to exactly 1, and then the end.
   static Task<> PeriodicAction(float duration, Clock clock, std::function<void(float)> action, Action atEnd = {},
                                CancelToken token = {});
+  /// `co_await` it to go on when this frame has been drawn, with what can be seen.
+  static FrameWait EndOfFrameWait(CancelToken token = {}) { return EndOfFrame(std::move(token)); }
 };
 
 struct AnimationExtension {

@@ -53,69 +53,69 @@ struct JsonFileSerializer {
   }
 };
 
-/// Settings that a file may change. T is a plain record; `NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT` tells its
-/// fields, and one that a file lacks keeps its default.
+/// Settings that a file may change, one record of each kind for the whole program. T is a plain record;
+/// `NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT` tells its fields, and one that a file lacks keeps its default.
 template <class T>
 class JsonSettingsLoader {
  public:
   /// Read when first asked for: the player's own, else those of the game, else the defaults.
-  T& Instance() {
-    if (!instance_) instance_ = Load();
-    return *instance_;
+  static T& Instance() {
+    if (!instance) instance = Load();
+    return *instance;
   }
-  void AssignInstance(std::optional<T> instance) { instance_ = std::move(instance); }
+  static void AssignInstance(std::optional<T> settings) { instance = std::move(settings); }
   /// False when there is nothing to save or it could not be written; then the settings stay as they are.
-  bool SavePersistentFile() {
-    if (!instance_ || !text_.Write(nlohmann::json(*instance_).dump(4))) return false;
-    instance_.reset();
+  static bool SavePersistentFile() {
+    if (!instance || !SettingsText(core::TypeName<T>()).Write(nlohmann::json(*instance).dump(4))) return false;
+    instance.reset();
     return true;
   }
 
  private:
-  T Load() const {
+  static T Load() {
+    const SettingsText settings(core::TypeName<T>());
     for (const auto source : std::array{SettingsText::Source::Persistent, SettingsText::Source::Shipped}) {
-      const std::optional<std::string> text = text_.Read(source);
+      const std::optional<std::string> text = settings.Read(source);
       if (!text) continue;
       try {
         return nlohmann::json::parse(*text).template get<T>();
       } catch (const nlohmann::json::exception& failure) {
-        text_.Reject(source, failure.what());
+        settings.Reject(source, failure.what());
       }
     }
     return {};
   }
-  SettingsText text_{core::TypeName<T>()};
-  std::optional<T> instance_;
+  static inline std::optional<T> instance;
 };
 
 /// Settings that are told when they have been read: T may have an `OnAfterLoad()`.
 template <class T>
 class Loader {
  public:
-  T& Instance() {
-    if (!isCached_) Enter(json_.Instance());
-    return json_.Instance();
+  static T& Instance() {
+    if (!isCached) Enter(JsonSettingsLoader<T>::Instance());
+    return JsonSettingsLoader<T>::Instance();
   }
   /// The next question reads them again.
-  void RecacheInstance() { AssignInstance({}); }
-  void AssignInstance(std::optional<T> instance) {
-    isCached_ = instance.has_value();
-    json_.AssignInstance(std::move(instance));
-    if (isCached_) Enter(json_.Instance());
+  static void RecacheInstance() { AssignInstance({}); }
+  static void AssignInstance(std::optional<T> settings) {
+    isCached = settings.has_value();
+    JsonSettingsLoader<T>::AssignInstance(std::move(settings));
+    if (isCached) Enter(JsonSettingsLoader<T>::Instance());
   }
   /// They stay as they are.
-  bool SavePersistentFile() {
-    return isCached_ && JsonFileSerializer::Save(json_.Instance(),
-                                                 SettingsText(TypeName<T>()).PathOf(SettingsText::Source::Persistent));
+  static bool SavePersistentFile() {
+    const SettingsText text(core::TypeName<T>());
+    return isCached &&
+           JsonFileSerializer::Save(JsonSettingsLoader<T>::Instance(), text.PathOf(SettingsText::Source::Persistent));
   }
 
  private:
-  void Enter(T& settings) {
-    isCached_ = true;
+  static void Enter(T& settings) {
+    isCached = true;
     if constexpr (requires { settings.OnAfterLoad(); }) settings.OnAfterLoad();
   }
-  JsonSettingsLoader<T> json_;
-  bool isCached_ = false;
+  static inline bool isCached = false;
 };
 
 }  // namespace toolbox

@@ -1,8 +1,10 @@
 #include "toolbox/text.h"
 
 #include <algorithm>
+#include <optional>
 #include <stdexcept>
 
+#include "core/parse.h"
 #include "toolbox/lists.h"
 
 namespace toolbox {
@@ -83,6 +85,29 @@ std::string StringExtension::ReplaceFirst(Text input, Text search, Text replace)
   std::string changed(input);
   const size_t at = input.find(search);
   return at == Text::npos ? changed : changed.replace(at, search.size(), replace);
+}
+
+std::string StringExtension::Format(Text format, int number) {
+  constexpr Text Start = "{0", Digits = ":D";
+  std::string filled;
+  while (!format.empty()) {
+    const size_t at = std::min(format.find(Start), format.size());
+    filled += format.substr(0, at);
+    format.remove_prefix(at);
+    if (format.empty()) break;
+    const size_t end = std::min(format.find('}'), format.size() - 1);
+    Text wish = format.substr(Start.size(), end - Start.size());
+    const bool hasDigits = wish.starts_with(Digits);
+    if (hasDigits) wish.remove_prefix(Digits.size());
+    const std::optional<int> least = hasDigits ? ParseNumber<int>(wish) : 0;
+    constexpr int Most = 99;
+    if (format[end] == '}' && least && *least >= 0 && *least <= Most && (hasDigits || wish.empty()))
+      filled += fmt::format("{:0{}}", number, *least + (number < 0 ? 1 : 0));
+    else
+      filled += format.substr(0, end + 1);
+    format.remove_prefix(end + 1);
+  }
+  return filled;
 }
 
 std::string_view StringExtension::Between(Text input, Text left, Text right) {

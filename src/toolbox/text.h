@@ -39,6 +39,9 @@ struct StringExtension {
   /// Breaks lines between words.
   static std::string Wrap(Text input, size_t lineLength, Text newLine = UnixNewLine);
 
+  /// The number in place of every "{0}"; "{0:D2}" has at least two digits. Other blanks stay.
+  static std::string Format(Text format, int number);
+
   static std::string ToLowerFirstChar(Text input);
   static std::string ToUpperFirstChar(Text input);
   /// maxSpeed becomes MAX_SPEED.

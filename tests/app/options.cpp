@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "toolbox/editor_data.h"
+#include "toolbox/settings_file.h"
+
 using treadline::Options;
 using treadline::ReadOptions;
 
@@ -25,6 +30,25 @@ TEST(Options, AllOfThemAreUnderstood) {
   EXPECT_EQ(options.inputScript, "touches.txt");
   EXPECT_EQ(options.film.every, 2);
   EXPECT_EQ(options.film.folder, "film");
+}
+
+TEST(Options, SettingsOfTheMachineFillWhatIsLeftOpen) {
+  using OwnSettings = toolbox::JsonSettingsLoader<toolbox::KorvathEditorData>;
+  engine::Engine engine({.headless = true});
+  const engine::App& app = engine.Get<engine::App>();
+  OwnSettings::AssignInstance(toolbox::KorvathEditorData{true, 144, "/tmp/cloud"});
+  Options options;
+  UseOwnSettings(options);
+  EXPECT_TRUE(options.cloudDir.empty()) << "a player's build";
+  EXPECT_NE(app.DisplayFrameRate(), 144);
+  options.engine.writtenDir = "content";
+  UseOwnSettings(options);
+  EXPECT_EQ(options.cloudDir, "/tmp/cloud");
+  EXPECT_EQ(app.DisplayFrameRate(), 144);
+  options.cloudDir = "said";
+  UseOwnSettings(options);
+  EXPECT_EQ(options.cloudDir, "said");
+  OwnSettings::AssignInstance({});
 }
 
 TEST(Options, ALevelThatIsTriedLeavesTheSaveAlone) {

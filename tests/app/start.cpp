@@ -96,13 +96,16 @@ struct StrictConfig final : BadConfig {
 };
 /// A store whose offer is declined twice before it is taken.
 struct OfferedUpdate final : Updates {
-  Task<std::optional<UpdateInfo>> Info() override {
+  Task<UpdateInfo> Info() override {
     co_await NextFrame();
     co_return UpdateInfo{UpdateState::Available, true};
   }
   Task<UpdateAnswer> StartNow() override {
     co_await NextFrame();
-    co_return ++offers > 2 ? UpdateAnswer::Started : UpdateAnswer::Declined;
+    // The second time it only says that the player would not.
+    if (++offers > 2) co_return UpdateAnswer{};
+    co_return offers == 1 ? UpdateAnswer{UpdateStatus::Canceled}
+                          : UpdateAnswer{UpdateStatus::Failed, UpdateError::UserCanceled};
   }
   void ShowStorePage() override { ++visits; }
   int offers = 0, visits = 0;

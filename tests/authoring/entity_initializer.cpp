@@ -19,6 +19,9 @@ struct Prop : WorldAuthoringBehaviour, IEntityInitializationCompletedListener {
   void OnEntityInitializationCompleted(World) override { heard += "done "; }
   bool HasWorld() const { return static_cast<bool>(world); }
 };
+struct Leaver : Component, IWorldDisposingListener {
+  void OnWorldLeaving(World) override { heard += "leaving "; }
+};
 struct Screen : UniverseAuthoringBehaviour {
   void OnCreate(Universe& worlds) override {
     UniverseAuthoringBehaviour::OnCreate(worlds);
@@ -46,6 +49,19 @@ TEST(EntityInitializer, IntroducesPropsThenScreensThenTellsThatItIsDone) {
   EXPECT_TRUE(prop.HasWorld());
   universe.SimulationWorld.Publish(WorldDisposed{});
   EXPECT_FALSE(prop.HasWorld());
+}
+
+TEST(EntityInitializer, TellsThoseOfTheLastPassThatTheirWorldGoes) {
+  Engine engine({.headless = true});
+  Scene& scene = engine.Get<Scenes>().Open("test");
+  scene.Create("there").Add<Leaver>();
+  Universe universe;
+  universe.SimulationWorld = World("SimulationWorld");
+  EntityInitializer::StartInitialization(universe);
+  scene.Create("came later").Add<Leaver>();
+  heard.clear();
+  EntityInitializer::NotifyDisposeWorld(universe.SimulationWorld);
+  EXPECT_EQ(heard, "leaving ");
 }
 
 TEST(EntityInitializer, DestroyedPropsHearNothing) {

@@ -8,8 +8,10 @@
 #include <string>
 #include <string_view>
 
+#include "components/records.h"
 #include "components/text_keys.h"
 #include "ecs/component.h"
+#include "ecs/map.h"
 #include "paths.h"
 
 using namespace treadline;
@@ -46,4 +48,17 @@ TEST(Components, EveryDeclaredOneIsListed) {
           << name << " stands in no list of components/registration_*.cpp";
     }
   }
+}
+
+TEST(Components, TextsAndFilesAreKeysOfMaps) {
+  World world("test");
+  const Entity named = world.CreateEntity(), drawn = world.CreateEntity();
+  SetEditorName(named, {"tank"});
+  SetSpriteRef(drawn, {EditorFileReference{"as it was called", "art", "12", 3}});
+  Entity found;
+  const auto names = world.GetEntities().AsMap<EditorNameComponent>();
+  EXPECT_TRUE(names.TryGetEntity({"tank"}, found) && found == named);
+  const auto pictures = world.GetEntities().AsMap<SpriteRefComponent>();
+  EXPECT_TRUE(pictures.TryGetEntity({EditorFileReference{"renamed", "art", "12", 3}}, found) && found == drawn);
+  EXPECT_FALSE(pictures.TryGetEntity({EditorFileReference{"as it was called", "art", "12", 4}}, found));
 }

@@ -53,6 +53,25 @@ TEST_F(TaskTest, ATaskRunsUpToItsFirstWaitAndGoesOnInTheNextFrame) {
   EXPECT_TRUE(task.IsDone());
 }
 
+TEST_F(TaskTest, ATaskCanWaitForWhatAFrameDraws) {
+  struct Picture : Component {
+    std::string* trace = nullptr;
+    void BeforeDraw() override { *trace += "d"; }
+  };
+  engine->Get<Scenes>().Open("test").Create("picture").Add<Picture>().trace = &trace;
+  const auto run = [&]() -> Task<> {
+    co_await EndOfFrame();
+    trace += "1 ";
+    co_await EndOfFrame();
+    trace += "2 ";
+    co_await NextFrame();
+    trace += "n";
+  };
+  const Task<> task = run();
+  Frames(3);
+  EXPECT_EQ(trace, "d1 d2 nd");
+}
+
 TEST_F(TaskTest, WaitsEndInTheFrameThatTheyName) {
   Frames(1);
   int conditionTests = 0;

@@ -10,6 +10,7 @@
 #include "data/database/guids.h"
 #include "engine/physics.h"
 #include "game.h"
+#include "game/common/ground.h"
 #include "messages/combat.h"
 
 using namespace treadline;
@@ -73,4 +74,22 @@ TEST(Bridges, StandUntilTheyAreSeen) {
   game.Level().Publish(BulletCollision{shell, deck, {}, {}});
   game.Run(0.5f);
   EXPECT_TRUE(IsWhole(deck));
+}
+
+TEST(Bridges, CarryWhatRestsOnThem) {
+  Game game(
+      "blocks flat*3\n@20 bridge wood up=6 length=20\n@26 cannon CANNON_LIGHT up=6\n@33 prop ROLLING_BARREL up=6.8\n");
+  PlaceTank(game, {18, 0.3f});
+  const std::vector<Entity> decks = Decks(game);
+  game.Run(3);
+  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
+}
+
+TEST(Bridges, LieOverWater) {
+  Game game(Road);
+  const auto groundAt = [](float x) { return GroundBelow({x, 5})->collider->Owner().name; };
+  EXPECT_EQ(groundAt(Gap - 10), "StartCollider");
+  EXPECT_EQ(groundAt(Gap + 12), "WaterCollider");
+  EXPECT_EQ(groundAt(GapEnd + 10), "EndCollider");
 }

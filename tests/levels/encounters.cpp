@@ -29,7 +29,6 @@
 #include "game/common/unit_parts.h"
 #include "game/play/artillery.h"
 #include "game/world/airdrops.h"
-#include "game/world/area_obstacles.h"
 #include "game/world/buddies.h"
 #include "game/world/bunkers.h"
 #include "game/world/mines.h"
@@ -355,14 +354,6 @@ TEST(Buddies, KeepEnemiesAtADistance) {
   };
   EXPECT_NEAR(areaOf(80).End, 82.5f, 0.1f);
   EXPECT_NEAR(areaOf(120).Start, 117.5f, 0.1f);
-}
-
-TEST(Walls, SinkWithTheGunBehindThem) {
-  Game game("blocks flat*4\n@28 cannon CANNON_LIGHT walled\n");
-  const auto walls = [&] { return game.AllOf(GUIDConstants::ANTI_TANK_OBSTACLE).size(); };
-  game.Until([&] { return walls() == 1; });
-  SetHP(game.The<WallGuardBehaviour>(), {0});
-  game.Until([&] { return walls() == 0; });
 }
 
 TEST(Strikes, FallWhereTheLevelSaysAndOneAfterTheOther) {

@@ -50,7 +50,6 @@ const Encounter Encounters[] = {
     {"Planks", "blocks flat*4\n@40 bridge wood up=5 length=16\n@46 tank PKW_2 up=5\n", {30, .3f}, 2},
     {"Rockets", "blocks flat*4\n@60 rockets n=3 damage=.1 left=-30 right=13\n", {52, .3f}, 3.4f},
     {"Strike", "blocks flat*4\n@40 strike\n", {41, .3f}, 2.4f},
-    {"Walls", "blocks flat*4\n@60 cannon CANNON_LIGHT walled\n", {44, .3f}, 2},
 };
 
 constexpr float Strong = 1e4f;  // hit points of a tank that survives it all

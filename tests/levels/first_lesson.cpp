@@ -145,6 +145,33 @@ TEST(FirstLesson, LeavesNothingBehindWhereItIsBrokenOff) {
   }
 }
 
+TEST(FirstLesson, ToRunTheFirstEnemyOverIsNoShot) {
+  constexpr int Firing = 3;
+  FirstLevel level(1);
+  Pupil pupil(*level.worlds, Device::Screen);
+  const World& world = level.worlds->SimulationWorld;
+  const auto isFiring = [&] {
+    return world.HasSingleton<TutorialComponent>() && world.GetSingleton<TutorialComponent>().Step == Firing;
+  };
+  const auto isTaught = [&] {
+    return isFiring() && world.HasSingleton<TutorialEntry>() &&
+           world.GetSingleton<TutorialEntry>().Type == TutorialEntryType::Shoot;
+  };
+  const auto run = [&](int seconds, const auto& until) {
+    for (int frame = 0; frame < 60 * seconds && !until(); ++frame) level.Frame(pupil);
+  };
+  run(60, isTaught);
+  const Entity first = Autoplay::FindEnemy(world, 0);
+  ASSERT_TRUE(isTaught() && first.IsAlive());
+  SetDead(first, true);
+  run(2, [] { return false; });
+  EXPECT_EQ(GetGameplayStat(world).EnemiesKilled, 1);
+  EXPECT_TRUE(isFiring() && !isTaught());
+  run(60, isTaught);
+  EXPECT_TRUE(isTaught()) << "the gun is shown at the next one";
+  EXPECT_TRUE(level.Play(pupil).isWon);
+}
+
 TEST(FirstLesson, IsWonByIgnoringItAsWell) {
   for (int seed = 1; seed <= Seeds(); ++seed) {
     FirstLevel level(static_cast<uint64_t>(seed));

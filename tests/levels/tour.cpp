@@ -81,6 +81,7 @@ class Tour : public testing::TestWithParam<Device> {
     }
     return lines;
   }
+  bool IsTold() const { return game.Level().GetSingleton<TutorialMessageGUI>()->Herp->IsVisible(); }
   int LevelOfGun() const {
     const World& player = game.controller->Worlds().PlayerWorld;
     for (const Entity step : SelectedUpgrades(player, CampaignTypeEnum::Ardennek))
@@ -107,13 +108,18 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   Enter(CampaignTypeEnum::Ardennek, 12);
   EXPECT_FALSE(Shown());
   Enter(CampaignTypeEnum::Ardennek, 1);
-  EXPECT_TRUE(game.Level().GetSingleton<TutorialMessageGUI>()->Herp->IsVisible()) << "one line is called to mind";
+  EXPECT_FALSE(Shown() || IsTold()) << "the commander has just spoken of something else";
+  Enter(CampaignTypeEnum::Ardennek, 3);
+  FollowTheLight();
+  Enter(CampaignTypeEnum::Ardennek, 12);
+  Enter(CampaignTypeEnum::Ardennek, 3);
+  EXPECT_TRUE(IsTold()) << "one line is called to mind";
   EXPECT_FALSE(Shown());
   game.Run(1.5f);
   Press(*game.Level().GetSingleton<StartMissionGUI>()->StartButton);
   game.Run(1);
   EXPECT_TRUE(HasInGame(game.Level())) << "and nothing is barred";
-  EXPECT_FALSE(game.Level().GetSingleton<TutorialMessageGUI>()->Herp->IsVisible());
+  EXPECT_FALSE(IsTold());
 }
 
 TEST_P(Tour, TheCommanderIsHeard) {

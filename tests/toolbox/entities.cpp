@@ -70,14 +70,18 @@ TEST_F(Entities, AnswerQuestions) {
   EXPECT_FALSE(HasRed(all[3]));
 }
 
-TEST_F(Entities, AreSortedInThreads) {
+TEST_F(Entities, AreSortedInThreadsOrWithout) {
   const ecs::EntitySet set = world.GetEntities().With<NumberComponent>().AsSet();
-  RemoveNumber(all[0]);  // the last one takes its place
-  ASSERT_EQ(set.GetFirstEntity(), all[3]);
-  InThreads runner;
-  Optimize(world, runner);
-  EXPECT_EQ(set.GetFirstEntity(), all[1]);
-  EXPECT_EQ(world.GetAll<NumberComponent>().begin().operator*().Value, 1);
+  InThreads threads;
+  for (IParallelRunner* runner : {static_cast<IParallelRunner*>(&threads), &DefaultParallelRunner::Default()}) {
+    const Entity first = set.GetFirstEntity();
+    RemoveNumber(first);  // the last one takes its place
+    ASSERT_EQ(set.GetFirstEntity(), all[3]);
+    Optimize(world, *runner);
+    EXPECT_LT(set.GetFirstEntity().EntityId, all[3].EntityId);
+    EXPECT_GT(set.GetFirstEntity().EntityId, first.EntityId);
+  }
+  EXPECT_EQ(world.GetAll<NumberComponent>().begin().operator*().Value, 2);
 }
 
 TEST_F(Entities, AreFoundByKeysComparedInAnotherWay) {

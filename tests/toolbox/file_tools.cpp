@@ -79,6 +79,7 @@ TEST_F(FileTools, SettingsComeFromTheBestCopy) {
   FileHelper::WriteAllText(own / "shipped/Generated/KorvathEditorData_bs.bytes", R"({"RefreshRate": 90})");
   EXPECT_EQ(settings.Instance().RefreshRate, 60);
   EXPECT_EQ(reload().RefreshRate, 90);
+  EXPECT_EQ(&JsonSettingsLoader<KorvathEditorData>::Instance(), &settings.Instance()) << "one for all places";
 
   settings.Instance() = {true, 144, {}};
   engine.Get<Files>().FailNext(FileProblem::DiskFull);

@@ -120,6 +120,10 @@ TEST_F(Tools, RoutinesRepeat) {
   EXPECT_EQ(said, "rr");
 
   said.clear();
+  Detach(EnumeratorExtension::DelayedAction(0, Clock::Game, Say('0')), "test");
+  EXPECT_EQ(said, "0");
+
+  said.clear();
   Detach(EnumeratorExtension::PeriodicAccelerating(1, 0.2f, 0.5f, Say('a'), end.Token()), "cancelled");
   Detach(EnumeratorExtension::PeriodicAccelerating(0.9f, 0, 0.5f, Say('a')), "test");
   Run(12);

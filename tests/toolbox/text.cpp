@@ -130,6 +130,14 @@ TEST(FastString, WritesEverySecondOfAClock) {
   EXPECT_EQ(FastString().AppendSecondAsTime(-3).ToString(), "00:00");
   EXPECT_EQ(FastString().AppendTickAsTimeHH_MM_SS(90 * 60 * FastString::TicksPerSecond).ToString(), "01:30:00");
   EXPECT_EQ(FastString().AppendSecondAsTime(100 * 60).ToString(), "100:00");
+  EXPECT_EQ(FastString().AppendTickAsTimeHH_MM_SS(std::chrono::hours(25)).ToString(), "01:00:00") << "the time of day";
+}
+
+TEST(Numbers, FillBlanks) {
+  EXPECT_EQ(IntExtension::ToStringFast(7, "{0:D2}:{0}"), "07:7");
+  EXPECT_EQ(IntExtension::ToStringFast(-7, "{0:D2}"), "-07");
+  for (const char* other : {"", "{1}", "{0:X}", "{0:D}", "{00}", "{0", "a {0:D2"})
+    EXPECT_EQ(IntExtension::ToStringFast(7, other), other);
 }
 
 TEST(FastString, FillsBlanksOnce) {

@@ -58,13 +58,16 @@ TEST(Settings, SayWhatIsIncomplete) {
                {R"({"EnableDirectorySetting": {"Directories": ["a", ""]}})", "EnableDirectorySetting"},
                {R"({"EnableFileSetting": {"Files": [{"FileGuid": "a"}]}})", ""},
                {R"({"FileCopySetting": {"Files": [{"SourcePath": "a"}, {}]}})", "FileCopySetting"},
+               {R"({"DefineSetting": [{"Value": "A"}, {"Value": ""}]})", "DefineSetting"},
+               {R"([{"DefineSetting": {"Value": "A"}}, {"DefineSetting": {"Value": ""}}])", "DefineSetting"},
                {R"({"NativeCodeBuildSetting": {}, "BuildPathSettings": {}, "StoreVersionSetting": {}})", ""}};
   for (const auto& [text, incomplete] : cases) {
     std::ofstream(file) << text;
     const std::vector<std::string> found = Configuration::Read(file).Incomplete();
     EXPECT_EQ(found.empty() ? "" : found.front(), incomplete) << text;
   }
-  for (const char* wrong : {"", "[1]", R"({"NoSuchSetting": {}})", R"({"DefineSetting": {"Value": 3}})"}) {
+  for (const char* wrong : {"", "[1]", R"({"NoSuchSetting": {}})", R"({"DefineSetting": {"Value": 3}})",
+                            R"({"DefineSetting": {"Value": "A"}, "DefineSetting": {"Value": "B"}})"}) {
     std::ofstream(file) << wrong;
     EXPECT_THROW(Configuration::Read(file), std::runtime_error) << wrong;
   }

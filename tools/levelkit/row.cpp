@@ -39,17 +39,20 @@ constexpr double Frame = 1.0 / 30;
 /// When he plays: three sittings a day, two hours apart, each until the fuel is gone.
 class Calendar {
  public:
-  int64_t Now() const { return Begin + (sitting_ / PerDay * HoursPerDay + sitting_ % PerDay * Apart) * Hour + played_; }
-  void Play(int64_t ticks) { played_ += ticks; }
+  int64_t Now() const { return now_; }
+  void Play(int64_t ticks) { now_ += ticks; }
   void ComeBack() {
-    ++sitting_;
-    played_ = 0;
+    while (BeginOf(sitting_) <= now_) ++sitting_;
+    now_ = BeginOf(sitting_);
   }
 
  private:
   static constexpr int64_t Hour = 3600 * WallClock::TicksPerSecond, HoursPerDay = 24, PerDay = 3, Apart = 2;
   static constexpr int64_t Begin = WallClock::UnixEpoch + 1'767'254'400 * WallClock::TicksPerSecond;  // a morning
-  int64_t sitting_ = 0, played_ = 0;
+  static int64_t BeginOf(int64_t sitting) {
+    return Begin + (sitting / PerDay * HoursPerDay + sitting % PerDay * Apart) * Hour;
+  }
+  int64_t sitting_ = 0, now_ = Begin;
 };
 
 enum class Outcome : uint8_t { Broken, OutOfFuel, OutOfShells, Lost, Won };
@@ -185,6 +188,7 @@ void Note(const Attempt& attempt, RowLevel& level) {
   level.shells = attempt.shells;
   level.waits += attempt.outcome == Outcome::OutOfFuel ? 1 : 0;
   level.wasEmpty |= attempt.outcome == Outcome::OutOfShells;
+  level.brokeOff |= attempt.outcome == Outcome::Broken;
   if (attempt.outcome == Outcome::OutOfFuel) return;
   const auto index = static_cast<size_t>(level.tries++);
   level.maxHP = attempt.run.maxHP;
@@ -239,6 +243,7 @@ std::string LineOf(const LevelText& text, const RowLevel& level, const Person& w
   if (level.boughtTank != 0) line += fmt::format("  buys {}", NameOfRecord(level.boughtTank));
   if (level.waits > 0) line += "  waits for fuel";
   if (level.wasEmpty) line += "  has no shells";
+  if (level.brokeOff) line += "  breaks off";
   for (int i = 0; i < level.tries - (level.isWon ? 1 : 0); ++i)
     line += fmt::format("{} {:.0f} {}", i == 0 ? "  lost at" : ",", level.lostAt.at(static_cast<size_t>(i)),
                         level.killers.at(static_cast<size_t>(i)).data());
@@ -259,7 +264,7 @@ Findings TellRow(std::span<const LevelText> levels, const Person& who, uint64_t 
             std::fflush(stdout);
             tries += level.tries;
             stars += level.stars;
-            found.faults += !level.isWon || level.wasEmpty || level.tries > who.mostTries ? 1 : 0;
+            found.faults += !level.isWon || level.wasEmpty || level.brokeOff || level.tries > who.mostTries ? 1 : 0;
           });
   found.text = fmt::format("{} runs, {} stars, {} faults\n", tries, stars, found.faults);
   return found;

@@ -18,8 +18,10 @@ struct RowLevel {
   using Name = std::array<char, 40>;    // of a record
 
   int tries = 0, stars = 0;
-  bool isWon = false, wasEmpty = false;  // without a shell when a run should begin
-  int waits = 0;                         // for fuel
+  bool isWon = false;
+  bool wasEmpty = false;  // without a shell when a run should begin
+  bool brokeOff = false;  // by a crash
+  int waits = 0;          // for fuel
   int boxesTaken = 0, boxesLost = 0;
   std::array<Rest, 2> rests{};  // the longest ones of the last run
   int64_t tank = 0, boughtTank = 0;

@@ -31,12 +31,20 @@ class Played {
       }
     }
     return fmt::format(
-        "{:15} {:9} tries {}; stars {}; tanks {}; kits gone {}; waits for fuel {}; boxes reached {}; nothing new for "
-        "{}; "
-        "killed by {}\n",
+        "{:15} {:9} tries {}; stars {}; tanks {}; kits gone {}; waits for fuel {}; boxes reached {}; "
+        "nothing new for {}; killed by {}\n",
         levels_[0].name.substr(0, levels_[0].name.find('/')), who_.name, Each(Tries), Each(Stars), Each(Tanks),
         Each(KitsGone), Each(Waits), Each([](const auto row) { return fmt::format("{:.0f} %", 100 * BoxShare(row)); }),
         Each([](const auto row) { return fmt::format("{} levels", LongestDrought(row)); }), Most(killers, losses));
+  }
+
+  /// Levels in which the game itself failed.
+  std::vector<std::string> Crashes() const {
+    std::vector<std::string> crashes;
+    for (size_t i = 0; i < levels_.size(); ++i)
+      if (std::ranges::any_of(rows_, [&](const auto row) { return row[i].brokeOff; }))
+        crashes.push_back(levels_[i].name);
+    return crashes;
   }
 
   /// What breaks the limits.
@@ -178,6 +186,10 @@ Findings ProveRows(std::span<const LevelText> levels, std::span<const Person> pe
         own.push_back(rows.All().subspan((who * perPerson + seed) * levels.size() + first, campaign.size()));
       const Played played(campaign, std::move(own), people[who]);
       found.text += played.Line();
+      for (const std::string& level : played.Crashes()) {
+        found.text += fmt::format("   a run through {} broke off\n", level);
+        ++found.faults;
+      }
       for (const std::string& fault : played.Faults()) {
         found.text += fmt::format("   {}{}\n", fault, isReworked ? "" : " (advice)");
         found.faults += isReworked ? 1 : 0;

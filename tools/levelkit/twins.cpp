@@ -21,7 +21,6 @@ struct Fight {
 /// What the player has to deal with, fight or not; nothing for what only lies there.
 std::string EncounterOf(const treadline::LevelItem& item) {
   constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "fog", "mines", "rockets", "strike"};
-  if (item.Has("walled")) return "wall";
   const bool isOne = IsAgainstPlayer(item) || std::ranges::find(Encounters, item.Kind.Text) != std::end(Encounters);
   return isOne ? item.Kind.Text : "";
 }

@@ -30,6 +30,10 @@ int Check(const std::string& file) {
 }
 
 int Info(const CommandLineArgParser& options) {
+  for (const std::string_view key : {BuildInformationData::KEY_RELEASETYPE, BuildInformationData::KEY_VERSION,
+                                     BuildInformationData::KEY_OUTPUT_FILE}) {
+    if (options.GetStringKey(key).empty()) throw std::invalid_argument(fmt::format("info needs {}", key));
+  }
   BuildInformationData made = BuildInformationData::GetCurrent(options);
   if (made.PipelineNumber.empty()) made.PipelineNumber = PipelineOfThisBuild();
   fmt::print("{}\n", made.Write().string());

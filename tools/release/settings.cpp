@@ -7,6 +7,7 @@
 #include <fstream>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <set>
 #include <stdexcept>
 
 #include "core/parse.h"
@@ -140,17 +141,32 @@ void CompilerDirectiveSetting::OnSwitchConfig(bool on) const {
   fmt::print("Is on: {}, {}\n", on || AlwaysOn ? "True" : "False", fmt::join(Flags, ","));
 }
 
+namespace {
+
+void Take(const nlohmann::json& group, std::vector<Configuration::Record>& records) {
+  for (const auto& [name, json] : group.items()) {
+    const auto reader = Readers().find(name);
+    if (reader == Readers().end()) throw std::runtime_error("no such record: " + name);
+    for (const nlohmann::json& each : json.is_array() ? json : nlohmann::json::array({json}))
+      records.push_back({name, reader->second(each)});
+  }
+}
+
+}  // namespace
+
 Configuration Configuration::Read(const std::filesystem::path& file) {
   std::ifstream stream(file);
   if (!stream) throw std::runtime_error("can't read " + file.string());
   Configuration read;
   try {
-    const nlohmann::json all = nlohmann::json::parse(stream);
-    for (const auto& [name, json] : all.items()) {
-      const auto reader = Readers().find(name);
-      if (reader == Readers().end()) throw std::runtime_error("no such record: " + name);
-      read.records.push_back({name, reader->second(json)});
-    }
+    std::set<std::string> names;
+    const auto refuseTwins = [&](int depth, nlohmann::json::parse_event_t event, const nlohmann::json& parsed) {
+      if (event == nlohmann::json::parse_event_t::key && depth == 1 && !names.insert(parsed).second)
+        throw std::runtime_error(file.string() + " has " + parsed.get<std::string>() + " twice; write a list of them");
+      return true;
+    };
+    const nlohmann::json all = nlohmann::json::parse(stream, refuseTwins);
+    for (const nlohmann::json& group : all.is_array() ? all : nlohmann::json::array({all})) Take(group, read.records);
   } catch (const nlohmann::json::exception& failure) {
     throw std::runtime_error(file.string() + ": " + failure.what());
   }

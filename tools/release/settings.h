@@ -160,7 +160,8 @@ struct Configuration {
     std::shared_ptr<const IBuildConfig> config;
   };
   std::vector<Record> records;
-  /// From {"StoreIdSetting": {"Value": "…"}, …}. Throws std::runtime_error for what it can't read.
+  /// From {"StoreIdSetting": {"Value": "…"}, "DefineSetting": [{…}, {…}], …} or a list of such groups. Throws
+  /// std::runtime_error for what it can't read.
   static Configuration Read(const std::filesystem::path& file);
   /// Names of the records whose data is incomplete.
   std::vector<std::string> Incomplete() const;

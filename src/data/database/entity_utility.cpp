@@ -10,31 +10,28 @@
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_authoring.h"
-#include "ecs/hierarchy.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 
 namespace treadline {
 
-namespace {
-
-class RecordReader final : public ecs::ComponentReader {
- public:
-  explicit RecordReader(Entity target) : target_(target) {}
-  void OnRead(const ecs::ComponentInfo& info, void* value, Entity) override {
-    if (&info != &ecs::InfoOf<ecs::Children>()) info.Set(target_, value);
-  }
-
- private:
-  Entity target_;
-};
-
-}  // namespace
+ecs::EntityCopyWithTypeFilterReader& EntityUtility::Reader() {
+  static ecs::EntityCopyWithTypeFilterReader reader = [] {
+    ecs::EntityCopyWithTypeFilterReader made;
+    made.Types = {&ecs::InfoOf<ecs::Children>()};
+    return made;
+  }();
+  return reader;
+}
 
 void EntityUtility::CopyRecord(Entity record, Entity target) {
   if (record == Entity::Dummy) return;
-  RecordReader reader(target);
-  record.ReadAllComponents(reader);
+  // A listener of the new components may copy another record meanwhile.
+  struct Turn {
+    Entity before;
+    ~Turn() { Reader().Target = before; }
+  } const turn{std::exchange(Reader().Target, target)};
+  record.ReadAllComponents(Reader());
 }
 
 EntityUtility::Made EntityUtility::Instantiate(const World& world, int64_t guid, Vec3 position, Quat rotation,

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "components/prelude.h"
+#include "ecs/hierarchy.h"
 #include "engine/scene.h"
 
 namespace treadline {
@@ -24,6 +25,8 @@ class EntityUtility {
 
   static void SetChildParentRelationship(Entity child, Entity parent);
 
+  /// Copies everything onto its target but the children.
+  static ecs::EntityCopyWithTypeFilterReader& Reader();
   /// Gives an entity all components of a record but its children.
   static void CopyRecord(Entity record, Entity target);
 };

@@ -75,6 +75,7 @@ void Graphics::Finish() {
 // ---- the frame
 
 void Graphics::ReadEvents() {
+  debugLines_.clear();
   App& app = Engine::Current().Get<App>();
   if (device_) {
     Screen& screen = device_->Shown();
@@ -161,12 +162,12 @@ void Graphics::FillFrom(const Camera& camera) {
     }
   }
   while (canvas < canvases_.size()) FillCanvas(*canvases_[canvas++]);
-  if (debugLines_.empty()) return;
+  if (debugLines_.empty() || camera.target) return;
   list_.PlaceInWorld();
   list_.Use({.shader = Shader::Solid});
   for (const Line& line : debugLines_) {
     const std::array<Vec3, 2> ends = {line.from, line.to};
-    list_.Band(ends, .04f, line.color, line.color);
+    list_.Band(ends, .06f, line.color, line.color);
   }
 }
 
@@ -207,14 +208,10 @@ void Graphics::DrawEverything() {
 }
 
 void Graphics::Draw() {
-  if (!device_) {
-    debugLines_.clear();
-    return;
-  }
+  if (!device_) return;
   device_->Sweep();
   const Screen& screen = device_->Shown();
   if (isWatched_ && screen.Size().x > 0 && screen.Size().y > 0) DrawEverything();
-  debugLines_.clear();
 }
 
 void Graphics::Present() {

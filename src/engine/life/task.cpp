@@ -126,6 +126,8 @@ void TaskPromise::ReportFailure() noexcept {
 
 FrameWait NextFrame(CancelToken token) { return FrameWait(FrameWait::Kind::Frame, std::move(token)); }
 
+FrameWait EndOfFrame(CancelToken token) { return FrameWait(FrameWait::Kind::Drawn, std::move(token)); }
+
 FrameWait Delay(std::chrono::milliseconds time, Clock clock, CancelToken token) {
   FrameWait wait(FrameWait::Kind::Delay, std::move(token));
   wait.clock_ = clock;
@@ -165,7 +167,7 @@ void FrameWait::await_suspend(std::coroutine_handle<> waiter) {
   waiter_ = waiter;
   begun_ = tasks.round_;
   start_ = ClockNow();
-  tasks.waiting_.push_back(this);
+  (kind_ == Kind::Drawn ? tasks.waitingForDrawn_ : tasks.waiting_).push_back(this);
 }
 
 bool FrameWait::await_resume() const {
@@ -190,6 +192,7 @@ bool FrameWait::Advance() {
   constexpr double Hair = 1e-6;
   switch (kind_) {
     case Kind::Frame:
+    case Kind::Drawn:
       return true;
     case Kind::Delay:
       return ClockNow() - start_ >= seconds_ - Hair;
@@ -215,24 +218,29 @@ bool FrameWait::ReportProgress() {
 Tasks::Tasks() = default;
 Tasks::~Tasks() = default;
 
-void Tasks::Resume() {
+void Tasks::Resume() { Resume(waiting_, round_ - 1); }
+
+void Tasks::ResumeDrawn() { Resume(waitingForDrawn_, round_); }
+
+void Tasks::Resume(std::vector<FrameWait*>& waiting, int64_t lastRound) {
   // Those that begin to wait meanwhile stand behind and are left for the next frame.
-  const size_t count = waiting_.size();
+  const size_t count = waiting.size();
   size_t kept = 0;
   for (size_t i = 0; i < count; ++i) {
-    FrameWait* wait = waiting_[i];
-    if (wait->begun_ < round_ && wait->IsOver()) {
+    FrameWait* wait = waiting[i];
+    if (wait->begun_ <= lastRound && wait->IsOver()) {
       wait->waiter_.resume();
     } else {
-      waiting_[kept++] = wait;
+      waiting[kept++] = wait;
     }
   }
-  waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(kept), waiting_.begin() + static_cast<ptrdiff_t>(count));
+  waiting.erase(waiting.begin() + static_cast<ptrdiff_t>(kept), waiting.begin() + static_cast<ptrdiff_t>(count));
 }
 
 void Tasks::End() {
   ended_ = true;
   waiting_.clear();
+  waitingForDrawn_.clear();
   while (newest_) newest_->self_.destroy();
 }
 

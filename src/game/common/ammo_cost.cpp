@@ -1,5 +1,6 @@
 #include "game/common/ammo_cost.h"
 
+#include "components/economy.h"
 #include "components/records.h"
 #include "components/tanks.h"
 
@@ -24,5 +25,7 @@ int AmmoCostUtility::GetDefaultAmmoCost(int shopOrder, int lastShopOrder) {
   if (shopOrder < 2) return 1;
   return shopOrder == lastShopOrder ? 3 : 2;
 }
+
+int AmmoRefillRewardUtility::GetShots(Entity kind) { return HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0; }
 
 }  // namespace treadline

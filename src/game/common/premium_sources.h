@@ -10,6 +10,7 @@ class PremiumSourceTracker {
   using Source = int PremiumGainedBySourceComponent::*;
   static constexpr Source Play = &PremiumGainedBySourceComponent::FromPlay,
                           Rewarded = &PremiumGainedBySourceComponent::FromRewarded,
+                          Offerwall = &PremiumGainedBySourceComponent::FromOfferwall,
                           LevelUp = &PremiumGainedBySourceComponent::FromLevelUp;
 
   static void Add(const Entity& player, Source source, int amount) {

@@ -26,7 +26,10 @@ RemainingUpgrades FindRemainingUpgrades(const Entity& tank, const Entity& model)
   double science = 0;
   for (const UpgradeTypeEnum kind : CoreEntityUtility::TankUpgradeTypes) {
     const Entity current = FindUpgradeInForce(tank, kind);
-    if (!HasDatabaseGUID(current)) continue;
+    if (!HasDatabaseGUID(current)) {
+      ecs::Log("PurchaseAllUpgradeSystem", "This should never happen!", ecs::LogKind::Error);
+      continue;
+    }
     const TankUpgradeCache& steps = model.Get<TankUpgradeCache>();
     const Entity known = DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(current).GUID);
     int level = HasLevel(known) ? GetLevel(known).Value : 0;

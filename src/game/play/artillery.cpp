@@ -156,6 +156,27 @@ int ArtilleryStrikeUtility::GetLandingRank(std::span<const float> delays, size_t
   return static_cast<int>(earlier.size());
 }
 
+void ArtilleryStrike::DrawGuideLines() const {
+  constexpr float ProbeHeight = 10, ProbeLength = 100, Radius = 1, Tail = 10;
+  constexpr Color Falling{1, .55f, .1f, .9f};
+  std::vector<float> offsets = ShellOffsets;
+  if (offsets.empty()) {
+    for (int i = 1; i <= BackwardBombCount; ++i)
+      offsets.push_back(-BackwardDistanceBetweenBombs.x * static_cast<float>(i));
+    for (int i = 1; i <= ForwardBombCount; ++i)
+      offsets.push_back(ForwardDistanceBetweenBombs.x * static_cast<float>(i));
+  }
+  offsets.push_back(0);
+  const float angle = glm::radians(BombAngle);
+  for (const float offset : offsets) {
+    const Vec2 above = Vec2(Owner().Position()) + Vec2(offset, ProbeHeight);
+    const std::optional<Vec2> ground = Meet(above, above - Vec2(0, ProbeLength), Ground);
+    if (!ground) continue;
+    DrawGuideCircle(Vec3(*ground, 0), Radius, Falling);
+    DrawGuideLine(Vec3(*ground, 0), Vec3(*ground + Vec2(-std::sin(angle), std::cos(angle)) * Tail, 0), Falling);
+  }
+}
+
 void ArtilleryBomb::OnLinkEntity(Entity entity) {
   entity_ = entity;
   entity.Set<ArtilleryBomb>(*this);

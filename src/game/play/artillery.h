@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "authoring/entity_listener.h"
+#include "authoring/guide_lines.h"
 #include "components/prelude.h"
 #include "core/random.h"
 #include "engine/scene.h"
@@ -12,7 +13,7 @@ namespace treadline {
 
 /// A salvo that waits in a level until the player passes, or that he calls himself. Ranges are drawn from anew for each
 /// shell.
-class ArtilleryStrike final : public Component, public IEntityListener {
+class ArtilleryStrike final : public Component, public IEntityListener, public IGuideLines {
  public:
   float BombAngle = 0;  // degrees: 0 falls straight down, more slants to the right
   float BombSpeed = 30;
@@ -26,6 +27,8 @@ class ArtilleryStrike final : public Component, public IEntityListener {
   float RadioStartOffset = 0, RadioLastBombPastEdge = 0;
 
   void OnLinkEntity(Entity entity) override { entity.Set<ArtilleryStrike>(*this); }
+  /// Where its shells will fall, at their closest.
+  void DrawGuideLines() const override;
 };
 
 /// One falling shell, and the sign on the ground where it will land.

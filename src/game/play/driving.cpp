@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <array>
 #include <cmath>
 
@@ -105,6 +107,9 @@ class PlayerMoveInputSystem final : public EntityReactiveSystem {
   void OnEntity(Entity tank) override {
     Body* body = BodyOf(tank);
     const float wanted = WantedSpeed(tank);
+    if (HasSpeed(tank))
+      Log(fmt::format("{} {} {}", wanted, HasMaxSpeedModifier(tank) ? GetMaxSpeedModifier(tank).Value : 1,
+                      GetSpeed(tank).Value));
     if (body && std::abs(wanted) > std::abs(body->Velocity().x))
       body->AddForce(Vec2(body->Owner().Right()) * DriveForce * PushInFrame(wanted));
   }

@@ -1,5 +1,3 @@
-#include "game/world/area_obstacles.h"
-
 #include <algorithm>
 #include <utility>
 
@@ -29,7 +27,6 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
   explicit AreaLimitObstacleSystem(World& owner) : ExecuteSystem(owner), launchers_(world) {
     using Self = AreaLimitObstacleSystem;
     const auto buddies = [&] { return world.GetEntities().With<BuddyTankBehaviour>().With<BuddyComponent>(); };
-    const auto guards = [&] { return world.GetEntities().With<WallGuardBehaviour>(); };
     const auto launchers = [&] { return world.GetEntities().With<RocketLauncherGroupBehaviour>(); };
     Steps()
         .EachBuffered(
@@ -38,10 +35,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
         .EachBuffered(buddies().WhenRemoved<CaterpillarDamageComponent>(), &Self::OnBuddyRepaired)
         .EachBuffered(launchers().WhenAdded<ActiveComponent>(), &Self::OnLauncherActive)
         .EachBuffered(launchers().WhenAdded<DeadComponent>(), &Self::OnLauncherGone)
-        .EachBuffered(launchers().WhenAdded<DestroyComponent>(), &Self::OnLauncherGone)
-        .EachBuffered(guards().With<PositionComponent>().WhenAdded<VisibleComponent>(), &Self::OnGuardSeen)
-        .EachBuffered(guards().WhenAdded<DeadComponent>(), &Self::OnGuardGone)
-        .EachBuffered(guards().WhenAdded<DestroyComponent>(), &Self::OnGuardGone);
+        .EachBuffered(launchers().WhenAdded<DestroyComponent>(), &Self::OnLauncherGone);
   }
 
  private:
@@ -51,14 +45,6 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     for (const float side : {-1.0f, 1.0f})
       RaiseOnGround(GetPosition(buddy).Value.x + side * BuddySettings::ObstacleDistance,
                     buddy.Get<BuddyTankBehaviour>()->AreaObstacles);
-  }
-
-  void OnGuardSeen(Entity guard) {
-    std::vector<Entity>& walls = guard.Get<WallGuardBehaviour>()->AreaObstacles;
-    if (walls.empty() && !HasDead(guard)) RaiseOnGround(GetPosition(guard).Value.x - WallGuardBehaviour::Before, walls);
-  }
-  void OnGuardGone(Entity guard) {
-    if (const auto& behaviour = guard.Get<WallGuardBehaviour>()) Lower(behaviour->AreaObstacles);
   }
 
   void OnBuddyRepaired(Entity buddy) {

@@ -8,6 +8,7 @@
 #include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
@@ -18,13 +19,10 @@ namespace {
 
 constexpr int32_t Move = NameId("move");
 
-bool IsInTheAir(Entity tank) { return HasWheels(tank) && !HasWheelsOnGround(tank); }
-
-/// Pressed from above by a tank that stands on its wheels and on the deck.
-bool CarriesTank(const Object& deck, const Object& tank, Entity unit, std::span<const ContactPoint> points) {
-  constexpr float DeepestStand = 0.3f;
-  return !IsInTheAir(unit) && deck.Position().y - tank.Position().y <= DeepestStand &&
-         std::ranges::none_of(points, [](const ContactPoint& touch) { return touch.normal.y >= 0; });
+/// A tank whose wheels have left the ground, whichever part of it touches.
+bool IsInTheAir(const Object& part) {
+  const auto* unit = part.FindAbove<EntityAuthoringBehavior>();
+  return unit && unit->Entity.IsAlive() && HasWheels(unit->Entity) && !HasWheelsOnGround(unit->Entity);
 }
 
 }  // namespace
@@ -53,10 +51,21 @@ void WoodenBridgeBehaviour::ContactEnd(const Contact&) {
 }
 
 void WoodenBridgeBehaviour::Touch(const Contact& contact) {
-  if (!IsInitalized() || HasDead(entity_) || HasInvincible(entity_) || !contact.otherObject) return;
-  const auto* tank = contact.otherObject->FindAbove<EntityAuthoringBehavior>();
-  if (!tank || !tank->Entity.IsAlive() || !HasWheels(tank->Entity)) return;
-  if (!CarriesTank(Owner(), tank->Owner(), tank->Entity, contact.points)) SetDead(entity_, true);
+  constexpr float Origin = -0.6f, LowestStand = 0.3f;  // the origin lies below the planks, the lowest stand above it
+  constexpr LayerMask Heavy = LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel) | LayerBit(Layers::Solid);
+  if (!IsInitalized() || HasDead(entity_)) return;
+  CollisionPoints.clear();
+  for (const ContactPoint& touch : contact.points) {
+    CollisionPoints.push_back({Vec3(touch.point, 0), Vec3(touch.point + touch.normal, 0)});
+    if ((LayerBit(contact.otherLayer) & Heavy) == 0 || !contact.otherObject || HasInvincible(entity_)) continue;
+    const float below = Owner().Position().y + Origin - contact.otherObject->Position().y;
+    if (below > -LowestStand || touch.normal.y >= 0 || IsInTheAir(*contact.otherObject)) SetDead(entity_, true);
+  }
+}
+
+void WoodenBridgeBehaviour::DrawGuideLines() const {
+  constexpr Color Touched{1, .3f, .2f, .9f};
+  for (const P2& touch : CollisionPoints) DrawGuideLine(touch.From, touch.To, Touched);
 }
 
 void BridgeDestroyBehaviour::Created() {

@@ -3,17 +3,25 @@
 #include <vector>
 
 #include "authoring/entity_listener.h"
+#include "authoring/guide_lines.h"
 #include "ecs/containers.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
 
 namespace treadline {
 
-/// Planks over a gap. They carry a tank that drives across, and burst under one that falls onto them or rams them.
-class WoodenBridgeBehaviour final : public Component, public IEntityListener {
+/// Planks over a gap. They carry what rests or drives on them, and burst under what falls onto them or rams them.
+class WoodenBridgeBehaviour final : public Component, public IEntityListener, public IGuideLines {
  public:
   void OnLinkEntity(Entity entity) override;
+  void DrawGuideLines() const override;
   bool IsInitalized() const;
+
+  /// The contacts that were judged last: a point, and the same moved by its normal.
+  struct P2 {
+    Vec3 From, To;
+  };
+  std::vector<P2> CollisionPoints;
 
  private:
   void ContactBegin(const Contact& contact) override { Touch(contact); }

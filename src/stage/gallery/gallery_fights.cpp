@@ -52,7 +52,7 @@ constexpr Moment Moments[] = {
     {"strike", "Artillery", Desert, "blocks flat*4\n@4 strike back=1 ahead=6\n", 2.6f},
     {"bridge", "Bridge", RussianWinter, "blocks flat gap flat*3\n@gap+8 bridge wood\n", .65f, {29, 3}},
     {"mines", "Mines", Ardennek, "blocks flat*4\n@11 mines 5 chained\n", .3f, {8.7f, 0}},
-    {"walls", "Walls", Desert, "blocks flat*4\n@24 cannon GERMAN_CANNON walled\n", 3},
+    {"walls", "Walls", Desert, "blocks flat*4\n@24 cannon GERMAN_CANNON\n@28 rockets left=-34 right=12\n", 3},
     {"bunker", "Bunker", Pacific, "blocks flat*4\n@22 cannon BUNKER_PACIFIC\n", 3},
     {"dogfight", "Dogfight", RussianSummer, "blocks flat*4\n@-10 show battle\n@4 show dogfight\n", 3},
 };

@@ -43,7 +43,7 @@ void BuildBall(Object& root) {
 /// A steel plate beside the road, and a gun that fires flat at it: the shots glance off and fly on.
 class FiringRange final : public UniverseAuthoringBehaviour {
  public:
-  static constexpr float X = 22;
+  static constexpr float X = 40;
 
   void Created() override {
     Object& plate = Owner();
@@ -98,11 +98,37 @@ class Follower : public Component {
   }
 };
 
-void BuildCamera(Scene& scene, Object& target) {
+/// The trials come beside the ball when they are first asked for. While they are on, the camera and the keys are
+/// theirs.
+class TrialsSwitch final : public Component {
+ public:
+  Ref<Follower> Camera;
+  Ref<Object> Tank, Ball;
+
+  void Turn() {
+    if (!prototype_) Build();
+    isOn_ = !isOn_;
+    Camera->target = isOn_ ? prototype_ : Tank;
+    SetSteered(*Tank, !isOn_);
+    prototype_->Find<TankPhysics>()->SetEnabled(isOn_);
+  }
+
+ private:
+  void Build() {
+    constexpr float Beside = 7;
+    const float ball = Ball->Position().x, x = ball + (ball > Tank->Position().x ? Beside : -Beside);
+    prototype_ = BuildTrials(*Owner().Home(), {x, HillAt(x) + 0.5f, 0}, SandboxPrototype);
+  }
+  Ref<Object> prototype_;
+  bool isOn_ = false;
+};
+
+Follower& BuildCamera(Scene& scene, Object& target) {
   Object& root = scene.Create("camera");
   root.SetPosition(target.Position() + Vec3(3, 2.6f, 0));
   root.SetBlended(true);
-  root.Add<Follower>().target = target;
+  Follower& follower = root.Add<Follower>();
+  follower.target = target;
   Object& eye = scene.Create("eye", &root);
   eye.SetLocalPosition({0, 0, -SandboxView});
   eye.Add<Camera>();
@@ -111,12 +137,13 @@ void BuildCamera(Scene& scene, Object& target) {
   constexpr float SkyDistance = 900, ViewHeight = 20;  // 5 degrees from top to bottom
   Object& sky = scene.Create("sky", &root);
   SpriteDrawable& picture = AddSprite(sky, "sky-ardennek-morning", "sky-ardennek-morning", -10000);
-  if (!picture.sprite) return;
+  if (!picture.sprite) return follower;
   // The picture covers the view from corner to corner, whatever its own size.
   const Vec2 size = picture.sprite->Size(), pivot = picture.sprite->pivot;
   const float scale = ViewHeight * 1.25f / size.y * (SkyDistance + SandboxView) / SandboxView;
   sky.SetLocalScale({scale, scale, 1});
   sky.SetLocalPosition({(pivot.x - 0.5f) * size.x * scale, (pivot.y - 0.5f) * size.y * scale, SkyDistance});
+  return follower;
 }
 
 std::vector<std::string> Needs() {
@@ -130,7 +157,10 @@ void BuildScene(Scene& scene) {
   Templates& templates = Engine::Current().Get<Templates>();
   Object& tank = templates.Make(SandboxTank, {0, HillAt(0) + 0.5f, 0});
   Object& ball = templates.Make("sandbox ball", {9, HillAt(9) + 8, 0});
-  BuildCamera(scene, tank);
+  TrialsSwitch& trials = scene.Create("trials").Add<TrialsSwitch>();
+  trials.Camera = BuildCamera(scene, tank);
+  trials.Tank = tank;
+  trials.Ball = ball;
 
   Object& caller = scene.Create("performance");
   caller.SetActive(false);  // comes when it is called
@@ -139,9 +169,7 @@ void BuildScene(Scene& scene) {
   performance.HeightAt = HillAt;
   performance.Host = tank;
   scene.Create("firing range").Add<FiringRange>();
-  BuildSandboxPage(scene, tank, ball, caller, [home = Ref<Scene>(scene)] {
-    if (home) BuildTrials(*home, {-12, HillAt(-12) + 0.5f, 0}, SandboxPrototype);
-  });
+  BuildSandboxPage(scene, tank, ball, caller, [&trials] { trials.Turn(); });
 }
 
 }  // namespace

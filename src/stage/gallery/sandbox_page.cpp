@@ -76,7 +76,8 @@ void AddCards(Object& parent, Ref<Body> ball) {
 
 }  // namespace
 
-void BuildSandboxPage(Scene& scene, Object& tank, Object& ball, Object& performance, std::function<void()> showTrials) {
+void BuildSandboxPage(Scene& scene, Object& tank, Object& ball, Object& performance,
+                      std::function<void()> switchTrials) {
   Object& page = scene.Create("page");
   page.Add<Canvas>();
   page.Add<CanvasScaleUpdater>();
@@ -90,11 +91,7 @@ void BuildSandboxPage(Scene& scene, Object& tank, Object& ball, Object& performa
   AddButton(page, "Call a tank", {TopRight, {-40, -170}, {340, 110}}).clicked.Keep([called = Ref<Object>(performance)] {
     if (called) called->SetActive(true);
   });
-  Button& trials = AddButton(page, "Trials", {TopRight, {-40, -300}, {340, 110}});
-  trials.clicked.Keep([showTrials = std::move(showTrials), button = Ref<Button>(trials)] {
-    showTrials();
-    button->Owner().SetActive(false);
-  });
+  AddButton(page, "Trials", {TopRight, {-40, -300}, {340, 110}}).clicked.Keep(std::move(switchTrials));
   AddSlider(page, tank.Find<SoundSource>());
   AddCards(page, ballBody);
 

@@ -30,6 +30,7 @@ class Driver : public Component {
  public:
   std::vector<Ref<Body>> wheels;
   Ref<SoundSource> motor;
+  bool isSteered = true;
 
   void Created() override { Engine::Current().Get<Input>().Map("Game").Enable(); }
 
@@ -40,6 +41,7 @@ class Driver : public Component {
     const float x = Owner().Position().x;
     if (std::abs(x) > SandboxEnd / 2) patrol_ = x > 0 ? -1.0f : 1.0f;
     throttle_ = touchedAt_ < 0 || now - touchedAt_ > PatienceSeconds ? patrol_ : wanted;
+    if (!isSteered) throttle_ = 0;
     const float speed = std::abs(Owner().Find<Body>()->Velocity().x);
     if (motor) motor->pitch = 0.7f + 0.1f * speed;
   }
@@ -118,6 +120,8 @@ std::vector<std::string> NeedsOfSandboxTank() {
   needs.insert(needs.end(), {"camo-forest", MotorSound});
   return needs;
 }
+
+void SetSteered(Object& tank, bool isSteered) { tank.Find<Driver>()->isSteered = isSteered; }
 
 void RegisterSandboxTanks() {
   Templates& templates = Engine::Current().Get<Templates>();

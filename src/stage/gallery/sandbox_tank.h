@@ -3,11 +3,15 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene.h"
+
 namespace treadline {
 
 /// Templates of the tank that drives through the sandbox, and of one without a driver for the trials.
 constexpr const char *SandboxTank = "sandbox tank", *SandboxPrototype = "sandbox prototype";
 void RegisterSandboxTanks();
+/// Without its keys the tank stands still.
+void SetSteered(engine::Object& tank, bool isSteered);
 std::vector<std::string> NeedsOfSandboxTank();
 
 }  // namespace treadline

@@ -78,13 +78,13 @@ Drawable* MeshDebugger::Renderer() {
   return renderer_.Get();
 }
 
-void BuildTrials(Scene& scene, Vec3 place, const char* tank) {
+Object& BuildTrials(Scene& scene, Vec3 place, const char* tank) {
   Object& board = scene.Create("noise");
   board.SetPosition(place + Vec3(-3, 5, 5));
   board.SetLocalScale({6, 6, 1});
   board.Add<PerlinNoiseTestBehaviour>().scale = 8;
   board.Add<MeshDebugger>();
-  Engine::Current().Get<Templates>().Make(tank, place);
+  return Engine::Current().Get<Templates>().Make(tank, place);
 }
 
 }  // namespace treadline

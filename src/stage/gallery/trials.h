@@ -56,7 +56,7 @@ class MeshDebugger final : public Component {
   Ref<Drawable> renderer_;
 };
 
-/// Brings the trials into the sandbox: the noise on a board, and the prototype tank behind it.
-void BuildTrials(Scene& scene, Vec3 place, const char* tank);
+/// Brings the trials into the sandbox: the noise on a board, and below it the prototype tank, which it gives.
+Object& BuildTrials(Scene& scene, Vec3 place, const char* tank);
 
 }  // namespace treadline

@@ -41,7 +41,6 @@
 //
 // What stands there; each kind has a file in stage/scenes/items, and `tools/levels words desert` lists them all. Any of
 // them may come as a crowd: "tank PKW_2*5 every=9".
-//   cannon CANNON_LIGHT walled                holds a wall across the road until he falls
 //   tank PKW_2 elite at-tracks                the strongest of its kind, "korvath" the next; aims at the tracks
 //   tank PKW_2 holds=6                        goes no farther than this from his place
 //   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him

@@ -54,6 +54,8 @@ struct TerrainLook {
 void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look);
 /// The key of the template for a campaign's ground.
 std::string TerrainEffectOf(CampaignTypeEnum campaign);
+/// What they throw up in water.
+inline constexpr const char* WaterEffect = "terrain-water";
 
 /// What a tank throws up that drives behind a crest.
 void AddDustCloud(Object& place, Color dust, float size);
@@ -67,5 +69,6 @@ inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 /// Explosions, flashes and other effects that records name.
 void RegisterEffects();
 void RegisterSnow();
+void RegisterWater();
 
 }  // namespace treadline

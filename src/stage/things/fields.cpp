@@ -18,13 +18,13 @@ constexpr const char* Sheet = "russian-summer";
 
 void Lean(Object& plant, float degrees) { plant.SetAngle(degrees); }
 
-Object& AddPlant(Scene& scene, const std::string& name, Vec3 place, float size, Row row, Vec2 stem) {
+Object& AddPlant(Scene& scene, const std::string& name, const PlantSpot& spot, Vec2 stem) {
   constexpr int BehindTanks = -13, BeforeTanks = 8;
   Object& plant = scene.Create(name);
-  plant.SetPosition(place);
-  plant.SetLocalScale({size, std::abs(size), 1});
+  plant.SetPosition(spot.Foot);
+  plant.SetLocalScale({spot.Size, std::abs(spot.Size), 1});
   plant.SetLayer(Layers::Scenery);
-  AddSprite(plant, Sheet, name, row == Row::Back ? BehindTanks : BeforeTanks);
+  AddSprite(plant, Sheet, name, spot.Row == Row::Back ? BehindTanks : BeforeTanks).color = spot.Light;
   Collider& touch = plant.Add<Collider>();
   touch.SetBox(stem, {0, stem.y / 2});
   touch.SetTrigger(true);
@@ -42,13 +42,13 @@ std::shared_ptr<AnimationClip> BendClip(std::string_view name, float degrees) {
 
 }  // namespace
 
-void AddWheat(Scene& scene, Vec3 place, float size, int kind, Row row) {
+void AddWheat(Scene& scene, const PlantSpot& spot, int kind) {
   constexpr std::array Kinds{"wheat-sheaf-russian-summer-a", "wheat-sheaf-russian-summer-b",
                              "wheat-sheaf-russian-summer-c"};
   constexpr float Flat = 72;
   static const auto right = BendClip(WheatBehaviour::AfterLeftCollision, -Flat),
                     left = BendClip(WheatBehaviour::AfterRightCollision, Flat);
-  Object& sheaf = AddPlant(scene, Kinds.at(static_cast<size_t>(kind)), place, size, row, {.2f, 1.4f});
+  Object& sheaf = AddPlant(scene, Kinds.at(static_cast<size_t>(kind)), spot, {.2f, 1.4f});
   ClipPlayer& motion = sheaf.Add<ClipPlayer>();
   motion.Add(right);
   motion.Add(left);
@@ -57,7 +57,7 @@ void AddWheat(Scene& scene, Vec3 place, float size, int kind, Row row) {
 
 namespace {
 
-void AddSwaying(Scene& scene, const char* name, Vec3 place, float size, Row row, Vec2 stem) {
+void AddSwaying(Scene& scene, const char* name, const PlantSpot& spot, Vec2 stem) {
   static const auto sway = [] {
     auto clip = std::make_shared<AnimationClip>();
     clip->seconds = .6f;
@@ -66,7 +66,7 @@ void AddSwaying(Scene& scene, const char* name, Vec3 place, float size, Row row,
     return clip;
   }();
   constexpr float LeastSpeed = .3f;
-  Object& flowers = AddPlant(scene, name, place, size, row, stem);
+  Object& flowers = AddPlant(scene, name, spot, stem);
   Animator& motion = flowers.Add<Animator>();
   motion.State("Still", nullptr);
   motion.State("Sway", sway);
@@ -77,12 +77,10 @@ void AddSwaying(Scene& scene, const char* name, Vec3 place, float size, Row row,
 
 }  // namespace
 
-void AddSunflowers(Scene& scene, Vec3 place, float size, Row row) {
-  AddSwaying(scene, "sunflowers-russian-summer", place, size, row, {2, 1.4f});
+void AddSunflowers(Scene& scene, const PlantSpot& spot) {
+  AddSwaying(scene, "sunflowers-russian-summer", spot, {2, 1.4f});
 }
 
-void AddReeds(Scene& scene, Vec3 place, float size, Row row) {
-  AddSwaying(scene, "reeds-russian-summer", place, size, row, {1.8f, 1.6f});
-}
+void AddReeds(Scene& scene, const PlantSpot& spot) { AddSwaying(scene, "reeds-russian-summer", spot, {1.8f, 1.6f}); }
 
 }  // namespace treadline

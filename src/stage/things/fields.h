@@ -7,10 +7,16 @@ namespace treadline {
 /// What grows beside the road and on it, so that tanks drive through. Those in the front row hide them up to the
 /// turret.
 enum class Row : uint8_t { Back, Front };
+struct PlantSpot {
+  Vec3 Foot;
+  float Size = 1;  // below 0 it is turned round
+  treadline::Row Row{};
+  Color Light{};
+};
 /// A sheaf of wheat that bends and stays so; there are three kinds.
-void AddWheat(Scene& scene, Vec3 place, float size, int kind, Row row);
+void AddWheat(Scene& scene, const PlantSpot& spot, int kind);
 /// Sunflowers and reeds shake while something passes.
-void AddSunflowers(Scene& scene, Vec3 place, float size, Row row);
-void AddReeds(Scene& scene, Vec3 place, float size, Row row);
+void AddSunflowers(Scene& scene, const PlantSpot& spot);
+void AddReeds(Scene& scene, const PlantSpot& spot);
 
 }  // namespace treadline

@@ -82,6 +82,12 @@ void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look) {
                                               [look](Object& root) { BuildTerrainEffect(root, look); });
 }
 
+void RegisterWater() {
+  static constexpr TerrainLook Water{{.8f, .9f, .95f, .3f}, "fx-dot", {.85f, .94f, 1, .8f}};
+  Engine::Current().Get<Templates>().Register(WaterEffect, {"effects"},
+                                              [](Object& root) { BuildTerrainEffect(root, Water); });
+}
+
 void AddDustCloud(Object& place, Color dust, float size) {
   const Color gone{dust.r, dust.g, dust.b, 0};
   AddStream(place,

@@ -1,7 +1,5 @@
 #include "ui/garage/garage_upgrades.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -31,6 +29,7 @@
 #include "game/common/player_xp.h"
 #include "game/common/tank_unlock.h"
 #include "game/common/tank_upgrades.h"
+#include "toolbox/fast_string.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/garage/upgrade_values.h"
 #include "ui/kit/counters.h"
@@ -204,7 +203,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.canPurchaseNextLevel = row.nextDatabaseEntity.IsAlive() &&
                                PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), row.nextDatabaseEntity);
     row.Pulsing->SetEnabled(row.TankUnlocked && row.canPurchaseNextLevel);
-    row.LevelText->text.Set(fmt::format("lv{}", row.currentLevel + 1));
+    row.LevelText->text.Set(toolbox::FastString::Get().Append("lv").Append(row.currentLevel + 1).ToString());
     row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
     row.LevelProgress->Set(bestLevel == 0 ? 1 : row.currentLevel, std::max(bestLevel, 1));
     DrawNext(row);

@@ -9,10 +9,11 @@
 #include "ecs/system.h"
 #include "game/common/fuel.h"
 #include "messages/screens.h"
+#include "ui/garage/ammunition.h"
 
 namespace treadline {
 
-/// Says one line when the player's record gets a flag.
+/// Says one line when the player's record gets a flag, and then leads to where the matter can be mended.
 template <class Warning>
 class GarageNotificationSystem : public ecs::ExecuteSystem {
  public:
@@ -23,17 +24,28 @@ class GarageNotificationSystem : public ecs::ExecuteSystem {
 
  protected:
   virtual void UpdateInGarageEntity(Entity player) = 0;
-  /// Answers with the story, which lives until it was read.
-  Entity Say(LocalizedText line) {
+  /// The line was read.
+  virtual void LeadOn() {}
+  void Say(LocalizedText line) {
     Story story;
     story.Campaign = CampaignTypeEnum::Ardennek;
     story.AudioDialogues = {-1};
     story.Localizations = {std::move(line)};
-    const Entity told = world.CreateEntity();
-    told.Set(story);
-    return told;
+    told_ = world.CreateEntity();  // it lives until it was read
+    told_.Set(story);
+    isTold_ = true;
   }
   Universe worlds_;
+
+ private:
+  void OnUpdate() override {
+    ExecuteSystem::OnUpdate();
+    if (!isTold_ || told_.IsAlive()) return;
+    isTold_ = false;
+    if (HasInGarage(world)) LeadOn();
+  }
+  Entity told_;
+  bool isTold_ = false;
 };
 
 class OutOfAmmoNotificationSystem final : public GarageNotificationSystem<OutOfAmmoWarningComponent> {
@@ -42,6 +54,10 @@ class OutOfAmmoNotificationSystem final : public GarageNotificationSystem<OutOfA
 
  private:
   void UpdateInGarageEntity(Entity) override { Say(LocalizedText(LocalizationKeys::out_of_ammo_warning)); }
+  void LeadOn() override {
+    for (const Entity counter : world.GetEntities().With<BulletDisplayGUI>().AsSet().Buffered())
+      if (counter.Get<BulletDisplayGUI>()->Type == BulletTypeEnum::Normal) return SetClicked(counter, true);
+  }
 };
 SYSTEM(OutOfAmmoNotificationSystem)
 
@@ -54,7 +70,6 @@ class LowOnAmmoNotificationSystem final : public GarageNotificationSystem<LowOnA
 };
 SYSTEM(LowOnAmmoNotificationSystem)
 
-/// After the line the shop opens where fuel is sold.
 class NotEnoughFuelNotificationSystem final : public GarageNotificationSystem<NotEnoughFuelWarningComponent> {
  public:
   using GarageNotificationSystem::GarageNotificationSystem;
@@ -63,20 +78,11 @@ class NotEnoughFuelNotificationSystem final : public GarageNotificationSystem<No
   void UpdateInGarageEntity(Entity) override {
     const auto cost = FuelRunUtility::TryGetRunFuelCost(worlds_);
     if (!cost) return;
-    told_ = Say(LocalizedText(LocalizationKeys::not_enough_fuel_warning)
-                    .With("required_fuel", *cost)
-                    .With("current_fuel", FuelUtility::GetFuelAmount(worlds_.PlayerWorld)));
-    isTold_ = true;
+    Say(LocalizedText(LocalizationKeys::not_enough_fuel_warning)
+            .With("required_fuel", *cost)
+            .With("current_fuel", FuelUtility::GetFuelAmount(worlds_.PlayerWorld)));
   }
-
-  void OnUpdate() override {
-    ExecuteSystem::OnUpdate();
-    if (!isTold_ || told_.IsAlive()) return;
-    isTold_ = false;
-    if (HasInGarage(world)) world.Publish(ShowShopCommand{CurrencyTypeEnum::Fuel});
-  }
-  Entity told_;
-  bool isTold_ = false;
+  void LeadOn() override { world.Publish(ShowShopCommand{CurrencyTypeEnum::Fuel}); }
 };
 SYSTEM(NotEnoughFuelNotificationSystem)
 

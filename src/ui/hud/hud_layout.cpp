@@ -246,12 +246,11 @@ void HudLayoutGUI::Place(size_t control) {
 }
 
 void AddLayoutSwitches(Object& panel) {
-  constexpr float Below = -70;
-  Toggle& all = AddSwitch(panel, {Bottom, {-240, Below}, {440, 76}, Middle}, "All controls");
+  Toggle& all = AddSwitch(panel, {BottomLeft, {704, 46}, {310, 76}}, "All controls");
   all.Set(HudLayoutGUI::ShowAll, false);
   all.changed.Keep([](bool isOn) { HudLayoutGUI::ShowAll = isOn; });
-  PlateButton& keep = AddPlateButton(panel, "keep", {Bottom, {240, Below}, {440, 96}, Middle}, Plate::Steel);
-  AddText(*keep.Face, {Middle, {0, 1}, {410, 80}}, TitleStyle(44), "Keep this layout");
+  PlateButton& keep = AddPlateButton(panel, "keep", {BottomLeft, {1026, 32}, {306, 104}}, Plate::Steel);
+  AddText(*keep.Face, {Middle, {0, 1}, {280, 80}}, TitleStyle(44), "Keep this layout");
   keep.clicked.Keep([] {
     for (HudLayoutGUI* gui : Engine::Current().Get<Scenes>().FindActive<HudLayoutGUI>()) {
       gui->Store(HudLayoutGUI::SelectedLayoutOverride);

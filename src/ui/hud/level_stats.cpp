@@ -64,7 +64,7 @@ class LevelStatsDebugGUI final : public Component, public IGUI {
 };
 
 void AddLevelStats(Object& screen) {
-  Object& plate = AddBox(screen, "figures", {Left, {16, 0}, {492, 500}});
+  Object& plate = AddBox(screen, "figures", {BottomLeft, {16, 16}, {492, 500}});
   Image& dark = plate.Add<Image>();
   dark.color = {0, 0, 0, .85f};
   dark.takesPointer = false;

@@ -92,7 +92,7 @@ void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void BulletForAdGUI::Show(BulletTypeEnum type, int amount, std::shared_ptr<Sprite> sprite) {
   BulletType = type;
   IsSmokeSkill = false;
-  ContentText->text.Set("");
+  ContentText->text.Set(LocalizedText(LocalizationKeys::ammo_refill_question).Text());
   Open(amount, std::move(sprite));
 }
 
@@ -201,12 +201,11 @@ class RefillForAdDisplaySystem final : public ecs::ExecuteSystem {
 
   void OnShortage(const AmmoRefillRequested& shortage) {
     const Entity shells = shortage.Value;
-    if (!HasBulletType(shells) || GetBulletType(shells).Value == BulletTypeEnum::Smoke || !popup_.Instance()) return;
-    if (popup_.Instance()->IsVisible()) return;
+    if (!HasBulletType(shells) || !AmmoRefillRewardUtility::IsRefillable(GetBulletType(shells).Value)) return;
+    if (!popup_.Instance() || popup_.Instance()->IsVisible()) return;
     if (!HasVideoFor(GUIDConstants::REFILL_AMMO)) return TellThatThereIsNoVideo(world);
     const Entity kind = HasDatabaseEntity(shells) ? GetDatabaseEntity(shells).Value : Entity::Dummy;
-    const int shots = HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0;
-    popup_.Instance()->Show(GetBulletType(shells).Value, shots, PictureOf(kind));
+    popup_.Instance()->Show(GetBulletType(shells).Value, AmmoRefillRewardUtility::GetShots(kind), PictureOf(kind));
   }
 
   void OnNoSmoke() {

@@ -24,7 +24,11 @@ void RewardDisplayGUI::SetState(bool isReady) {
 }
 
 void RewardDisplayGUI::OnWorldDisposing(const WorldDisposed& message) {
-  if (entity_.IsAlive()) SetDestroy(entity_, true);
+  if (entity_.IsAlive()) {
+    ecs::Log("RewardDisplaySystem", "[RewardDisplayGUI] OnWorldDisposing: destroying alive entity",
+             ecs::LogKind::Normal);
+    SetDestroy(entity_, true);
+  }
   WorldAuthoringBehaviour::OnWorldDisposing(message);
 }
 

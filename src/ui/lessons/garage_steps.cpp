@@ -6,9 +6,13 @@
 #include "components/level.h"
 #include "components/records.h"
 #include "components/shop.h"
+#include "data/database/story_list.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/core_entity_utility.h"
 #include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/payment.h"
 #include "game/common/scene_request.h"
 #include "messages/purchases.h"
@@ -47,8 +51,8 @@ int GetCurrencyAmount(const Lesson& lesson, CurrencyTypeEnum currency) {
   return HasAmount(holding) ? GetAmount(holding).Value : 0;
 }
 
-/// Popups open in the middle of the screen: there the panel moves up.
-constexpr Vec3 AbovePopups{0, -26, 0};
+/// Popups open in the middle of the screen: there the panel moves up, and leaves room for their X.
+constexpr Vec3 AbovePopups{-170, -26, 0};
 /// Room for a hand at the counters, and for the tanks.
 constexpr Vec3 BelowHand{0, -330, 0}, BesideTanks{-130, -130, 0};
 void SetPlace(Lesson& lesson, Vec3 place) {
@@ -76,10 +80,20 @@ LessonStep Explain(Lesson lesson, Subject subject) {
   lesson.AdvanceStep();
 }
 
-/// What was learned is called to mind, unless it was a moment ago. Nothing is barred: whatever is pressed works, and
-/// ends the lesson.
+/// Something else is told before this level.
+bool HasStory(const World& level) {
+  const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(level));
+  return std::ranges::any_of(Engine::Current().Get<Assets>().Settings<StorySettings>().Stories,
+                             [&](const Story& story) {
+                               return story.Level == scene.Index && story.Campaign == scene.Campaign &&
+                                      story.LocationType == StoryLocationType::BeforeLevel;
+                             });
+}
+
+/// What was learned is called to mind, unless it was a moment ago or the commander has just spoken. Nothing is barred:
+/// whatever is pressed works, and ends the lesson.
 LessonStep Remind(Lesson lesson, Subject subject) {
-  if (!IsSameSceneReloaded(lesson.Level())) {
+  if (!IsSameSceneReloaded(lesson.Level()) && !HasStory(lesson.Level())) {
     lesson.Say(false);
     if (const Ref<UiRect> lit = subject(lesson))
       lesson.Overlay().Fade({.BasedOnTransform = lit});

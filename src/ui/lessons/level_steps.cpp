@@ -1,4 +1,5 @@
 #include <cmath>
+#include <utility>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -200,7 +201,8 @@ void PointAtFireButton(const Lesson& lesson) {
 
 /// What is said to players with keys.
 TutorialEntry WithKeys(TutorialEntry line) {
-  if (Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
+  const bool namesButton = line.LocalizedText == LocalizationKeys::tutorial_0_shoot;
+  if (namesButton && Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
     line.LocalizedText = LocalizationKeys::tutorial_0_shoot_pc;
   return line;
 }
@@ -234,6 +236,20 @@ LessonStep AimTutorialSequence(Lesson lesson) {
   lesson.AdvanceStep();
 }
 
+/// The enemy is gone without a shot: the player drives on to the next one.
+LessonStep AwaitNextTarget(Lesson lesson, Entity tank) {
+  const World level = lesson.Level();
+  for (Wait wait(0.5f); wait.GoesOn();) co_await NextFrame();  // he may have been shot just now
+  if (CanShoot(lesson)) co_return;
+  SetRestrictMove(tank, false);
+  lesson.Hand().Hide();
+  lesson.EndLine();
+  lesson.Panel().Hide();
+  WayOn way(lesson);
+  for (; !CanShoot(lesson) && FindTarget(level, tank) == Entity::Dummy; way.Watch()) co_await NextFrame();
+  way.Hide();
+}
+
 LessonStep ShootTutorialSequence(Lesson lesson) {
   constexpr float Patience = 25;
   const World level = lesson.Level();
@@ -247,10 +263,18 @@ LessonStep ShootTutorialSequence(Lesson lesson) {
   SetInfiniteAmmo(tank, true);
   const int firedBefore = GetGameplayStat(level).BulletFired;
   if (level.HasSingleton<UIAttackButton>()) level.GetSingleton<UIAttackButton>()->Show();
-  lesson.Say(WithKeys(lesson.Entry), false);
-  for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
-  PointAtFireButton(lesson);
+  bool isShown = false;
   for (float seconds = 0; seconds < Patience && !CanShoot(lesson); seconds += Engine::Current().Now().delta) {
+    if (isShown && FindTarget(level, tank) == Entity::Dummy) {
+      for (LessonStep next = AwaitNextTarget(lesson, tank); next.Advance();) co_await NextFrame();
+      isShown = false;
+      continue;
+    }
+    if (!std::exchange(isShown, true)) {
+      lesson.Say(WithKeys(lesson.Entry), false);
+      for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+      PointAtFireButton(lesson);
+    }
     if (GetGameplayStat(level).BulletFired > firedBefore) lesson.Hand().Hide();
     SetChargingAttack(tank, true);
     halt.Watch();

@@ -47,6 +47,12 @@ MapSelectorController& MapSelectorController::Build(Scene& scene, CampaignTypeEn
   return map;
 }
 
+void MapSelectorController::DrawGuideLines() const {
+  constexpr size_t Step = 5;  // points lie close together
+  constexpr Color Road{.4f, .9f, 1, .9f};
+  for (size_t i = Step; i < pathPoints_.size(); i += Step) DrawGuideLine(pathPoints_[i - Step], pathPoints_[i], Road);
+}
+
 void MapSelectorController::Created() {
   for (size_t i = 0; i < Buttons.size(); ++i) Buttons[i]->Setup(*this, static_cast<int>(i));
   pathPoints_ = PathProvider::NormalizePathPoints(Places);

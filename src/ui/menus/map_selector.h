@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "authoring/entity_initializer.h"
+#include "authoring/guide_lines.h"
 #include "components/enums.h"
 #include "messages/level.h"
 #include "presentation/fling_scroll.h"
@@ -11,7 +12,9 @@
 namespace treadline {
 
 /// The map of a campaign: the player's tank drives along the road from level to level.
-class MapSelectorController final : public Component, public IUniverseInitializationCompletedListener {
+class MapSelectorController final : public Component,
+                                    public IUniverseInitializationCompletedListener,
+                                    public IGuideLines {
  public:
   CampaignTypeEnum CampaignType{};
   std::vector<Ref<MainMenuLevelButton>> Buttons;
@@ -33,6 +36,8 @@ class MapSelectorController final : public Component, public IUniverseInitializa
   /// To the next open level in this direction.
   void Step(int direction);
   void OnFrame() override;
+  /// The road.
+  void DrawGuideLines() const override;
 
  private:
   static Task<> LoadTank(Ref<MapSelectorController> map);

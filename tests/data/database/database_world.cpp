@@ -20,12 +20,12 @@ TEST(DatabaseWorld, IsBuiltOnceAndFull) {
   DatabaseWorld::Initialize();
   EXPECT_EQ(DatabaseWorld::GetWorld(), world);
   EXPECT_EQ(world.Id(), 0);
-  EXPECT_EQ(world.LastEntityId(), 1012);  // the records, and the mark that they are there
-  for (const int64_t nobody : {-1, 0, 26, 1209}) EXPECT_EQ(DatabaseWorld::GetEntityByGUID(nobody), Entity::Dummy);
+  EXPECT_EQ(world.LastEntityId(), 1015);  // the records, and the mark that they are there
+  for (const int64_t nobody : {-1, 0, 26, 1212}) EXPECT_EQ(DatabaseWorld::GetEntityByGUID(nobody), Entity::Dummy);
   EXPECT_TRUE(HasSoldier(DatabaseWorld::GetEntityByGUID(AMERICAN_SOLDIER)));
 
   const Entity stranger = world.CreateEntity();
-  EXPECT_THROW(SetGUID(stranger, {1209}), ecs::InvalidOperation);
+  EXPECT_THROW(SetGUID(stranger, {1212}), ecs::InvalidOperation);
   SetCanBePurchased(stranger, true);  // what the game adds while it runs has no limit
   stranger.Dispose();
 }

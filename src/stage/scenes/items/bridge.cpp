@@ -21,12 +21,8 @@ namespace {
 
 constexpr std::array<std::string_view, 2> Materials{"wood", "stone"};
 
-struct Span {
-  float Left, Right, Height, Depth;  // depth of the bed below the banks
-};
-
 /// From where the ground begins to fall to where it is as high again; nothing when there is no gap.
-std::optional<Span> SpanAt(const LevelPlan& plan, float x) {
+std::optional<Gap> GapAt(const LevelPlan& plan, float x) {
   constexpr float Widest = 40, Level = 0.02f, Shallowest = 0.4f;
   const auto bank = [&](float step) {
     const auto rises = [&](float at) { return plan.HeightAt(at + step) > plan.HeightAt(at) + Level; };
@@ -39,7 +35,7 @@ std::optional<Span> SpanAt(const LevelPlan& plan, float x) {
   float bed = height;
   for (float at = left; at < right; at += LevelPlan::Step) bed = std::min(bed, plan.HeightAt(at));
   if (height - bed < Shallowest || right - left >= Widest) return {};
-  return Span{left, right, height, height - bed};
+  return Gap{left, right, height, height - bed};
 }
 
 constexpr float LowestPlanks = 3, HighestPlanks = 20;
@@ -62,7 +58,7 @@ void CheckBridge(ItemCheck& check) {
   if (check.Item.Has("hanging")) check.Say(0, "a bridge over a gap doesn't hang; planks above the road also say up=6");
   if (const auto length = check.Item.Options.find("length"); length != check.Item.Options.end())
     check.Say(length->second.Column, "a bridge is as long as its gap; planks above the road also say up=6");
-  const std::optional<Span> span = SpanAt(check.Plan, check.Item.X);
+  const std::optional<Gap> span = GapAt(check.Plan, check.Item.X);
   if (!span) return check.Say(0, "there is no gap to bridge");
   if (std::abs(check.Plan.HeightAt(span->Left) - check.Plan.HeightAt(span->Right)) > Uneven)
     check.Say(0, "one bank is higher than the other");
@@ -96,7 +92,7 @@ void HangPlanks(const LevelPlan& plan, const LevelItem& item) {
 /// Both ends lie on the banks, so that no wheel meets an edge.
 void LayBridge(Scene&, const LevelPlan& plan, const LevelItem& item) {
   if (IsHanging(item)) return HangPlanks(plan, item);
-  const std::optional<Span> span = SpanAt(plan, item.X);
+  const std::optional<Gap> span = GapAt(plan, item.X);
   if (!span) return;
   const float deck = IsWooden(item) ? WoodenDeck : StoneDeck;
   const float count = std::ceil((span->Right - span->Left) / deck);
@@ -107,6 +103,14 @@ void LayBridge(Scene&, const LevelPlan& plan, const LevelItem& item) {
 }
 
 }  // namespace
+
+std::vector<Gap> GapsUnderBridges(const LevelPlan& plan) {
+  std::vector<Gap> gaps;
+  for (const LevelItem& item : plan.Items)
+    if (&BridgeItem == KindOf(item) && !IsHanging(item))
+      if (const std::optional<Gap> gap = GapAt(plan, item.X)) gaps.push_back(*gap);
+  return gaps;
+}
 
 std::optional<float> PlanksUnder(const LevelPlan& plan, const LevelItem& item) {
   constexpr float Tolerance = 2.5f;  // the road below them rises and falls

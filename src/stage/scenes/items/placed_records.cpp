@@ -25,7 +25,6 @@
 #include "engine/templates.h"
 #include "game/common/campaign_rules.h"
 #include "game/common/levels.h"
-#include "game/world/area_obstacles.h"
 #include "stage/scenes/items/bridge.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/things/lamps.h"
@@ -151,7 +150,6 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
     unit->Listen<EnemyBehaviourTypeAuthoringBehaviour>(EnemyBehaviourTypeComponent{EnemyBehaviourTypeEnum::Aggressive});
   if (const float room = item.Number("holds", 0); unit && room > 0)
     unit->Listen<Gives<CombatAreaComponent>>(CombatAreaComponent{item.X - room, item.X + room});
-  if (unit && item.Has("walled")) unit->Listen<WallGuardBehaviour>();
   if (unit && item.Has("at-tracks"))
     unit->Listen<EnemyAttackBehaviourTypeAuthoringBehaviour>(
         EnemyAttackBehaviourTypeComponent{EnemyAttackBehaviourTypeEnum::Caterpillar});
@@ -194,7 +192,7 @@ void CheckEnemy(ItemCheck& check) {
   CheckFooting(check);
 }
 
-constexpr std::string_view Manners = "korvath elite aggressive lit at-tracks walled";
+constexpr std::string_view Manners = "korvath elite aggressive lit at-tracks";
 constexpr LevelItemSetting Up{"up", -1, 20};
 constexpr LevelItemSetting WreckSettings[] = {Up}, DropSettings[] = {Up, {"amount", 0, 1000}};
 constexpr LevelItemSetting PropSettings[] = {Up, {"rolls", -15, 15}, {"look"}, {"seconds", .1f, 60}, {"hp", 1, 5000}};

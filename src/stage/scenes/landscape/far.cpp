@@ -52,8 +52,8 @@ namespace {
 /// A picture that repeats for ever and goes only a part of the camera's way.
 class ScrollingStrip final : public Component {
  public:
-  ScrollingStrip(std::shared_ptr<Mesh> mesh, Vec2 size, float scroll, float foot, float shift)
-      : mesh_(std::move(mesh)), size_(size), scroll_(scroll), foot_(foot), shift_(shift) {}
+  ScrollingStrip(std::shared_ptr<Mesh> mesh, Vec2 size, float scroll, float foot, float shift, float usualEye)
+      : mesh_(std::move(mesh)), size_(size), scroll_(scroll), foot_(foot), shift_(shift), usualEye_(usualEye) {}
 
   /// Keeps its foot from hanging in the air where the road goes down.
   void StandOn(std::shared_ptr<const Lowland> land, float height) {
@@ -70,8 +70,10 @@ class ScrollingStrip final : public Component {
     float y = foot_ + eye.y * (1 - scroll_);
     if (land_) y = std::min(y, land_->At(eye.x) + height_);
     HangOn(*camera, Owner(), {0, y - eye.y});
-    const float left = (eye.x * scroll_ + shift_ - width / 2) / size_.x, right = left + width / size_.x;
-    mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size_.y, 0}, {-width / 2, size_.y, 0}};
+    constexpr float Shrinking = .03f;  // for each unit of height: from a hill one looks down on small trees
+    const Vec2 size = size_ / (1 + Shrinking * std::max(eye.y - usualEye_, 0.0f));
+    const float left = (eye.x * scroll_ + shift_) / size_.x - width / 2 / size.x, right = left + width / size.x;
+    mesh_->vertices = {{-width / 2, 0, 0}, {width / 2, 0, 0}, {width / 2, size.y, 0}, {-width / 2, size.y, 0}};
     const float start = left - std::floor(left);
     constexpr float Edge = 0.002f;  // the picture repeats upwards as well, and its foot would show above its head
     mesh_->uv = {{start, Edge}, {start + right - left, Edge}, {start + right - left, 1 - Edge}, {start, 1 - Edge}};
@@ -81,7 +83,7 @@ class ScrollingStrip final : public Component {
  private:
   std::shared_ptr<Mesh> mesh_;
   Vec2 size_;
-  float scroll_, foot_, shift_;
+  float scroll_, foot_, shift_, usualEye_;
   std::shared_ptr<const Lowland> land_;
   float height_ = 0;
 };
@@ -142,7 +144,7 @@ void AddStrip(Scene& scene, const LandscapeLayer& layer, Color air, int order, f
   const Vec2 size = sprite->Size();
   const float foot =
       layer.height - sprite->pivot.y * size.y + roadHeight * layer.scroll - UsualEyeHeight * (1 - layer.scroll);
-  object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift)
+  object.Add<ScrollingStrip>(mesh, size, layer.scroll, foot, shift, roadHeight + UsualEyeHeight)
       .StandOn(std::move(land), layer.height - sprite->pivot.y * size.y);
   MeshDrawable& picture = object.Add<MeshDrawable>();
   picture.mesh = mesh;
