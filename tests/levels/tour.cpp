@@ -181,18 +181,18 @@ TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
         ReadLessons("Ardennek 2 Eagles\n  Garage_Message tutorial_0_aim\n  Garage_CurrencyConversion tutorial_0_aim\n");
     EnterAsPlayer(game, CampaignTypeEnum::Ardennek, 1);
     const World level = game.Level();
-    const auto tap = [&](const UiRect& place) {
+    const auto tap = [&](const UiRect& place, float wait = 2) {
       for (const Phase phase : {Phase::Began, Phase::Ended}) {
         game.engine.Get<Input>().FeedTouch({1, MiddleOnScreen(place), phase});
         game.Frame();
       }
-      game.Run(2);
+      game.Run(wait);
     };
     const auto shown = [&] { return level.GetSingleton<RectFadeGUI>()->Control(); };
     tap(*shown()->Owner().Find<UiRect>());  // the line was read
     const Ref<Selectable> counter = shown();
     const ShopGUI& shop = *level.GetSingleton<ShopGUI>();
-    tap(*counter->Owner().Find<UiRect>());
+    tap(*counter->Owner().Find<UiRect>(), 0.3f);
     ASSERT_TRUE(shop.IsOpen()) << framesPerSecond;
     const auto isInWindow = [&](const Object& card) {
       const UiRect& window = *card.FindAbove<ScrollView>()->Owner().Find<UiRect>();

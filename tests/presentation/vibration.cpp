@@ -20,6 +20,9 @@ struct Recorder final : Vibrator {
     felt += std::to_string(now - begun) + ":" + std::to_string(milliseconds) + "*" + std::to_string(amplitude) + " ";
   }
   void Cancel() override { felt += "stop "; }
+  bool HasVibrator() const override { return isThere; }
+  bool HasAmplitudeControl() const override { return isFine; }
+  bool isThere = true, isFine = true;
   int begun = 0;
 };
 
@@ -42,8 +45,6 @@ class Vibration : public testing::Test {
   }
   std::string felt;
   Engine engine{{.headless = true}};
-
- private:
   Recorder* recorder_;
 };
 
@@ -83,4 +84,15 @@ TEST_F(Vibration, SwitchedOffNothingShakes) {
               hand.VibratePop();
             }),
             "0:50*200 stop ");
+}
+
+TEST_F(Vibration, FitsTheDeviceThatIsThere) {
+  const auto nope = [](auto& hand) { hand.VibrateNope(); };
+  recorder_->isFine = false;
+  EXPECT_EQ(Feel(nope), "0:400*255 ") << "it knows a single shake";
+  recorder_->isThere = false;
+  EXPECT_EQ(Feel(nope), "");
+  recorder_->isThere = recorder_->isFine = true;
+  EXPECT_EQ(Feel([](auto& hand) { hand.VibratePredefined(PredefinedEffect::DoubleClick); }), "0:20*180 100:20*180 ")
+      << "a gamepad was plugged in";
 }

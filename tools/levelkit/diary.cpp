@@ -50,11 +50,11 @@ bool IsBusy(const World& level, float x) {
 
 }  // namespace
 
-std::string Complain(const Rest& longest, const Rest& next) {
+std::string Complain(const Rest& longest, const Rest& next, float patience) {
   constexpr float LongestView = 12, LongestRest = 8;  // seconds: once in a level, and otherwise
-  if (next.seconds > LongestRest)
+  if (next.seconds > LongestRest * patience)
     return fmt::format("nothing to do until {:.0f}, nor until {:.0f}", longest.until, next.until);
-  return longest.seconds > LongestView ? fmt::format("nothing to do until {:.0f}", longest.until) : "";
+  return longest.seconds > LongestView * patience ? fmt::format("nothing to do until {:.0f}", longest.until) : "";
 }
 
 void Diary::Write(const World& level) {

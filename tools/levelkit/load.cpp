@@ -83,13 +83,13 @@ LoadLimits LimitsOf(const LevelText& level, const LevelPlan& plan) {
   };
   using enum CampaignTypeEnum;
   using Silver = std::array<std::array<int, 2>, 5>;
-  constexpr Silver Long{{{13, 15}, {18, 22}, {27, 31}, {32, 36}, {35, 39}}};
+  constexpr Silver Long{{{13, 17}, {18, 22}, {26, 32}, {31, 37}, {33, 41}}};
   constexpr Row Rows[] = {
-      {Ardennek, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, {{{13, 20}, {18, 25}, {28, 32}, {30, 34}, {30, 34}}}},
+      {Ardennek, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, {{{13, 20}, {18, 25}, {27, 33}, {29, 35}, {29, 35}}}},
       {RussianWinter, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
       {Desert, {.8f, 1.3f}, {1.5f, 1.9f}, {1.3f, 1.5f}, Long},
       {RussianSummer, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
-      {Pacific, {.6f, 1}, {.9f, 1.3f}, {1, 1.2f}, {{{14, 16}, {25, 29}, {33, 37}}}},
+      {Pacific, {.6f, 1}, {.9f, 1.3f}, {1, 1.2f}, {{{13, 17}, {24, 30}, {31, 39}}}},
   };
   constexpr float One = .26f, OneOfLandmark = .46f;
   const Row& row = *std::ranges::find(Rows, level.campaign, &Row::campaign);

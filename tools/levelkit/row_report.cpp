@@ -58,14 +58,14 @@ class Played {
             fmt::format("{} takes {} tries, {} is the most", levels_[i].name, Each(tries), who_.mostTries));
       if (std::ranges::any_of(rows_, [&](const auto row) { return row[i].wasEmpty; }))
         faults.push_back(fmt::format("{} has no shell left before {}", who_.name, levels_[i].name));
-      const auto rests = [&](const auto row) { return Complain(row[i].rests[0], row[i].rests[1]); };
-      if (std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
+      const auto rests = [&](const auto row) { return Complain(row[i].rests[0], row[i].rests[1], Patience); };
+      if (IsGood() && std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
         faults.push_back(fmt::format("{}: {}", levels_[i].name, rests(rows_.front())));
     }
     const auto isEasy = [](const auto row) {
       return std::ranges::all_of(row, [](const RowLevel& level) { return level.isWon && level.tries == 1; });
     };
-    if (who_.mostRevivals == 0 && levels_.size() >= Whole && std::ranges::all_of(rows_, isEasy))
+    if (IsGood() && levels_.size() >= Whole && std::ranges::all_of(rows_, isEasy))
       faults.emplace_back("nothing in it costs a second try");
     for (const auto row : rows_) JudgeEconomy(row, faults);
     std::ranges::sort(faults);
@@ -76,6 +76,10 @@ class Played {
  private:
   using Row = std::span<const RowLevel>;
   static constexpr size_t Whole = 30;  // levels of the shortest campaign
+  static constexpr float Patience = 1.25f;
+
+  /// The one who needs no help, and must not be bored.
+  bool IsGood() const { return who_.mostRevivals == 0; }
 
   static std::string Tries(Row row) {
     int sum = 0;

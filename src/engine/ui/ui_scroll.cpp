@@ -9,6 +9,7 @@ namespace {
 
 constexpr float GlideSeconds = .4f, ReturnSeconds = .08f, MeasureSeconds = .05f, Stopped = 1;
 constexpr float UnitsPerNotch = 120;
+constexpr float Arranged = 1;  // what has just been filled measures nothing yet, and stays where it was put
 
 }  // namespace
 
@@ -59,6 +60,7 @@ void ScrollView::Reveal(const UiRect& rect) {
   const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
   for (int axis = 0; axis < 2; ++axis) {
     if (!(axis == 0 ? horizontal : vertical)) continue;
+    if (content && content->Local().size[axis] < Arranged) continue;
     const float before = area.min[axis] - low[axis], behind = area.Max()[axis] - high[axis];
     velocity[axis] = (before > 0 ? before : std::min(behind, 0.f)) / GlideSeconds;
   }
@@ -72,7 +74,6 @@ Vec2 ScrollView::Overshoot(const UiRect& moved) const {
   const std::array<Vec3, 4> corners = moved.WorldCorners();
   const Vec2 low = Owner().ToLocal(corners[0]), high = Owner().ToLocal(corners[2]);
   const Vec2 areaHigh = area.Max(), size = high - low;
-  constexpr float Arranged = 1;  // what has just been filled measures nothing yet, and stays where it was put
   Vec2 beyond{};
   // What is smaller than the window rests at its start: on the left, at the top.
   if (horizontal && size.x >= Arranged) {

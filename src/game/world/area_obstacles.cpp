@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 #include <utility>
+#include <vector>
 
 #include "components/effects.h"
 #include "components/enemies.h"
@@ -15,6 +17,7 @@
 #include "game/common/buddies.h"
 #include "game/common/ground.h"
 #include "game/common/rocket_launchers.h"
+#include "game/common/standing_enemies.h"
 #include "game/world/buddies.h"
 #include "messages/combat.h"
 
@@ -24,7 +27,7 @@ namespace treadline {
 
 class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
  public:
-  explicit AreaLimitObstacleSystem(World& owner) : ExecuteSystem(owner), launchers_(world) {
+  explicit AreaLimitObstacleSystem(World& owner) : ExecuteSystem(owner), launchers_(world), enemies_(world) {
     using Self = AreaLimitObstacleSystem;
     const auto buddies = [&] { return world.GetEntities().With<BuddyTankBehaviour>().With<BuddyComponent>(); };
     const auto launchers = [&] { return world.GetEntities().With<RocketLauncherGroupBehaviour>(); };
@@ -55,8 +58,20 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     const Ref<RocketLauncherGroupBehaviour> group = launcher.Get<RocketLauncherGroupBehaviour>();
     if (group->AreaObstaclesRaised || !launchers_.HasOther(group, Entity::Dummy)) return;
     group->AreaObstaclesRaised = true;
-    for (const Ref<Object>& place : {group->LeftObstacle, group->RightObstacle})
-      if (place) Raise({place->Position().x, place->Position().y, Front}, group->AreaObstacles);
+    if (group->LeftObstacle) RaiseOnGround(BesideEnemies(group->LeftObstacle->Position().x, -1), group->AreaObstacles);
+    if (group->RightObstacle) RaiseOnGround(BesideEnemies(group->RightObstacle->Position().x, 1), group->AreaObstacles);
+  }
+
+  /// The next free place that way: a wall that rises below a tank throws it over.
+  float BesideEnemies(float x, float way) const {
+    constexpr float Room = 5.2f;
+    std::vector<float> places;
+    enemies_.ForEach([&](Entity, Vec2 place) { places.push_back(place.x * way); });
+    std::ranges::sort(places);
+    x *= way;
+    for (const float place : places)
+      if (std::abs(place - x) < Room) x = place + Room;
+    return x * way;
   }
 
   void OnLauncherGone(Entity launcher) {
@@ -82,6 +97,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
   }
 
   LivingLaunchers launchers_;
+  StandingEnemies enemies_;
 };
 SYSTEM(AreaLimitObstacleSystem)
 

@@ -162,7 +162,9 @@ void RectFadeGUI::LookForControl() {
   if (isReached && usesKeys && ui.Selected() != &control) ui.Select(&control);
   // A question or a curtain before the whole scene goes by itself.
   const bool isScene = above.empty() || above.front()->FindAbove<Canvas>()->order <= Owner().FindAbove<Canvas>()->order;
-  missed_ = isReached || !isScene ? 0 : missed_ + Engine::Current().Now().unscaledDelta;
+  constexpr float LongestFrame = 0.1f;  // a slow computer gets more time
+  const float seconds = std::min(Engine::Current().Now().unscaledDelta, LongestFrame);
+  missed_ = isReached || !isScene ? 0 : missed_ + seconds;
 }
 
 bool RectFadeGUI::IsOutOfReach() const {

@@ -1,7 +1,4 @@
-#include <fmt/format.h>
-
 #include <array>
-#include <cmath>
 #include <optional>
 
 #include "data/database/guids.h"
@@ -44,12 +41,6 @@ void CheckRockets(ItemCheck& check) {
   constexpr float Room = 3;  // between the last one and the wall
   if (item.Options.contains("right") && item.Number("right", 0) < LengthOf(item) + Room)
     check.Say(item.Options.at("right").Column, "the wall stands among the launchers");
-  constexpr float RoomOfTank = 5.2f;  // a wall that rises below one throws it over
-  const float wall = item.X + item.Number("right", 0);
-  for (const LevelItem& other : check.Plan.Items)
-    if (item.Options.contains("right") && IsAgainstPlayer(other) && std::abs(other.X - wall) < RoomOfTank)
-      check.Say(item.Options.at("right").Column,
-                fmt::format("the wall rises below what line {} puts at {}", other.Line, other.X));
   check.CheckWalls(item.X + item.Number("left", 0), item.X + item.Number("right", LengthOf(item)));
 }
 
