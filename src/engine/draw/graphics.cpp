@@ -11,13 +11,19 @@
 
 namespace engine {
 
+/// A title begins with a capital; the folder of the saves, which has the same name, doesn't.
+static std::string TitleOf(std::string product) {
+  if (!product.empty() && product[0] >= 'a' && product[0] <= 'z') product[0] += 'A' - 'a';
+  return product;
+}
+
 Graphics::Graphics() {
   const EngineConfig& config = Engine::Current().Config();
   screenSize_ = Vec2(config.width, config.height);
   if (config.headless) return;
-  device_ = std::make_unique<GlDevice>(config.offscreen
-                                           ? Screen::OpenInMemory(config.width, config.height)
-                                           : Screen::OpenWindow(config.productName, config.width, config.height));
+  device_ = std::make_unique<GlDevice>(
+      config.offscreen ? Screen::OpenInMemory(config.width, config.height)
+                       : Screen::OpenWindow(TitleOf(config.productName), config.width, config.height));
 }
 
 Graphics::~Graphics() = default;

@@ -54,7 +54,7 @@ LevelPlan Road(size_t boards) {
 }
 
 void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
-  constexpr float Middle = 5.8f, Heading = 1.1f, Text = 0.66f, Spacing = 1.3f;
+  constexpr float Middle = 7.3f, Heading = 1.1f, Text = 0.66f, Spacing = 1.3f;
   constexpr int Order = -150;
   Object& board = scene.Create("board");
   board.SetPosition(Vec3(foot, 0));

@@ -166,6 +166,18 @@ void AddMachineGun(EntityAuthoringBehavior& unit, const TankPicture& picture, co
       muzzle, {.sprite = "fx-muzzle", .life = 0.06f, .size = 0.5f, .speed = 0, .spread = 0, .glow = 1, .order = 61}, 0);
 }
 
+/// A friend in need is told from the player's tank, even when both stand on one spot: he stays a step behind it and
+/// flies a pennant, and what floats above him floats above all that rises from the player.
+void SetApart(EntityAuthoringBehavior& unit, const TankPicture& picture) {
+  constexpr int StepBehind = 2;
+  constexpr Vec3 OnTheTurret{-0.85f, 0.45f, 0}, Bar{0, 6.1f, 0};
+  picture.model.order -= StepBehind;
+  Object& pennant = picture.turret.Home()->Create("pennant", &picture.turret);
+  pennant.SetLocalPosition(OnTheTurret);
+  AddSprite(pennant, "effects", "pennant", picture.model.order);
+  unit.Listen<Gives<HPBarPositionComponent>>(HPBarPositionComponent{Bar});
+}
+
 void BuildTank(Object& root, const ModelLook& row) {
   const Entity record = row.Record();
   const bool isEnemy = HasEnemy(record);
@@ -184,6 +196,7 @@ void BuildTank(Object& root, const ModelLook& row) {
   model.SetLocalScale({frame.side, 1, 1});
   const TankPicture picture = AddTankPicture(model, row.look, "camo-" + row.paint, wheels);
   picture.model.order = -7;  // passes before burning wrecks
+  if (HasBuddy(record)) SetApart(unit, picture);
   AddShadow(model, look, picture.model.order - 1);
   if (isEnemy) RaiseGun(picture);
   if (row.sign != "-") AddSign(picture, look, row.sign);
@@ -205,7 +218,7 @@ void BuildTank(Object& root, const ModelLook& row) {
     unit.Listen<PlayerBehaviour>();
     AddMachineGun(unit, picture, look);
   }
-  if (HasHPBarPosition(record) && WithoutCommander(row.look) != row.look) {
+  if (HasHPBarPosition(record) && !HasBuddy(record) && WithoutCommander(row.look) != row.look) {
     constexpr Vec3 OverHisHead{0, .6f, 0};
     unit.Listen<Gives<HPBarPositionComponent>>(HPBarPositionComponent{GetHPBarPosition(record).Value + OverHisHead});
   }

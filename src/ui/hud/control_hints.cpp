@@ -33,7 +33,7 @@ bool ControlHint::IsWanted(Device device) {
   if (isLearned_ || !UiGroup::IsCanvasGroupInteractable(Owner())) return false;  // or the button is not there yet
   shownSeconds_ += Engine::Current().Now().delta;
   isLearned_ = shownSeconds_ > Patience || (shownSeconds_ > ReadingTime && IsDone(players_.GetFirstEntity()));
-  return !isLearned_;
+  return !isLearned_ && !(GivesWay && GivesWay());
 }
 
 void ControlHint::OnFrame() {

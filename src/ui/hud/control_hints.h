@@ -19,6 +19,8 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   std::function<bool(Entity player)> IsDone;
   /// While a lesson runs, it shows in this step only.
   std::optional<TutorialEntryType> TaughtBy;
+  /// While another hint says the same.
+  std::function<bool()> GivesWay;
   /// Seconds after which it goes without having been needed.
   float Patience = 25;
 

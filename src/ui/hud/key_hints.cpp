@@ -93,8 +93,8 @@ ControlHint& AddHint(Object& parent, const Spot& spot, std::function<bool(Entity
   return hint;
 }
 
-void AddKeys(ControlHint& hint, const InputAction& action, std::optional<TextKey> words) {
-  Row keys(hint, hint.Keyboard, Middle), pads(hint, hint.Gamepad, Middle);
+void AddKeys(ControlHint& hint, const InputAction& action, Vec2 corner, std::optional<TextKey> words = {}) {
+  Row keys(hint, hint.Keyboard, corner), pads(hint, hint.Gamepad, corner);
   keys.Key(action, Device::Keyboard);
   pads.Key(action, Device::Gamepad);
   if (words) keys.Words(words), pads.Words(words);
@@ -117,9 +117,9 @@ void AddControlHints(Object& hud) {
   driveKeys.Words(control_movement);
   drivePad.Picture("hint-stick").Words(control_movement);
 
-  // Enemies come from the right: both go with the first shot, and leave the road free.
+  // Between the round buttons, below the road: enemies come from the right. Both go with the first shot.
   ControlHint& aim =
-      AddHint(hud, {BottomRight, {-40, 388}, {10, Height}}, [](Entity player) { return HasReloading(player); });
+      AddHint(hud, {BottomRight, {-590, 126}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   aim.TaughtBy = TutorialEntryType::Aim;
   Row aimKeys(aim, aim.Keyboard, Right), aimPad(aim, aim.Gamepad, Right);
   aimKeys.Picture("hint-mouse").Key(move, Device::Keyboard, Up).Key(move, Device::Keyboard, Down);
@@ -127,7 +127,7 @@ void AddControlHints(Object& hud) {
   aimPad.Picture("hint-stick").Words(control_aiming);
 
   ControlHint& shoot =
-      AddHint(hud, {BottomRight, {-40, 328}, {10, Height}}, [](Entity player) { return HasReloading(player); });
+      AddHint(hud, {BottomRight, {-590, 62}, {10, Height}}, [](Entity player) { return HasReloading(player); });
   shoot.TaughtBy = TutorialEntryType::Shoot;
   Row shootKeys(shoot, shoot.Keyboard, Right), shootPad(shoot, shoot.Gamepad, Right);
   shootKeys.Picture("hint-mouse-button");
@@ -138,14 +138,18 @@ void AddControlHints(Object& hud) {
 
 void AddKeyHint(Object& button, std::string_view map, std::string_view action) {
   const InputAction& key = Find(map, action);
-  AddKeys(AddHint(button, OnTheEdge, [&key](Entity) { return key.IsPressed(); }), key, {});
+  AddKeys(AddHint(button, OnTheEdge, [&key](Entity) { return key.IsPressed(); }), key, Middle);
 }
 
-void AddHoldHint(Object& button, std::string_view map, std::string_view action) {
+ControlHint& AddHoldHint(Object& button, std::string_view map, std::string_view action) {
+  // The key lies on the middle of the edge; its word goes on to the right, away from the joystick.
+  Spot spot = OnTheEdge;
+  spot.Position.x = (spot.Size.x - Height) / 2;
   ControlHint& hint =
-      AddHint(button, OnTheEdge, [](Entity player) { return HasRepairing(player) || HasCaterpillarRepairing(player); });
+      AddHint(button, spot, [](Entity player) { return HasRepairing(player) || HasCaterpillarRepairing(player); });
   hint.Patience = std::numeric_limits<float>::infinity();
-  AddKeys(hint, Find(map, action), LocalizationKeys::control_hold);
+  AddKeys(hint, Find(map, action), Left, LocalizationKeys::control_hold);
+  return hint;
 }
 
 }  // namespace treadline

@@ -11,7 +11,7 @@ namespace treadline {
 void MedalGUI::Build(Object& canvas) {
   Object& screen = AddCover(canvas, "medal");
   AddDarkness(screen, .88f);
-  Object& panel = AddPopup(screen, {Middle, {}, {820, 600}}, ShowDirection::Fall);
+  Object& panel = AddPopup(screen, {Middle, {}, {820, 600}});
   AddTitle(panel, LocalizationKeys::medals);
   MedalGUI& popup = screen.Add<MedalGUI>();
   popup.MedalImage = AddPicture(panel, "medal", {Middle, {0, 60}, {320, 320}}, "");

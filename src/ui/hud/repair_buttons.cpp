@@ -15,6 +15,7 @@
 #include "game/play/repair.h"
 #include "messages/combat.h"
 #include "messages/level.h"
+#include "ui/hud/control_hints.h"
 #include "ui/hud/hud_parts.h"
 #include "ui/hud/key_hints.h"
 #include "ui/hud/status_bar.h"
@@ -50,7 +51,11 @@ void RepairButton::Build(Object& hud) {
   repair.Count.Text = kits.count;
   repair.Refill =
       AddVideoBadge(kits.face.Owner(), {Bottom, {0, -18}, {72, 72}}, GUIDConstants::REPAIR_TANK, kits.count);
-  AddHoldHint(kits.object, "Hud", "Repair");
+  // One key mends both: with a broken track, the hint there is enough.
+  AddHoldHint(kits.object, "Hud", "Repair").GivesWay = [&hud] {
+    const Object* tracks = hud.FindChild("tracks");
+    return tracks && tracks->Find<CaterpillarRepairButton>()->IsVisible();
+  };
   kits.object.Add<GUIAnimator>(false).Direction = ShowDirection::Down;
 }
 

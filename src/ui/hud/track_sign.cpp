@@ -55,6 +55,11 @@ void CaterpillarIndicator::SetRepairing(bool repairing) {
     Ring->color = ringTint_;
 }
 
+void CaterpillarIndicator::SetAside(Vec3 place) {
+  if (Icon) Icon->Owner().SetPosition(place);
+  if (Ring) Ring->Owner().SetPosition(place);
+}
+
 void CaterpillarIndicator::OnFrame() {
   if (!isRepairing_ || !Ring) return;
   flashTime_ += Engine::Current().Now().delta;
@@ -111,7 +116,18 @@ class CaterpillarIndicatorPositionUpdaterSystem final : public ecs::EntityReacti
  private:
   void OnEntity(Entity sign) override {
     const Entity unit = GetTargetEntity(sign).Value;
-    if (unit.IsAlive() && GetTransform(sign).Value) GetTransform(sign).Value->SetPosition(SignPosition(unit));
+    if (!unit.IsAlive() || !GetTransform(sign).Value) return;
+    GetTransform(sign).Value->SetPosition(SignPosition(unit));
+    if (HasBuddy(unit) && HasTransform(unit) && GetTransform(unit).Value) ShowBesideBar(sign, unit);
+  }
+
+  /// The player's tank stands before a friend's tracks while it mends them, and may have a broken one as well.
+  static void ShowBesideBar(Entity sign, Entity buddy) {
+    constexpr Vec3 FromBar{2.4f, 0, 0};
+    const Object& tank = *GetTransform(buddy).Value;
+    if (HasHPBarPosition(buddy))
+      sign.Get<CaterpillarIndicator>()->SetAside(tank.DrawnPosition() + GetHPBarPosition(buddy).Value.y * tank.Up() +
+                                                 FromBar);
   }
 };
 SYSTEM(CaterpillarIndicatorPositionUpdaterSystem)

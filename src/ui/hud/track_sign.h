@@ -20,6 +20,8 @@ class CaterpillarIndicator final : public Component, public IEntityListener {
   void SetProgress(float progress);
   /// The ring flashes meanwhile.
   void SetRepairing(bool repairing);
+  /// Shows it at this place of the world, away from the tracks.
+  void SetAside(Vec3 place);
   void OnLinkEntity(Entity entity) override { entity.Set<CaterpillarIndicator>(Ref<CaterpillarIndicator>(this)); }
   void OnFrame() override;
 

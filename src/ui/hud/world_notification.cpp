@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -132,10 +133,19 @@ class IngameNotificationDisplaySystem final : public ecs::ExecuteSystem {
     return *free->gui;
   }
 
+  /// The player mends a friend from so near that their numbers would run into each other.
+  static bool AreTogether(Entity one, Entity other) {
+    constexpr float WidthOfNumber = 2;
+    return one.IsAlive() && other.IsAlive() && HasBuddy(one) != HasBuddy(other) && HasPlayer(one) != HasPlayer(other) &&
+           HasPosition(one) && HasPosition(other) &&
+           std::abs(GetPosition(one).Value.x - GetPosition(other).Value.x) < WidthOfNumber;
+  }
+
   void MakeRoom(Entity target, WorldNotificationGUI& newest) {
     above_.clear();
     for (const Notice& notice : notices_) {
-      const bool isInTheWay = notice.IsShown() && notice.target == target && notice.gui.Get() != &newest &&
+      const bool isInTheWay = notice.IsShown() && notice.gui.Get() != &newest &&
+                              (notice.target == target || AreTogether(notice.target, target)) &&
                               notice.gui->SettledTop() > newest.SettledBottom();
       if (isInTheWay) above_.push_back(notice.gui.Get());
     }
