@@ -144,6 +144,7 @@ void BuildBanner(Object& root) {
   banner.Text = text;
   banner.CloseButton = close;
   banner.Herp = panel.Add<HerpElement>();
+  banner.Herp->Direction = ShowDirection::Up;
 }
 
 }  // namespace
