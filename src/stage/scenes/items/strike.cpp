@@ -30,7 +30,9 @@ std::optional<std::vector<float>> PlacesOf(const LevelItem& item) {
   constexpr float Furthest = 60;
   std::vector<float> places;
   const auto at = item.Options.find("at");
-  for (std::string_view rest = at == item.Options.end() ? "" : at->second.Text; !rest.empty();) {
+  std::string_view rest;
+  if (at != item.Options.end()) rest = at->second.Text;
+  while (!rest.empty()) {
     const size_t comma = std::min(rest.find(','), rest.size());
     const std::optional<float> place = ToNumber(rest.substr(0, comma));
     if (!place || std::abs(*place) > Furthest) return {};
