@@ -85,7 +85,7 @@ class Barn final : public WorldAuthoringBehaviour {
 /// The light falls on the tank, and the corners are brown with dust.
 constexpr VignetteSetting Shade{{.10f, .06f, .03f, 1}, {.5f, .56f}, .42f, .16f, false};
 
-/// Painted on the wall over the workbench.
+/// Written on the map over the workbench.
 WorldText& AddLevelBoard(Object& house, Vec2 place) {
   Object& board = house.Home()->Create("board", &house);
   board.SetLocalPosition({place, 0});

@@ -85,7 +85,7 @@ void CamouflageSelectorGUI::Build(Object& popups, PlateButton& opener) {
   CamouflageSelectorGUI& gui = screen.Add<CamouflageSelectorGUI>();
   gui.Strip = AddStrip(panel, {Middle, {}, {1770, CardSize.y}}, 16);
   gui.CloseButton =
-      AddPlateButton(panel, "close", {TopRight, {-14, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+      AddPlateButton(panel, "close", {TopRight, {-40, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
   gui.OpenButton = opener.Owner().Find<UiRect>();
   opener.clicked.Keep([&gui] { gui.Show(); });
 }

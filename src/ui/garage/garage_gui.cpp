@@ -102,7 +102,7 @@ GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
   header.Add<HerpKorvathBridge>();
 
   AddBackButton(header);
-  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 78}}, 14);
+  Object& counters = AddRow(header, {TopRight, {-40, -36}, {0, 78}}, 25);
   header.Add<GarageHeaderGUI>().Content = counters.Find<UiRect>();
   AddCounters(counters);
 
@@ -120,8 +120,8 @@ GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
 
   GarageGUI& garage = screen.Add<GarageGUI>();
   garage.First = GaragePlayGUI::Build(screen).Owner().Find<PlateButton>();
-  TankPresentationGUI::Build(AddBox(right, "tanks", {TopRight, {-40, -142}, {330, 562}}),
-                             AddBox(header, "title", {TopLeft, {176, -30}, {490, 116}}));
+  TankPresentationGUI::Build(AddBox(right, "tanks", {TopRight, {-40, -142}, {306, 562}}),
+                             AddBox(header, "title", {TopLeft, {176, -30}, {446, 116}}));
   Object& level = AddBox(right, "level", {BottomRight, {-40, 212}, {480, 120}});  // there while nothing is for sale
   GarageLevelGUI::Build(level, CampaignName(campaign));
   GarageTankPurchaseGUI::Build(AddBox(right, "purchase", {BottomRight, {-40, 250}, {480, 112}}), level);

@@ -30,13 +30,13 @@ namespace treadline {
 
 void TankPresentationGUI::Build(Object& place, Object& title) {
   TankPresentationGUI& gui = place.Add<TankPresentationGUI>();
-  gui.ChosenName = AddText(title, {Left, {}, {490, 110}}, TitleStyle(90, 8, Align::Left));
+  gui.ChosenName = AddText(title, {Left, {}, {446, 110}}, TitleStyle(90, 8, Align::Left));
   gui.TutorialRect = place.Find<UiRect>();
   gui.Content = AddList(place, {Middle, {}, place.Find<UiRect>()->sizeDelta}, 12);
 }
 
 TankPresentationCardGUI& TankPresentationGUI::AddCard() {
-  PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {330, 118}}, Plate::Steel);
+  PlateButton& button = AddPlateButton(*Content, "tank", {Middle, {}, {306, 118}}, Plate::Steel);
   TankPresentationCardGUI& card = button.Owner().Add<TankPresentationCardGUI>();
   card.Button = button;
   card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 10}, {236, 118}}, "");

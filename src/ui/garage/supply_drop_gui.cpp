@@ -73,6 +73,8 @@ void SupplyDropGUI::Build(Object& canvas) {
   gui.ItemDrawer.Parts =
       AddAmount(opened, {Middle, {0, 90}}, CurrencyTypeEnum::Soft, 80, 8);  // in the light above the crate
 
+  gui.NotificationLocation = AddBox(opened, "notification", {Middle, {0, 190}}).Find<UiRect>();
+
   gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
   gui.ClaimButtonText = AddText(*gui.ClaimButton->Face, {Middle, {0, 1}, {380, 110}}, TitleStyle(80, 8));
   gui.ClaimButton->clicked.Keep([&gui] { gui.worlds.SimulationWorld.Publish(ClaimSupplyDropCommand{}); });
@@ -143,9 +145,8 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   void OnClaimed(const SupplyDropClaimed& drop) {
     popup_.Instance()->Reveal(drop.DbReward);
     const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
-    const UiRect& icon = *gift.Icon->Owner().Find<UiRect>();
-    world.CreateEntity().Set(
-        PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite, UpperEdgeOnScreen(icon)});
+    world.CreateEntity().Set(PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite,
+                                                         UpperEdgeOnScreen(*popup_.Instance()->NotificationLocation)});
   }
   void OnHide() { popup_.Instance()->Close(); }
   void OnShow() {

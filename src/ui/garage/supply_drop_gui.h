@@ -21,6 +21,7 @@ class SupplyDropGUI final : public Popup<SupplyDropGUI> {
  public:
   Ref<Object> QuestionMark, Opened;
   BundleItemLineGUI ItemDrawer;
+  Ref<UiRect> NotificationLocation;  // where the gift rises
   Ref<PlateButton> ClaimButton, OddsBackButton;
   Ref<Label> ClaimButtonText;
   Ref<HerpElement> OddsHerp;

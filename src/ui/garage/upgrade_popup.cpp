@@ -60,7 +60,7 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
 void GarageUpgradeGUI::OnBuyButton() {
   if (!upgradeGUI || !upgradeGUI->nextDatabaseEntity.IsAlive()) return;
   const Entity request = worlds.SimulationWorld.CreateEntity();
-  SetPurchaseButtonUIState(request, {BuyButton->Owner().Find<UiRect>(), upgradeGUI->TypeImage->sprite});
+  SetPurchaseButtonUIState(request, {Picture->Owner().Find<UiRect>(), upgradeGUI->TypeImage->sprite});
   SetPurchaseUpgrade(request, {upgradeGUI->nextDatabaseEntity});
 }
 

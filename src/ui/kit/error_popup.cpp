@@ -15,10 +15,10 @@ namespace treadline {
 using std::chrono::milliseconds;
 
 void ErrorPopupGUI::Build(Object& canvas) {
-  Object& panel = AddPicture(canvas, "message", {Top, {0, -12}, {700, 108}}, "ui-panel").Owner();
+  Object& panel = AddPicture(canvas, "message", {Top, {0, -304}, {700, 84}}, "ui-panel").Owner();
   ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
   popup.ContentTransform = panel.Find<UiRect>();
-  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 100}}, TextStyleOf(44));
+  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 80}}, TextStyleOf(44));
   popup.Herp = panel.Add<HerpElement>();
   popup.Herp->Direction = ShowDirection::Up;
 }

@@ -186,6 +186,8 @@ Object& AddStrip(Object& parent, const Spot& spot, float gap) {
   Object& window = AddBox(parent, "strip", spot);
   window.Add<PointerRaycastReceiver>();
   Object& row = AddRow(window, {Left, {}, {0, spot.Size.y}}, gap);
+  constexpr float Margin = 8;  // the frame of a chosen card lies around it
+  row.Find<RowLayout>()->padding = {Margin, Margin, 0, 0};
   window.Add<ScrollView>().content = row.Find<UiRect>();
   return row;
 }

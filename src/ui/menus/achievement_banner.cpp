@@ -30,7 +30,11 @@ void AchievementEarnedGUI::Prepare(const AchievementDatabaseEntry& entry) {
   picture_.Load();
 }
 
-void AchievementEarnedGUI::Show() {
+void AchievementEarnedGUI::Show(bool isFight) {
+  UiRect& place = *Owner().Find<UiRect>();
+  place.anchorMin = place.anchorMax = place.pivot = isFight ? Bottom : Top;
+  place.position = {0, isFight ? 36 : -120};
+  Herp->Direction = isFight ? ShowDirection::Down : ShowDirection::Up;
   AchievementImage->sprite = picture_.Get();
   isClicked_ = false;
   Herp->Show();
@@ -64,7 +68,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     if (stage_ == Stage::Idle && (waiting_.empty() || HasOtherThingsToSee())) return;
     const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
     if (!banner) return;
-    if (stage_ == Stage::Shown && IsTeaching(universe_.SimulationWorld)) {
+    if (stage_ == Stage::Shown && HasOtherThingsToSee()) {
       banner->Hide();
       waiting_.push_front(record_);
       stage_ = Stage::Idle;
@@ -97,7 +101,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
         return;
       case Stage::Loading:
         if (!banner.IsLoaded()) return;
-        banner.Show();
+        banner.Show(universe_.SimulationWorld && HasInGame(universe_.SimulationWorld));
         return Begin(Stage::Shown, ShownSeconds);
       case Stage::Shown:
         if (left_ > 0 && !banner.IsClicked()) return;
@@ -128,8 +132,6 @@ namespace {
 void BuildBanner(Object& root) {
   root.SetLayer(Layers::Interface);
   UiRect& place = root.GetOrAdd<UiRect>();
-  place.anchorMin = place.anchorMax = place.pivot = Top;
-  place.position = {0, -120};
   place.sizeDelta = {760, 190};
   Object& panel = AddPicture(root, "panel", {Middle, {}, {760, 190}}, "ui-panel").Owner();
   Image& picture = AddPicture(panel, "picture", {Left, {28, 2}, {144, 144}}, "");

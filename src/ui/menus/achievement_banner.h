@@ -21,7 +21,8 @@ class AchievementEarnedGUI final : public UniverseAuthoringBehaviour {
   void Prepare(const AchievementDatabaseEntry& entry);
   /// The picture is there, or there is none.
   bool IsLoaded() const { return picture_.IsDone(); }
-  void Show();
+  /// In a fight in the lower middle, between joystick and fire button: nothing comes from there.
+  void Show(bool isFight);
   void Hide() { Herp->Hide(); }
   void SetCloseButtonState(bool isActive) { CloseButton->Owner().SetActive(isActive); }
   /// Keys and gamepads can't reach its button.

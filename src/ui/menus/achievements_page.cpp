@@ -36,7 +36,7 @@ void BuildPage(Object& canvas, AnswerScreen& screen, const Earned& earned) {
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries())
     AddEntry(panel, place++, entry, earned.contains(entry.AchievementPlatformIds.GooglePlay));
   screen.AddAnswer(
-      AddPlateButton(panel, "close", {TopRight, {-6, 10}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
+      AddPlateButton(panel, "close", {TopRight, {-40, 4}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }
 
 class LocalGameService final : public GameService {

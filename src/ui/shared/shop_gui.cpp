@@ -22,7 +22,7 @@ namespace treadline {
 
 namespace {
 
-constexpr Vec2 CardSize{400, 500};
+constexpr Vec2 CardSize{370, 500};  // the fifth looks in: there is more to come
 constexpr float Gap = 22;
 
 std::vector<Entity> ItemsForSale() {
@@ -87,15 +87,15 @@ void ShopItemCard::Setup(Entity item) {
   shopItemEntity = item;
   const ShopRewardComponent reward = GetShopReward(item);
   rewardType = reward.Type;
-  Name(AddText(Owner(), {Top, {0, -14}, {370, 54}}, TextStyleOf(36)), *GetDisplayNameLocalization(item).Value);
-  Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {330, 220}}, "");
+  Name(AddText(Owner(), {Top, {0, -14}, {340, 54}}, TextStyleOf(36)), *GetDisplayNameLocalization(item).Value);
+  Image& picture = AddPicture(Owner(), "picture", {Middle, {0, 60}, {310, 220}}, "");
   picture.sprite = AssetRef<Sprite>("shop", GetSpriteAddress(item).SubObjectName.String()).Wait();
   picture.keepsShape = true;
   Gain = AddBox(picture.Owner(), "gain", {Middle}).Find<UiRect>();
   const Amount gives = AddAmount(Owner(), {Bottom, {0, 142}}, reward.Type, 60, 7);
   gives.Set(reward.Amount);
   ItemRewardImage = gives.Icon;
-  BuyButton = AddBox(Owner(), "price", {Bottom, {0, 20}, {360, 112}}).Add<ShopBuyButton>();
+  BuyButton = AddBox(Owner(), "price", {Bottom, {0, 20}, {330, 112}}).Add<ShopBuyButton>();
   BuyButton->Setup(item);
   if (HasShopFlagDescription(item))
     ShopFlag::Build(Owner(), {TopLeft, {-6, -74}, {230, 52}}, *GetShopItemFlagDescriptionLocalization(item).Value,
