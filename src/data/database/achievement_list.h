@@ -51,7 +51,7 @@ struct AchievementDatabaseEntry {
   int Id;  // stands in saves: never given to another one
   treadline::AchievementPlatformIds AchievementPlatformIds;
   std::string_view UIImage;
-  engine::TextKey HeaderText;
+  engine::TextKey HeaderText, TaskText;  // the second takes the number of times, if there is one
   std::variant<AchievementLevelStart, AchievementLevelEnd, AchievementSeen, AchievementHitBy, AchievementKilledBy,
                AchievementUpgradePurchased>
       Task;

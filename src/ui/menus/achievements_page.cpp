@@ -1,7 +1,11 @@
 #include "ui/menus/achievements_page.h"
 
+#include <algorithm>
 #include <set>
 #include <string>
+#include <utility>
+#include <variant>
+#include <vector>
 
 #include "components/text_keys.h"
 #include "data/database/achievement_list.h"
@@ -17,24 +21,72 @@ namespace {
 
 using Earned = std::set<std::string, std::less<>>;
 
-void AddEntry(Object& panel, int place, const AchievementDatabaseEntry& entry, bool isEarned) {
+std::string TaskOf(const AchievementDatabaseEntry& entry) {
+  int times = 1;
+  if (const auto* hits = std::get_if<AchievementHitBy>(&entry.Task)) times = hits->Count;
+  if (const auto* losses = std::get_if<AchievementKilledBy>(&entry.Task)) times = losses->Count;
+  return LocalizedText(entry.TaskText).With("0", times).Text();
+}
+
+/// Tells under all pictures how the chosen one is earned.
+class AchievementsPage final : public Component {
+ public:
+  Ref<Label> Task;
+
+  void Add(PlateButton& picture, Label& name, const AchievementDatabaseEntry& achievement) {
+    entries_.push_back({picture, name, name.color, &achievement});
+    picture.clicked.Keep([this, place = entries_.size() - 1] { Choose(place); });
+  }
+  void Choose(size_t place) {
+    for (const Entry& entry : entries_) entry.name->color = entry.color;
+    entries_[place].name->color = Amber;
+    Task->text.Set(TaskOf(*entries_[place].achievement));
+  }
+  /// Keys and gamepads choose as they pass.
+  void OnFrame() override {
+    const Object* selected = Engine::Current().Get<Ui>().Selected();
+    if (std::exchange(selected_, selected) == selected) return;
+    for (size_t i = 0; i < entries_.size(); ++i)
+      if (&entries_[i].picture->Owner() == selected) Choose(i);
+  }
+
+ private:
+  struct Entry {
+    Ref<PlateButton> picture;
+    Ref<Label> name;
+    Color color;
+    const AchievementDatabaseEntry* achievement;
+  };
+  std::vector<Entry> entries_;
+  const Object* selected_ = nullptr;
+};
+
+void AddEntry(Object& panel, AchievementsPage& page, int place, const AchievementDatabaseEntry& entry, bool isEarned) {
   constexpr int Columns = 9;
-  constexpr Vec2 Cell{198, 278}, First{-792, 322};
+  constexpr Vec2 Cell{198, 278}, First{-792, 334};
   const Vec2 at = First + Vec2(place % Columns, -(place / Columns)) * Cell;
-  Image& picture = AddPicture(panel, entry.UIImage, {Middle, at, {144, 144}}, "");
-  picture.sprite =
+  PlateButton& button = AddPlateButton(panel, entry.UIImage, {Middle, at, {144, 144}}, Plate::Steel);
+  button.Up = button.Down = button.Off =
       AssetRef<Sprite>("achievements", std::string(isEarned ? entry.UIImage : "achievement-locked")).Wait();
+  button.ShowPlate();
   Label& name = AddText(panel, {Middle, at - Vec2(0, 112), {186, 70}}, TextStyleOf(25), entry.HeaderText);
   if (!isEarned) name.color = Faded;
+  page.Add(button, name, entry);
 }
 
 void BuildPage(Object& canvas, AnswerScreen& screen, const Earned& earned) {
   AddShade(canvas, 1);
   Object& panel = AddPicture(canvas, "page", {Middle, {0, -24}, {1840, 960}}, "ui-panel").Owner();
   AddTitle(panel, LocalizationKeys::achievements);
-  int place = 0;
-  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries())
-    AddEntry(panel, place++, entry, earned.contains(entry.AchievementPlatformIds.GooglePlay));
+  AchievementsPage& page = panel.Add<AchievementsPage>();
+  page.Task = AddText(panel, {Bottom, {0, 22}, {1700, 60}}, TextStyleOf(40));
+  int place = 0, next = -1;
+  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
+    const bool isEarned = earned.contains(entry.AchievementPlatformIds.GooglePlay);
+    if (!isEarned && next < 0) next = place;
+    AddEntry(panel, page, place++, entry, isEarned);
+  }
+  page.Choose(static_cast<size_t>(std::max(next, 0)));
   screen.AddAnswer(
       AddPlateButton(panel, "close", {TopRight, {-40, 4}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }
