@@ -73,7 +73,7 @@ void SupplyDropGUI::Build(Object& canvas) {
   gui.ItemDrawer.Parts =
       AddAmount(opened, {Middle, {0, 90}}, CurrencyTypeEnum::Soft, 80, 8);  // in the light above the crate
 
-  gui.NotificationLocation = AddBox(opened, "notification", {Middle, {0, 190}}).Find<UiRect>();
+  gui.NotificationLocation = AddBox(opened, "notification", {Middle, {292, -130}}).Find<UiRect>();
 
   gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
   gui.ClaimButtonText = AddText(*gui.ClaimButton->Face, {Middle, {0, 1}, {380, 110}}, TitleStyle(80, 8));
