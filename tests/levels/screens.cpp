@@ -218,7 +218,7 @@ TEST(Screens, ThePageOfAchievementsOpensAgainAndAgain) {
     ASSERT_NE(OnScreen<AnswerScreen>(game), nullptr);
     const auto buttons = OnScreen<AnswerScreen>(game)->Owner().FindAllBelow<PlateButton>();
     ASSERT_FALSE(buttons.empty());
-    buttons.front()->clicked();
+    buttons.back()->clicked();  // the red X
     game.Run(1);
     ASSERT_EQ(OnScreen<AnswerScreen>(game), nullptr);
   }

@@ -78,9 +78,18 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   /// A lesson, the stars of a victory or a popup, which lie where the banner would be.
-  bool HasOtherThingsToSee() const {
+  bool HasOtherThingsToSee() {
     const World& level = universe_.SimulationWorld;
-    return IsTeaching(level) || (level && HasGameplayStatReward(level)) || PopupGUI::IsAnyOpen();
+    return IsTeaching(level) || (level && HasGameplayStatReward(level)) || IsBelowPopup();
+  }
+
+  /// Popups are searched for, which takes memory: a few times a second is soon enough.
+  bool IsBelowPopup() {
+    constexpr float SecondsBetween = 0.2f;
+    untilLook_ -= GetDeltaTime(world).Unscaled;
+    if (untilLook_ > 0) return isBelowPopup_;
+    untilLook_ = SecondsBetween;
+    return isBelowPopup_ = PopupGUI::IsAnyOpen();
   }
 
   void OnEarned(Entity record) {
@@ -124,6 +133,8 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   Entity record_;
   Stage stage_ = Stage::Idle;
   float left_ = 0;  // of the stage, while the game runs
+  float untilLook_ = 0;
+  bool isBelowPopup_ = false;
 };
 SYSTEM(AchievementDisplaySystem)
 
