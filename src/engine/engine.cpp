@@ -81,6 +81,7 @@ Engine::~Engine() { Shutdown(); }
 void Engine::Shutdown() noexcept {
   if (tasks_) tasks_->End();
   if (life_) life_->End();
+  if (tasks_) tasks_->End();  // the last objects may have begun some
   ReleaseAllPauses();
   while (!parts_.empty()) {
     parts_.back().forget();
