@@ -21,7 +21,7 @@ struct BotProfile {
   float BunkerSlitHitChance = 0.35f;
 };
 
-/// Somebody who plays: how well he aims, how fast he is, what he decides, and which help he takes.
+/// A player: how well he aims, how fast he is, what he decides, and which help he takes.
 struct Person {
   std::string_view name;
   float firstSpread = 3.5f;                // degrees by which the first shot at an enemy errs

@@ -16,7 +16,7 @@ class PiledTanks {
 
   /// After every frame.
   void Look(const World& level, float seconds);
-  /// The longest one so far, and where it was. Who falls tilts as well, so less than a second says nothing.
+  /// The longest one so far, and where it was. A falling tank tilts as well, so less than a second says nothing.
   const Pile& Worst() const { return worst_; }
 
  private:

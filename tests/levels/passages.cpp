@@ -186,7 +186,7 @@ TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
   Stay(6);
   Go("panel/garage", "garage/play");
   Stay(2);
-  Go("garage/play", Start);  // who goes there looks around first
+  Go("garage/play", Start);  // a player there looks around first
   drive();
   Publish(LevelCompletedCommand{false});
   Arrive("victory", "panel/map");

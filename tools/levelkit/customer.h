@@ -7,7 +7,7 @@
 #include "components/prelude.h"
 #include "engine/engine.h"
 
-/// What somebody does in the garage before a run, at its counters: takes his gifts, saves for the next tank, gives his
+/// What a player does in the garage before a run, at its counters: takes his gifts, saves for the next tank, gives his
 /// bulbs to the one that stands last in the garage, and drives the strongest.
 class Customer {
  public:

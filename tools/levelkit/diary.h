@@ -15,7 +15,7 @@ struct Rest {
   float seconds = 0, until = 0;  // and the place where it ended
 };
 
-/// What is wrong with the longest rest of a level and the next one; empty when the road is full enough. Whoever is in a
+/// What is wrong with the longest rest of a level and the next one; empty when the road is full enough. A player in a
 /// slower tank than the level is made for has more patience.
 std::string Complain(const Rest& longest, const Rest& next, float patience = 1);
 

@@ -18,7 +18,7 @@ using treadline::Player;
 
 namespace {
 
-constexpr float ShortestPile = 1.5f;                   // seconds; who falls rights himself
+constexpr float ShortestPile = 1.5f;                   // seconds; a falling tank rights itself
 constexpr float FewestStars = 2.1f, MostStars = 2.6f;  // of a person's win, over a campaign
 
 constexpr std::string_view NameOf(Player hand) {

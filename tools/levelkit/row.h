@@ -12,7 +12,7 @@
 #include "names.h"
 #include "players/person.h"
 
-/// What a level was to somebody who has played all levels before it and owns what he earned.
+/// What a level was to a person that has played all levels before it and owns what he earned.
 struct RowLevel {
   static constexpr int MostTries = 12;  // then he is moved on, so that one wall doesn't hide the others
   using Name = std::array<char, 40>;    // of a record

@@ -78,7 +78,7 @@ class Played {
   static constexpr size_t Whole = 30;  // levels of the shortest campaign
   static constexpr float Patience = 1.25f;
 
-  /// The one who needs no help, and must not be bored.
+  /// The one that needs no help, and must not be bored.
   bool IsGood() const { return who_.mostRevivals == 0; }
 
   static std::string Tries(Row row) {

@@ -116,7 +116,7 @@ struct Praised {
   int Hits = 0, Kills = 0;
 };
 
-/// A hit and a dead enemy since then show that there is nothing left to learn about the gun. To run somebody over is no
+/// A hit and a dead enemy since then show that there is nothing left to learn about the gun. To run an enemy over is no
 /// shot.
 bool CanShoot(const Lesson& lesson) {
   if (!HasGameplayStat(lesson.Level())) return false;

@@ -69,7 +69,7 @@ bool HasInMissionEntry(const TutorialSequence& lesson) {
   return std::ranges::any_of(lesson.Entries, IsInMission, &TutorialEntry::Type);
 }
 
-/// Who wins a level has learned what is taught there, but not yet got what is given.
+/// What a level teaches is learned when it is won; what it gives is still to come.
 bool HasPresent(const TutorialSequence& lesson) {
   const auto isPresent = [](TutorialEntryType type) { return type == ArmorPiercerShell || type == SmokeShell; };
   return std::ranges::any_of(lesson.Entries, isPresent, &TutorialEntry::Type);

@@ -12,7 +12,7 @@ namespace treadline {
 class NotificationGUI final : public ZarvSingleton<NotificationGUI, PopupGUI> {
  public:
   static constexpr ZarvSingletonAttribute Attribute{.KeepAcrossSceneLoads = true, .LoadFromTemplate = true};
-  Ref<Label> Text, NameText;  // filled by who shows it; without a name there is no plate for it
+  Ref<Label> Text, NameText;  // filled by the notice that it shows; without a name there is no plate for it
   static void Build(Object& root);
 
   /// What is to be done afterwards is done once.
