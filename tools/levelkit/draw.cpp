@@ -92,13 +92,7 @@ float EyeHeight(const LevelPlan& plan, float x) {
 
 /// Goes along the road while the game stands still.
 void DrawRoad(const LevelText& level, const LevelPlan& plan, Strip& strip) {
-  Engine engine{{.offscreen = true,
-                 .isTrial = true,
-                 .seed = 1,
-                 .width = ViewPixels,
-                 .height = ViewHeight,
-                 .shippedDir = DATA_DIR,
-                 .writtenDir = CONTENT_DIR}};
+  Engine engine(ConfigOfPictures(1, ViewPixels, ViewHeight));
   Graphics& graphics = engine.Get<Graphics>();
   graphics.SetWatched(false);
   RegisterStage();

@@ -62,13 +62,7 @@ void HideBanner(World& app) {
 }
 
 void Film(const LevelText& level, const FilmWishes& wishes, Reel& reel) {
-  Engine engine{{.offscreen = true,
-                 .isTrial = true,
-                 .seed = wishes.seed,
-                 .width = ViewWidth,
-                 .height = ViewHeight,
-                 .shippedDir = DATA_DIR,
-                 .writtenDir = CONTENT_DIR}};
+  Engine engine(ConfigOfPictures(wishes.seed, ViewWidth, ViewHeight));
   Graphics& graphics = engine.Get<Graphics>();
   graphics.SetWatched(false);
   RegisterStage();

@@ -16,6 +16,16 @@ constexpr std::array<int, 10> Digits{075557, 026227, 071747, 071717, 055711, 074
 
 }  // namespace
 
+engine::EngineConfig ConfigOfPictures(uint64_t seed, int width, int height) {
+  return {.offscreen = true,
+          .isTrial = true,
+          .seed = seed,
+          .width = width,
+          .height = height,
+          .shippedDir = DATA_DIR,
+          .writtenDir = CONTENT_DIR};
+}
+
 void Sheet::Fill(int left, int top, int width, int height, Color color) {
   for (int y = std::max(top, 0); y < std::min(top + height, height_); ++y) {
     for (int x = std::max(left, 0); x < std::min(left + width, width_); ++x) {

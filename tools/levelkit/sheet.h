@@ -3,8 +3,12 @@
 #include <cstdint>
 #include <filesystem>
 
+#include "engine/engine.h"
 #include "engine/texture.h"
 #include "jobs.h"
+
+/// A game that is opened to take pictures of it.
+engine::EngineConfig ConfigOfPictures(uint64_t seed, int width, int height);
 
 /// A picture that several processes fill, from the top down.
 class Sheet {

@@ -150,12 +150,7 @@ int DrawWords(CampaignTypeEnum campaign, const std::filesystem::path& file) {
     item.Words = {{name}};
   }
   const int height = static_cast<int>((plan.Sights.size() + Columns - 1) / Columns) * CellHeight;
-  Engine engine{{.offscreen = true,
-                 .isTrial = true,
-                 .width = Width,
-                 .height = height,
-                 .shippedDir = DATA_DIR,
-                 .writtenDir = CONTENT_DIR}};
+  Engine engine(ConfigOfPictures(1, Width, height));
   engine.Get<Graphics>().SetWatched(false);
   RegisterStage();
   engine.Get<Scenes>().Register(
