@@ -103,12 +103,10 @@ TEST_F(TextFaults, TextThatLeavesItsPlate) {
   EXPECT_TRUE(Faults().ends_with(" over the edge of box")) << Faults();
 }
 
-TEST_F(TextFaults, TextHalfUnderWhatLiesAbove) {
+TEST_F(TextFaults, TextUnderWhatLiesAbove) {
   AddText(*plate, {}, {500, 80}, "Achievements");
-  Object& notice = AddPlate(canvas, {100, 0}, {200, 100});
-  EXPECT_EQ(Faults(), "\"Achievements\" lies partly under box");
-  notice.Find<UiRect>()->sizeDelta.x = 1000;
-  EXPECT_EQ(Faults(), "") << "it is not seen at all";
+  AddPlate(canvas, {100, 0}, {200, 100});
+  EXPECT_EQ(Faults(), "\"Achievements\" lies under box");
 }
 
 TEST_F(TextFaults, OnlyWhatLiesBeforeADarkenedScreenCounts) {

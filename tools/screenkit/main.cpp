@@ -69,7 +69,7 @@ void FindFaults(const std::string& language, const Place& place, Notes& notes) {
                 for (int frame = 0; frame < UntilAllIsArranged; ++frame) engine.RunFrame();
                 for (const std::string& fault : FindTextFaults()) {
                   auto& shapes = faults[fmt::format("{}, {}: {}", language, screen, fault)];
-                  if (shapes.empty() || shapes.back() != shape.name) shapes.emplace_back(shape.name);
+                  if (std::ranges::find(shapes, shape.name) == shapes.end()) shapes.emplace_back(shape.name);
                 }
               };
               look(SmallestWindow);

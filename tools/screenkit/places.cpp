@@ -98,6 +98,20 @@ void ShowErrors(Tour& tour, std::initializer_list<TextKey> keys) {
   }
 }
 
+/// It lies over the scene, and over nothing that one reads.
+void ShowAchievements(Tour& tour) {
+  const Ref<AchievementEarnedGUI> banner = tour.Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
+  bool isFirst = true;
+  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
+    banner->Prepare(entry);
+    tour.engine.RunUntil([&] { return banner->IsLoaded(); }, 60);
+    banner->Show(HasInGame(tour.Level()));
+    std::exchange(isFirst, false) ? tour.Show("achievement") : tour.Check("achievement");
+  }
+  banner->Hide();
+  tour.Run(1);
+}
+
 void ShowScreensOfMenuAndLevels(Tour& tour) {
   tour.The<OptionsGUI>().Show();
   tour.Show("options");
@@ -129,6 +143,7 @@ void VisitMenu(Tour& tour) {
     tour.The<MainMenuWorldCanvas>().Controller->InstantTransition(campaign);
     tour.Show("menu, campaign " + std::to_string(campaign + 1));
   }
+  ShowAchievements(tour);
   ShowScreensOfMenuAndLevels(tour);
   ShowErrors(tour, {texts::error_no_disk_space, texts::error_not_saved, texts::error_insufficient_funds,
                     texts::error_rewarded_video_failed, texts::error_rewarded_video_unavailable});
@@ -157,7 +172,9 @@ template <int Campaign>
 void VisitMap(Tour& tour) {
   tour.Open(std::string(KorvathUtility::CampaignIdToMapAddress(Campaign)));
   tour.Show("map");
+  if (Campaign > 0) return;
   ShowErrors(tour, {texts::error_unlock_map_first});
+  ShowAchievements(tour);
 }
 
 std::vector<LocalizedText> LinesOfStories() {
@@ -230,6 +247,7 @@ void ShowGifts(Tour& tour) {
 void VisitGarage(Tour& tour) {
   tour.Open(KorvathUtility::LevelScene(Ardennek, 15));
   ShowTanks(tour);
+  ShowAchievements(tour);
   ShowScreensOfMenuAndLevels(tour);
   for (TankInformationGUI* card : tour.engine.Get<Scenes>().FindActive<TankInformationGUI>()) {
     tour.The<GarageUpgradeGUI>().Setup(card);
@@ -272,6 +290,7 @@ void ShowHints(Tour& tour) {
   SetHP(player, {GetHP(player).Value / 3});
   SetCaterpillarDamage(player, {1});
   tour.Show("fight, hurt");
+  ShowAchievements(tour);
   tour.Use(Device::Screen);
 }
 

@@ -76,7 +76,7 @@ struct ShownText {
   std::optional<Area> window;  // of the list in which it lies
   Vec2 scrolls{};              // 1 for the ways in which that list moves
   const Object* list = nullptr;
-  std::string cover;  // what hides a part of it
+  std::string cover;  // what hides it, or a part of it
 };
 
 float ShareOf(const Label& label, Vec2 room) { return label.shrinks ? label.text.ShareThatFits(room) : 1; }
@@ -167,14 +167,12 @@ class Reader {
     if (isPlate) Cover(area, rect.Owner());
   }
 
-  /// A plate that comes later hides what lies below it.
+  /// A plate that comes later hides what lies below it. It is there to be read: what isn't lies behind a darkened screen.
   void Cover(const Area& plate, const Object& object) {
-    std::erase_if(texts_, [&](ShownText& text) {
-      const Area common = plate.In(text.window ? text.ink.In(*text.window) : text.ink);
-      if (common.IsEmpty() || common.Size().x < Touch || common.Size().y < Touch) return false;
-      text.cover = object.name;
-      return plate.Excess(text.ink) < Touch;
-    });
+    for (ShownText& text : texts_) {
+      const Vec2 common = plate.In(text.window ? text.ink.In(*text.window) : text.ink).Size();
+      if (common.x > Touch && common.y > Touch) text.cover = object.name;
+    }
   }
 
   void MeetText(const UiRect& rect, const Label& label) {
@@ -220,7 +218,7 @@ class Reader {
     const Vec2 room = text.label->Owner().Find<UiRect>()->Local().size;
     if (text.label->shrinks && room.x > 0 && InkOf(*text.label, {{}, room}).size.x > room.x + Touch)
       Complain(text, "is too long for its room");
-    if (!text.cover.empty()) Complain(text, "lies partly under " + text.cover);
+    if (!text.cover.empty()) Complain(text, "lies under " + text.cover);
     JudgePlace(text);
   }
 
@@ -239,6 +237,7 @@ class Reader {
   }
 
   void JudgePair(const ShownText& below, const ShownText& above) {
+    if (!below.cover.empty()) return;
     const auto seen = [&](const ShownText& text) {
       return text.window && below.list != above.list ? text.ink.In(*text.window) : text.ink;
     };

@@ -30,7 +30,7 @@ void ErrorPopupGUI::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void ErrorPopupGUI::ShowError(Entity request) {
-  constexpr float Margin = 50, UsualSeconds = 2;
+  constexpr float Margin = 90, UsualSeconds = 2;
   CurrentErrorEntity = request;
   Owner().MoveLast();  // over any popup
   DescriptionText->text.Set(GetShowError(request).Content.View());
