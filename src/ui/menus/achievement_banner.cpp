@@ -70,10 +70,11 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     if (stage_ == Stage::Idle && (waiting_.empty() || HasOtherThingsToSee())) return;
     const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
     if (!banner) return;
-    if (stage_ == Stage::Shown && HasOtherThingsToSee()) {
+    if (stage_ == Stage::Shown && (HasOtherThingsToSee() || IsFight() != isInFight_)) {
+      constexpr float UntilHidden = 0.4f;
       banner->Hide();
       waiting_.push_front(record_);
-      stage_ = Stage::Idle;
+      Begin(Stage::Idle, UntilHidden);
     } else {
       Advance(*banner);
     }
@@ -84,6 +85,8 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     const World& level = universe_.SimulationWorld;
     return IsTeaching(level) || (level && HasGameplayStatReward(level)) || IsBelowPopup();
   }
+
+  bool IsFight() const { return universe_.SimulationWorld && HasInGame(universe_.SimulationWorld); }
 
   /// Until its run begins or its workshop is there, a level isn't seen, and the banner has no place in it.
   bool IsSceneOpening() const {
@@ -112,6 +115,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     left_ -= GetDeltaTime(world).Scaled;
     switch (stage_) {
       case Stage::Idle:
+        if (left_ > 0) return;
         record_ = waiting_.front();
         waiting_.pop_front();
         if (!HasAchievementCompleted(record_)) return;  // another save was read
@@ -120,7 +124,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
         return;
       case Stage::Loading:
         if (!banner.IsLoaded() || IsSceneOpening()) return;
-        banner.Show(HasInGame(universe_.SimulationWorld));
+        banner.Show(isInFight_ = IsFight());
         return Begin(Stage::Shown, ShownSeconds);
       case Stage::Shown:
         if (left_ > 0 && !banner.IsClicked()) return;
@@ -144,7 +148,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   Stage stage_ = Stage::Idle;
   float left_ = 0;  // of the stage, while the game runs
   float untilLook_ = 0;
-  bool isBelowPopup_ = false;
+  bool isBelowPopup_ = false, isInFight_ = false;
 };
 SYSTEM(AchievementDisplaySystem)
 
