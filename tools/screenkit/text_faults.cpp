@@ -5,10 +5,9 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <string_view>
-#include <typeinfo>
 
 #include "engine/app.h"
+#include "engine/camera.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/text.h"
@@ -48,12 +47,18 @@ float PixelsPerUnit() {
   return std::min(screen.x / 1920, screen.y / 1080);
 }
 
-/// In units.
-Area OnScreen(const UiRect& rect, Rect part) {
+/// In units; what stands in the world is seen by the camera.
+Area OnScreen(const Object& object, Rect part, bool isInWorld) {
+  const Camera* camera = isInWorld ? Engine::Current().Get<Graphics>().MainCamera() : nullptr;
   Area area;
-  for (const Vec2 corner : {part.min, part.Max(), Vec2(part.min.x, part.Max().y), Vec2(part.Max().x, part.min.y)})
-    area.Add(Vec2(rect.Owner().World().Apply({corner.x, corner.y, 0})) / PixelsPerUnit());
+  for (const Vec2 corner : {part.min, part.Max(), Vec2(part.min.x, part.Max().y), Vec2(part.Max().x, part.min.y)}) {
+    const Vec3 place = object.World().Apply({corner.x, corner.y, 0});
+    area.Add(Vec2(camera ? camera->ToScreen(place) : place) / PixelsPerUnit());
+  }
   return area;
+}
+Area OnScreen(const UiRect& rect, Rect part) {
+  return OnScreen(rect.Owner(), part, rect.OnCanvas()->mode == CanvasMode::World);
 }
 Area OnScreen(const UiRect& rect) { return OnScreen(rect, rect.Local()); }
 
@@ -82,11 +87,11 @@ struct ShownText {
 float ShareOf(const Label& label, Vec2 room) { return label.shrinks ? label.text.ShareThatFits(room) : 1; }
 
 /// Where the letters of a text have ink, in the units of its rectangle.
-Rect InkOf(const Label& label, Rect room) {
-  const float share = ShareOf(label, room.size);
-  const float margin = LetterField::Reach / 48.0f * label.text.style.size * share;
+Rect InkOf(const TextBlock& text, Rect room, float share) {
+  constexpr float PixelsOfLetter = 48;  // in the picture of one
+  const float margin = LetterField::Reach / PixelsOfLetter * text.style.size * share;
   Area ink;
-  for (const TextBlock::Piece& piece : label.text.Pieces(room.size.x / share)) {
+  for (const TextBlock::Piece& piece : text.Pieces(room.size.x / share)) {
     const float around = piece.isLetter ? margin : 0;
     ink.Add(share * piece.where.min + around);
     ink.Add(share * piece.where.Max() - around);
@@ -94,10 +99,11 @@ Rect InkOf(const Label& label, Rect room) {
   if (ink.IsEmpty()) return {};
   return {room.min + room.size / 2.0f + ink.low, ink.Size()};
 }
+Rect InkOf(const Label& label, Rect room) { return InkOf(label.text, room, ShareOf(label, room.size)); }
 
-std::string Quoted(const Label& label) {
+std::string Quoted(const TextBlock& block) {
   constexpr size_t Longest = 60;
-  std::string text = label.text.Get();
+  std::string text = block.Get();
   std::ranges::replace(text, '\n', ' ');
   if (text.size() > Longest) {
     size_t end = Longest;
@@ -134,10 +140,8 @@ std::string MissingLetters(const TextBlock& text) {
 class Reader {
  public:
   std::vector<std::string> Read() {
-    for (const Canvas* canvas : Engine::Current().Get<Ui>().Canvases()) {
-      if (canvas->mode != CanvasMode::Overlay) continue;
-      Walk(canvas->Owner(), *canvas);
-    }
+    for (const WorldText* text : Engine::Current().Get<Scenes>().FindActive<WorldText>()) JudgeInWorld(*text);
+    for (const Canvas* canvas : Engine::Current().Get<Ui>().Canvases()) Walk(canvas->Owner(), *canvas);
     for (const ShownText& text : texts_) Judge(text);
     for (size_t i = 0; i < texts_.size(); ++i)
       for (size_t j = i + 1; j < texts_.size(); ++j) JudgePair(texts_[i], texts_[j]);
@@ -167,7 +171,8 @@ class Reader {
     if (isPlate) Cover(area, rect.Owner());
   }
 
-  /// A plate that comes later hides what lies below it. It is there to be read: what isn't lies behind a darkened screen.
+  /// A plate that comes later hides what lies below it. It is there to be read: what isn't lies behind a darkened
+  /// screen.
   void Cover(const Area& plate, const Object& object) {
     for (ShownText& text : texts_) {
       const Vec2 common = plate.In(text.window ? text.ink.In(*text.window) : text.ink).Size();
@@ -179,8 +184,8 @@ class Reader {
     const Rect room = rect.Local(), ink = InkOf(label, room);
     if (ink.size == Vec2(0)) return;
     ShownText text{&label, OnScreen(rect, ink), 0, {}, {}, nullptr, {}};
-    const Vec3 up = rect.Owner().World().axes[1];
-    text.size = label.text.style.size * ShareOf(label, room.size) * glm::length(up) / PixelsPerUnit();
+    const float letters = label.text.style.size * ShareOf(label, room.size);
+    text.size = OnScreen(rect, {{}, Vec2(letters)}).Size().y;
     for (const Object* above = rect.Owner().Parent(); above != nullptr; above = above->Parent()) {
       const auto* list = above->Find<ScrollView>();
       if (!list) continue;
@@ -204,7 +209,26 @@ class Reader {
     return {{0, 0}, screen / PixelsPerUnit()};
   }
 
-  void Complain(const ShownText& text, const std::string& what) { faults_.push_back(Quoted(*text.label) + " " + what); }
+  void Complain(const TextBlock& text, const std::string& what) { faults_.push_back(Quoted(text) + " " + what); }
+  void Complain(const ShownText& text, const std::string& what) { Complain(text.label->text, what); }
+
+  /// What is written on boards, whether they are in sight or not.
+  void JudgeInWorld(const WorldText& text) {
+    constexpr float Rim = 0.04f;  // of a board
+    if (text.color.a * text.text.style.color.a < Seen) return;
+    if (const std::string missing = MissingLetters(text.text); !missing.empty())
+      Complain(text.text, "misses the letters " + missing);
+    const Area ink = OnScreen(text.Owner(), InkOf(text.text, {}, 1), true);
+    for (const Object* above = text.Owner().Parent(); above != nullptr; above = above->Parent()) {
+      const auto* board = above->Find<SpriteDrawable>();
+      if (!board || !board->sprite) continue;
+      const Vec2 size = board->sprite->Size();
+      const Area plate = OnScreen(*above, {-board->sprite->pivot * size, size}, true);
+      if (!plate.Contains(ink.Middle())) continue;
+      if (plate.Excess(ink) > -Rim * plate.Size().x) Complain(text.text, "is too long for " + above->name);
+      return;
+    }
+  }
 
   void Judge(const ShownText& text) {
     if (const std::string missing = MissingLetters(text.label->text); !missing.empty())
@@ -242,7 +266,7 @@ class Reader {
       return text.window && below.list != above.list ? text.ink.In(*text.window) : text.ink;
     };
     const Area common = seen(below).In(seen(above));
-    if (common.Size().x > Touch && common.Size().y > Touch) Complain(below, "touches " + Quoted(*above.label));
+    if (common.Size().x > Touch && common.Size().y > Touch) Complain(below, "touches " + Quoted(above.label->text));
   }
 
   std::vector<ShownText> texts_;
