@@ -27,11 +27,12 @@
 namespace {
 
 constexpr const char* Help =
-    R"(tools/screens [LANGUAGE ...] [--pictures FOLDER]
+    R"(tools/screens [LANGUAGE ...] [--pictures FOLDER] [--only garage]
 
   Goes through every screen in these languages, or in all of them, at 16:9, 4:3, 21:9 and in the smallest window, and
   names texts that miss letters, are too small, touch each other, leave their plate or are cut off.
   --pictures writes a sheet of all screens there for each language and shape of the screen
+  --only goes to one part of the game: menu, map, garage, opening, fight, victory, defeat, credits
   --sample looks at few languages only, unless ./check --all asks for all
 )";
 
@@ -81,8 +82,7 @@ void FindFaults(const std::string& language, const Place& place, Notes& notes) {
   notes.isDone = true;
 }
 
-int CheckAll(const std::vector<std::string>& languages) {
-  const std::span<const Place> places = Places();
+int CheckAll(const std::vector<std::string>& languages, std::span<const Place> places) {
   SharedRow<Notes> notes(languages.size() * places.size());
   DoInProcesses(notes.All().size(), Jobs(),
                 [&](size_t i) { FindFaults(languages[i / places.size()], places[i % places.size()], notes[i]); });
@@ -110,14 +110,15 @@ void Write(const std::string& name) {
   caption->text.Set(name);
 }
 
-int DrawAll(const std::vector<std::string>& languages, const std::filesystem::path& folder) {
+int DrawAll(const std::vector<std::string>& languages, std::span<const Place> places,
+            const std::filesystem::path& folder) {
   std::filesystem::create_directories(folder);
   int code = 0;
   for (const std::string& language : languages) {
     for (const Shape& shape : Shapes) {
       const Arrangement layout{shape.width, shape.height, 2, 4};
       std::vector<Reel> reels;
-      for (size_t i = 0; i < Places().size(); ++i) reels.emplace_back(layout);
+      for (size_t i = 0; i < places.size(); ++i) reels.emplace_back(layout);
       DoInProcesses(reels.size(), Jobs(), [&](size_t i) {
         Tour tour(ConfigOfPictures(1, shape.width, shape.height), language,
                   [&](const std::string& screen, bool isForPictures) {
@@ -127,7 +128,7 @@ int DrawAll(const std::vector<std::string>& languages, const std::filesystem::pa
                     reels[i].Add(engine::Engine::Current().Get<engine::Graphics>().CapturePixels());
                   });
         tour.engine.Get<engine::Graphics>().SetWatched(false);
-        Places()[i].visit(tour);
+        places[i].visit(tour);
       });
       std::string name = fmt::format("{}-{}.png", language, shape.name);
       std::ranges::replace(name, ':', 'x');
@@ -156,6 +157,7 @@ std::vector<std::string> Sample(const std::vector<std::string>& all) {
 
 int main(int count, char** arguments) {
   std::vector<std::string> languages;
+  std::vector<Place> places(Places().begin(), Places().end());
   std::filesystem::path pictures;
   const std::vector<std::string> all = AllLanguages();
   for (int i = 1; i < count; ++i) {
@@ -164,6 +166,9 @@ int main(int count, char** arguments) {
       if (std::getenv("TREADLINE_TESTS") == nullptr) languages = Sample(all);
     } else if (word == "--pictures" && i + 1 < count) {
       pictures = arguments[++i];
+    } else if (word == "--only" && i + 1 < count) {
+      const std::string_view part = arguments[++i];
+      std::erase_if(places, [&](const Place& place) { return !place.name.starts_with(part); });
     } else if (std::ranges::find(all, word) != all.end()) {
       languages.push_back(word);
     } else {
@@ -172,5 +177,5 @@ int main(int count, char** arguments) {
     }
   }
   if (languages.empty()) languages = all;
-  return pictures.empty() ? CheckAll(languages) : DrawAll(languages, pictures);
+  return pictures.empty() ? CheckAll(languages, places) : DrawAll(languages, places, pictures);
 }

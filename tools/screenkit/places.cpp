@@ -404,9 +404,12 @@ void VisitCredits(Tour& tour) {
 }
 
 constexpr Place Visited[] = {
-    {"menu", VisitMenu},       {"map 1", VisitMap<0>}, {"map 2", VisitMap<1>},    {"map 3", VisitMap<2>},
-    {"map 4", VisitMap<3>},    {"map 5", VisitMap<4>}, {"garage", VisitGarage},   {"other garages", VisitOtherGarages},
-    {"opening", VisitOpening}, {"fight", VisitFight},  {"victory", VisitVictory}, {"defeat", VisitDefeat},
+    {"menu", VisitMenu},       {"map 1", VisitMap<0>},
+    {"map 2", VisitMap<1>},    {"map 3", VisitMap<2>},
+    {"map 4", VisitMap<3>},    {"map 5", VisitMap<4>},
+    {"garage", VisitGarage},   {"garage of others", VisitOtherGarages},
+    {"opening", VisitOpening}, {"fight", VisitFight},
+    {"victory", VisitVictory}, {"defeat", VisitDefeat},
     {"credits", VisitCredits},
 };
 

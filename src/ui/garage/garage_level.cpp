@@ -1,5 +1,6 @@
 #include "ui/garage/garage_level.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "components/player.h"
@@ -27,7 +28,10 @@ void GarageMapBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void GarageMapBehaviour::Write() {
-  Owner().FindBelow<WorldText>()->text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+  constexpr float Room = 3.2f, Letters = 0.9f;  // of the board
+  TextBlock& text = Owner().FindBelow<WorldText>()->text;
+  text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+  text.style.size = std::min(Letters, Room * text.style.size / text.Preferred().x);
 }
 
 void GarageLevelGUI::Build(Object& place, TextKey campaign) {
