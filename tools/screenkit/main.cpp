@@ -172,7 +172,7 @@ int main(int count, char** arguments) {
     } else if (std::ranges::find(all, word) != all.end()) {
       languages.push_back(word);
     } else {
-      std::fputs(Help, stderr);
+      std::fprintf(stderr, "what is %s?\n\n%s", word.c_str(), Help);
       return 2;
     }
   }

@@ -132,6 +132,7 @@ void ShowScreensOfMenuAndLevels(Tour& tour) {
   tour.CloseAll();
   tour.Level().Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
   tour.Show("shop", 2);
+  ShowErrors(tour, {texts::error_insufficient_funds});
   tour.CloseAll();
   tour.Level().Publish(ShowPlayerXpInfoCommand{});
   tour.Show("experience");
@@ -275,9 +276,11 @@ void VisitGarage(Tour& tour) {
     tour.The<GarageUpgradeGUI>().Setup(card);
     tour.Show("upgrade");
   }
+  ShowErrors(tour, {texts::error_insufficient_funds});
   tour.CloseAll();
   tour.The<CamouflageSelectorGUI>().Show();
   tour.Show("paints");
+  ShowErrors(tour, {texts::error_insufficient_funds});
   tour.The<CamouflageSelectorGUI>().OnCloseButton();
   tour.Run(1);
   ShowGifts(tour);
@@ -285,6 +288,7 @@ void VisitGarage(Tour& tour) {
   tour.Show("start of a mission");
   tour.First<BulletDisplayGUI>().Owner().Find<Button>()->clicked();
   tour.Show("purchase of shells");
+  ShowErrors(tour, {texts::error_insufficient_funds});
   tour.CloseAll();
   tour.The<ControlOverviewGUI>().Show();
   tour.Show("ways to fire");
