@@ -97,6 +97,19 @@ TEST_F(TextFaults, TextsThatTouch) {
   EXPECT_EQ(Faults(), "\"Drive\" touches \"Aim\"");
 }
 
+TEST_F(TextFaults, TextThatRunsIntoAPicture) {
+  const auto addIcon = [&](Vec2 place) {
+    AddBox(*plate, place, {80, 80}).Add<Image>().sprite = AssetRef<Sprite>("interface", "icon-star").Wait();
+  };
+  AddText(*plate, {}, {400, 80}, "Three stars");
+  addIcon({-170, 0});
+  EXPECT_EQ(Faults(), "");
+  addIcon({110, 0});
+  EXPECT_EQ(Faults(), "\"Three stars\" runs into box");
+  AddText(*plate, {-170, -20}, {70, 40}, "3", 40);
+  EXPECT_EQ(Faults(), "\"Three stars\" runs into box") << "a number stands on its icon";
+}
+
 TEST_F(TextFaults, TextThatLeavesItsPlate) {
   Label& label = AddText(*plate, {}, {100, 80}, "This is a good deal longer than its plate");
   label.shrinks = label.text.style.wrap = false;

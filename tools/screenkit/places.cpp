@@ -39,6 +39,7 @@
 #include "ui/garage/gift_box.h"
 #include "ui/garage/supply_drop_gui.h"
 #include "ui/garage/upgrade_popup.h"
+#include "ui/hud/control_hints.h"
 #include "ui/hud/control_overview.h"
 #include "ui/hud/objectives.h"
 #include "ui/hud/refill_offers.h"
@@ -316,6 +317,12 @@ void ShowHints(Tour& tour) {
   SetHP(player, {GetHP(player).Value / 3});
   SetCaterpillarDamage(player, {1});
   tour.Show("fight, hurt");
+  for (const TextKey way : {texts::fire_mode_instant, texts::fire_mode_button_aim}) {
+    for (FireModeLabel* hint : tour.engine.Get<Scenes>().FindActive<FireModeLabel>())
+      hint->Owner().Find<LocalizedLabel>()->Bind(LocalizedText(way));
+    tour.Run(0.1f);
+    tour.Check("fight, hurt");
+  }
   ShowAchievements(tour);
   tour.Use(Device::Screen);
 }

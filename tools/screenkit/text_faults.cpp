@@ -73,15 +73,33 @@ float AlphaOf(const Object& object) {
   return alpha;
 }
 
+/// A window on something longer.
+struct List {
+  const Object* object;
+  Area window;
+  Vec2 scrolls;  // 1 for the ways in which it moves
+};
+
+std::optional<List> ListAround(const Object& object) {
+  for (const Object* above = object.Parent(); above != nullptr; above = above->Parent())
+    if (const auto* view = above->Find<ScrollView>())
+      return List{above, OnScreen(*above->Find<UiRect>()), {view->horizontal, view->vertical}};
+  return {};
+}
+
 /// A text as it is drawn.
 struct ShownText {
   const Label* label;
   Area ink;
-  float size;                  // of its letters, in units
-  std::optional<Area> window;  // of the list in which it lies
-  Vec2 scrolls{};              // 1 for the ways in which that list moves
-  const Object* list = nullptr;
-  std::string cover;  // what hides it, or a part of it
+  float size;  // of its letters, in units
+  std::optional<List> list = {};
+  std::string cover = {};  // what hides it, or a part of it
+  Area Seen() const { return list ? ink.In(list->window) : ink; }
+};
+
+struct ShownPicture {
+  const Object* object;
+  Area area;
 };
 
 float ShareOf(const Label& label, Vec2 room) { return label.shrinks ? label.text.ShareThatFits(room) : 1; }
@@ -143,6 +161,8 @@ class Reader {
     for (const WorldText* text : Engine::Current().Get<Scenes>().FindActive<WorldText>()) JudgeInWorld(*text);
     for (const Canvas* canvas : Engine::Current().Get<Ui>().Canvases()) Walk(canvas->Owner(), *canvas);
     for (const ShownText& text : texts_) Judge(text);
+    for (const ShownText& text : texts_)
+      for (const ShownPicture& picture : pictures_) JudgePair(text, picture);
     for (size_t i = 0; i < texts_.size(); ++i)
       for (size_t j = i + 1; j < texts_.size(); ++j) JudgePair(texts_[i], texts_[j]);
     return std::move(faults_);
@@ -165,43 +185,44 @@ class Reader {
     const auto* picture = dynamic_cast<const Image*>(&graphic);
     if (!picture) return;
     const Area area = OnScreen(rect);
-    if (area.Excess(Screen()) <= 1) return texts_.clear();  // all else lies behind it
-    const bool isPlate =
-        picture->sprite && std::ranges::any_of(picture->sprite->slice, [](float edge) { return edge > 0; });
-    if (isPlate) Cover(area, rect.Owner());
+    if (area.Excess(Screen()) <= 1) {  // all else lies behind it
+      texts_.clear();
+      pictures_.clear();
+      return;
+    }
+    if (!picture->sprite) return;
+    const std::optional<List> list = ListAround(rect.Owner());
+    const bool isPlate = std::ranges::any_of(picture->sprite->slice, [](float edge) { return edge > 0; });
+    if (isPlate)
+      Cover(area, rect.Owner());
+    else
+      pictures_.push_back({&rect.Owner(), list ? area.In(list->window) : area});
   }
 
   /// A plate that comes later hides what lies below it. It is there to be read: what isn't lies behind a darkened
   /// screen.
   void Cover(const Area& plate, const Object& object) {
     for (ShownText& text : texts_) {
-      const Vec2 common = plate.In(text.window ? text.ink.In(*text.window) : text.ink).Size();
+      const Vec2 common = plate.In(text.Seen()).Size();
       if (common.x > Touch && common.y > Touch) text.cover = object.name;
     }
+    std::erase_if(pictures_, [&](const ShownPicture& picture) { return !plate.In(picture.area).IsEmpty(); });
   }
 
   void MeetText(const UiRect& rect, const Label& label) {
     const Rect room = rect.Local(), ink = InkOf(label, room);
     if (ink.size == Vec2(0)) return;
-    ShownText text{&label, OnScreen(rect, ink), 0, {}, {}, nullptr, {}};
     const float letters = label.text.style.size * ShareOf(label, room.size);
-    text.size = OnScreen(rect, {{}, Vec2(letters)}).Size().y;
-    for (const Object* above = rect.Owner().Parent(); above != nullptr; above = above->Parent()) {
-      const auto* list = above->Find<ScrollView>();
-      if (!list) continue;
-      text.window = OnScreen(*above->Find<UiRect>());
-      text.scrolls = {list->horizontal, list->vertical};
-      text.list = above;
-      break;
-    }
-    if (IsAside(text)) return;
-    texts_.push_back(text);
+    const ShownText text{&label, OnScreen(rect, ink), OnScreen(rect, {{}, Vec2(letters)}).Size().y,
+                         ListAround(rect.Owner())};
+    if (!IsAside(text)) texts_.push_back(text);
   }
 
   /// It waits outside the screen, or in a list where that doesn't move.
   static bool IsAside(const ShownText& text) {
-    const Area seen = text.ink.In(text.window.value_or(Screen()));
-    return (seen.Size().x <= 0 && text.scrolls.x == 0) || (seen.Size().y <= 0 && text.scrolls.y == 0);
+    const Vec2 seen = text.ink.In(text.list ? text.list->window : Screen()).Size();
+    const Vec2 scrolls = text.list ? text.list->scrolls : Vec2(0);
+    return (seen.x <= 0 && scrolls.x == 0) || (seen.y <= 0 && scrolls.y == 0);
   }
 
   static Area Screen() {
@@ -235,10 +256,11 @@ class Reader {
       Complain(text, "misses the letters " + missing);
     if (const float pixels = text.size * PixelsPerUnit(); pixels < SmallestLetters)
       Complain(text, fmt::format("has letters of {:.1f} pixels", pixels));
-    const Area bounds = text.window.value_or(Screen());
-    const Vec2 out = glm::max(bounds.low - text.ink.low, text.ink.high - bounds.high) * (Vec2(1) - text.scrolls);
+    const Area bounds = text.list ? text.list->window : Screen();
+    const Vec2 stands = Vec2(1) - (text.list ? text.list->scrolls : Vec2(0));
+    const Vec2 out = glm::max(bounds.low - text.ink.low, text.ink.high - bounds.high) * stands;
     if (std::max(out.x, out.y) > 1)
-      Complain(text, fmt::format("is cut off at the edge of the {}", text.window ? "list" : "screen"));
+      Complain(text, fmt::format("is cut off at the edge of the {}", text.list ? "list" : "screen"));
     const Vec2 room = text.label->Owner().Find<UiRect>()->Local().size;
     if (text.label->shrinks && room.x > 0 && InkOf(*text.label, {{}, room}).size.x > room.x + Touch)
       Complain(text, "is too long for its room");
@@ -262,14 +284,22 @@ class Reader {
 
   void JudgePair(const ShownText& below, const ShownText& above) {
     if (!below.cover.empty()) return;
-    const auto seen = [&](const ShownText& text) {
-      return text.window && below.list != above.list ? text.ink.In(*text.window) : text.ink;
-    };
-    const Area common = seen(below).In(seen(above));
+    const bool areTogether = below.list && above.list && below.list->object == above.list->object;
+    const Area common = areTogether ? below.ink.In(above.ink) : below.Seen().In(above.Seen());
     if (common.Size().x > Touch && common.Size().y > Touch) Complain(below, "touches " + Quoted(above.label->text));
   }
 
+  /// A number may stand on its icon, and a name on its picture; a word that begins beside one ends there.
+  void JudgePair(const ShownText& text, const ShownPicture& picture) {
+    constexpr float OnIt = 0.6f, Rim = 0.2f;  // of the text; of the picture, where it may be empty
+    if (text.label->Owner().IsBelow(*picture.object)) return;
+    const Vec2 common = text.Seen().In(picture.area).Size(), whole = text.ink.Size(), size = picture.area.Size();
+    const bool isBeside = common.x < OnIt * whole.x && common.y > Rim * std::min(whole.y, size.y);
+    if (isBeside && common.x > Rim * size.x) Complain(text, "runs into " + picture.object->name);
+  }
+
   std::vector<ShownText> texts_;
+  std::vector<ShownPicture> pictures_;
   std::vector<std::string> faults_;
 };
 
