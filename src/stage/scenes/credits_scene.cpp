@@ -1,5 +1,6 @@
 #include "stage/scenes/credits_scene.h"
 
+#include <algorithm>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -58,7 +59,8 @@ void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
   constexpr int Order = -150;
   Object& board = scene.Create("board");
   board.SetPosition(Vec3(foot, 0));
-  AddSprite(board, "credits", "billboard", Order);
+  constexpr float Planks = 0.88f;  // without their rough ends
+  const float room = Planks * AddSprite(board, "credits", "billboard", Order).sprite->Size().x;
   float y = Middle + Spacing * (Heading + Text * static_cast<float>(lines.size() - 1)) / 2;
   for (size_t i = 0; i < lines.size(); ++i) {
     const float size = i == 0 ? Heading : Text;
@@ -70,6 +72,7 @@ void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
     text.text.style.color = i == 0 ? Amber : Paper;
     text.text.style.wrap = false;
     text.text.Set(lines[i]);
+    text.text.style.size *= std::min(1.0f, room / text.text.Preferred().x);
     text.order = Order + 1;
   }
 }
