@@ -78,7 +78,9 @@ TEST_F(LocalizationTest, NumbersAreWrittenAsInEachLanguage) {
                            {"hi", "1,234", "-12,34,568", "12.5%"},
                            {"de", "1.234", "-1.234.568", "12,5\u00A0%"},
                            {"fr", "1\u202F234", "-1\u202F234\u202F568", "12,5\u202F%"},
-                           {"es", "1234", "-1.234.568", "12,5\u00A0%"}}) {
+                           {"es", "1234", "-1.234.568", "12,5\u00A0%"},
+                           {"pl", "1234", "-1\u00A0234\u00A0568", "12,5%"},
+                           {"tr", "1.234", "-1.234.568", "%12,5"}}) {
     texts.Select(each.code);
     EXPECT_EQ(texts.Amount(1234), each.thousand) << each.code;
     EXPECT_EQ(texts.Amount(-1234567.8), each.million) << each.code;

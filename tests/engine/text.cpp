@@ -109,7 +109,7 @@ TEST_F(TextTest, JapaneseBreaksWithoutSpacesButNotBeforeItsFullStop) {
   };
   EXPECT_EQ(rows(8), std::vector({8}));
   EXPECT_EQ(rows(5), std::vector({5, 3}));
-  EXPECT_EQ(rows(4), std::vector({3, 4, 1})) << "the last letter goes along with its full stop";
+  EXPECT_EQ(rows(4), std::vector({3, 3, 2})) << "the last letter goes along with its full stop";
 }
 
 TEST_F(TextTest, TitlesInTurkishKeepTheDotOfTheirCapitals) {

@@ -80,16 +80,16 @@ std::string TakeWord(std::string_view& line) {
 
 /// Learns it from how a language writes 1234 and 1234567.8 percent.
 std::optional<NumberStyle> LearnStyle(std::string_view thousand, std::string_view share) {
-  const auto place = [&](char digit) { return share.find(digit); };
-  const size_t places[] = {place('1'), place('2'), place('5'), place('7'), place('8')};
-  if (std::ranges::find(places, share.npos) != std::end(places) || !std::ranges::is_sorted(places)) return {};
-  const auto [one, two, five, seven, eight] = places;
+  constexpr std::string_view Digits = "0123456789";
+  const size_t first = share.find_first_of(Digits), seven = share.find('7'), eight = share.find('8');
+  const size_t gap = share.find_first_not_of(Digits, first), next = share.find_first_of(Digits, gap);
+  if (first == share.npos || next == share.npos || next >= seven || seven >= eight || eight == share.npos) return {};
   NumberStyle style;
-  style.beforeShare = share.substr(0, one);
-  style.separator = share.substr(one + 1, two - one - 1);
+  style.beforeShare = share.substr(0, first);
+  style.separator = share.substr(gap, next - gap);
+  style.highGroup = share.find_first_not_of(Digits, next) - next;
   style.decimalPoint = share.substr(seven + 1, eight - seven - 1);
   style.afterShare = share.substr(eight + 1);
-  style.highGroup = share.find(style.separator, two) - two;
   style.fewestDigits = thousand == "1234" ? 5 : 4;
   return style;
 }
