@@ -21,6 +21,7 @@ namespace {
 
 constexpr float Seen = 0.3f;           // what is fainter is on its way out, or a decoration
 constexpr float SmallestLetters = 11;  // pixels
+constexpr float SmallestSigns = 12;    // those of East Asia have many strokes
 constexpr float Edge = 2;              // units: marks above and below letters may reach so far over a plate
 constexpr float Touch = 3;             // so many units may lie over each other: letters have no ink in their corners
 
@@ -129,6 +130,13 @@ std::string Quoted(const TextBlock& block) {
     text = text.substr(0, end) + " ...";
   }
   return '"' + text + '"';
+}
+
+float SmallestOf(const TextBlock& text) {
+  constexpr uint8_t First = 0xE3, Last = 0xED;  // bytes with which their signs begin
+  const bool hasSigns = std::ranges::any_of(
+      text.Get(), [](char byte) { return static_cast<uint8_t>(byte) >= First && static_cast<uint8_t>(byte) <= Last; });
+  return hasSigns ? SmallestSigns : SmallestLetters;
 }
 
 /// Letters that no font has; an author sees them as boxes.
@@ -254,7 +262,7 @@ class Reader {
   void Judge(const ShownText& text) {
     if (const std::string missing = MissingLetters(text.label->text); !missing.empty())
       Complain(text, "misses the letters " + missing);
-    if (const float pixels = text.size * PixelsPerUnit(); pixels < SmallestLetters)
+    if (const float pixels = text.size * PixelsPerUnit(); pixels < SmallestOf(text.label->text))
       Complain(text, fmt::format("has letters of {:.1f} pixels", pixels));
     const Area bounds = text.list ? text.list->window : Screen();
     const Vec2 stands = Vec2(1) - (text.list ? text.list->scrolls : Vec2(0));
