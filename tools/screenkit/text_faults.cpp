@@ -153,10 +153,11 @@ std::string MissingLetters(const TextBlock& text) {
     char32_t letter = length == 1 ? lead : lead & (0x7Fu >> length);
     for (size_t next = i + 1; next < i + length && next < bytes.size(); ++next)
       letter = letter << 6 | (static_cast<uint8_t>(bytes[next]) & 0x3F);
-    const bool isDrawn = letter >= ' ' && !(letter >= 0x200B && letter <= 0x200D);
+    // A blank of another width is made from the usual one.
+    const bool isBlank = letter <= ' ' || letter == 0xA0 || (letter >= 0x2000 && letter <= 0x200D) || letter == 0x202F;
     const bool isKnown = isIn(text.style.font, letter) ||
                          std::ranges::any_of(others, [&](const auto& font) { return isIn(font, letter); });
-    if (isDrawn && !isKnown) missing += bytes.substr(i, length);
+    if (!isBlank && !isKnown) missing += bytes.substr(i, length);
     i += length;
   }
   return missing;
