@@ -21,6 +21,7 @@ namespace {
 
 constexpr float Seen = 0.3f;           // what is fainter is on its way out, or a decoration
 constexpr float SmallestLetters = 11;  // pixels
+constexpr float SmallestSigns = 12;    // those of East Asia have many strokes
 constexpr float Edge = 2;              // units: marks above and below letters may reach so far over a plate
 constexpr float Touch = 3;             // so many units may lie over each other: letters have no ink in their corners
 
@@ -131,6 +132,13 @@ std::string Quoted(const TextBlock& block) {
   return '"' + text + '"';
 }
 
+float SmallestOf(const TextBlock& text) {
+  constexpr uint8_t First = 0xE3, Last = 0xED;  // bytes with which their signs begin
+  const bool hasSigns = std::ranges::any_of(
+      text.Get(), [](char byte) { return static_cast<uint8_t>(byte) >= First && static_cast<uint8_t>(byte) <= Last; });
+  return hasSigns ? SmallestSigns : SmallestLetters;
+}
+
 /// Letters that no font has; an author sees them as boxes.
 std::string MissingLetters(const TextBlock& text) {
   const auto isIn = [](const std::shared_ptr<Font>& font, char32_t letter) {
@@ -145,10 +153,11 @@ std::string MissingLetters(const TextBlock& text) {
     char32_t letter = length == 1 ? lead : lead & (0x7Fu >> length);
     for (size_t next = i + 1; next < i + length && next < bytes.size(); ++next)
       letter = letter << 6 | (static_cast<uint8_t>(bytes[next]) & 0x3F);
-    const bool isDrawn = letter >= ' ' && !(letter >= 0x200B && letter <= 0x200D);
+    // A blank of another width is made from the usual one.
+    const bool isBlank = letter <= ' ' || letter == 0xA0 || (letter >= 0x2000 && letter <= 0x200D) || letter == 0x202F;
     const bool isKnown = isIn(text.style.font, letter) ||
                          std::ranges::any_of(others, [&](const auto& font) { return isIn(font, letter); });
-    if (isDrawn && !isKnown) missing += bytes.substr(i, length);
+    if (!isBlank && !isKnown) missing += bytes.substr(i, length);
     i += length;
   }
   return missing;
@@ -254,7 +263,7 @@ class Reader {
   void Judge(const ShownText& text) {
     if (const std::string missing = MissingLetters(text.label->text); !missing.empty())
       Complain(text, "misses the letters " + missing);
-    if (const float pixels = text.size * PixelsPerUnit(); pixels < SmallestLetters)
+    if (const float pixels = text.size * PixelsPerUnit(); pixels < SmallestOf(text.label->text))
       Complain(text, fmt::format("has letters of {:.1f} pixels", pixels));
     const Area bounds = text.list ? text.list->window : Screen();
     const Vec2 stands = Vec2(1) - (text.list ? text.list->scrolls : Vec2(0));
