@@ -133,9 +133,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
 
   /// Wind and rain have no place of their own, and step back with the fight.
   void QuietenLand(float volume) {
-    if (!levelNoise_.IsAlive() || (HasFadeAudio(levelNoise_) && GetFadeAudio(levelNoise_).To == 0)) return;
-    const float now = GetAudioVolume(levelNoise_).Value / std::max(GetBaseAudioVolume(levelNoise_).Value, 1e-3f);
-    SetFadeAudio(levelNoise_, {now, volume, QuietenSeconds, 0});
+    const bool isEnding = HasFadeAudio(levelNoise_) && GetFadeAudio(levelNoise_).To == 0;
+    if (!isEnding) FadeTo(levelNoise_, volume, QuietenSeconds);
   }
 
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
@@ -277,7 +276,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   void OnLeaving(Entity scene) {
     disposing_ = GetWorldDisposing(scene);
     finishing_ = !music_.IsEmpty();
-    for (const Entity music : music_.Buffered()) SetFadeAudio(music, {1, 0, FadeSeconds, 0});
+    for (const Entity music : music_.Buffered()) FadeOut(music, FadeSeconds);
     if (!finishing_) return;
     disposing_.Value.Add(this);
     *isOver_ = true;

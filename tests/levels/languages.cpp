@@ -6,6 +6,7 @@
 
 #include "components/level.h"
 #include "components/player.h"
+#include "components/text_keys.h"
 #include "data/player/player_world.h"
 #include "engine/text.h"
 #include "game/common/levels.h"
@@ -13,6 +14,8 @@
 #include "messages/level.h"
 #include "paths.h"
 #include "program.h"
+#include "ui/hud/story_gui.h"
+#include "ui/lessons/lesson_gui.h"
 #include "ui/shared/options_gui.h"
 
 using namespace treadline;
@@ -43,6 +46,13 @@ TEST(Languages, AllTextsChangeWithTheOption) {
     OneScene game;
     game.Open(scene, run);
     if (HasInGame(game.Worlds().SimulationWorld)) World(game.Worlds().SimulationWorld).Publish(PauseCommand{});
+    if (World world = game.Worlds().SimulationWorld; world.HasSingleton<StoryGUI>()) {
+      const StoryCharacter& speaker = game.engine.Get<Assets>().Settings<StoryCharacters>().Characters.front();
+      game.The<StoryGUI>().Show(world.CreateEntity(), {{LocalizedText(LocalizationKeys::story_text_10), -1}}, speaker);
+      game.The<TutorialMessageGUI>().SetSpeaker(speaker);
+      game.The<TutorialMessageGUI>().Draw({.LocalizedText = LocalizationKeys::tutorial_0_move});
+      game.The<TutorialMessageGUI>().Show();
+    }
     game.The<OptionsGUI>().Show();
     game.Run(1);
     game.The<OptionsGUI>().StepLanguage(1);

@@ -228,7 +228,7 @@ void ShowSpeech(Tour& tour) {
   const auto& characters = tour.engine.Get<Assets>().Settings<StoryCharacters>().Characters;
   for (const StoryCharacter& character : characters) {
     StoryGUI& story = tour.The<StoryGUI>();
-    story.Show(tour.Level().CreateEntity(), {{"", -1}}, character);
+    story.Show(tour.Level().CreateEntity(), {{LocalizedText(), -1}}, character);
     if (&character == &characters.front())
       SayAll(tour, "story", story.Text, LinesOfStories());
     else
