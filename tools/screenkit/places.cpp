@@ -407,7 +407,9 @@ void VisitOpening(Tour& tour) {
 
 void VisitCredits(Tour& tour) {
   tour.Open(CreditsScene);
-  tour.Show("credits", 4);
+  constexpr int Boards = 8;
+  constexpr float FromBoardToBoard = 3.8f;  // seconds
+  for (int board = 0; board < Boards; ++board) tour.Show("credits", FromBoardToBoard);
   AddUpdateScreen(*tour.engine.Get<Scenes>().Active());
   tour.Run(0.1f);
   Detach(tour.First<IUpdateRequiredScreen>().ShowAndWaitForTapAsync(), "update");

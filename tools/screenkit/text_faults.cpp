@@ -270,9 +270,10 @@ class Reader {
     const Vec2 out = glm::max(bounds.low - text.ink.low, text.ink.high - bounds.high) * stands;
     if (std::max(out.x, out.y) > 1)
       Complain(text, fmt::format("is cut off at the edge of the {}", text.list ? "list" : "screen"));
+    constexpr float Overhang = 0.3f;  // of the size: the marks of some letters reach over their neighbours
     const Vec2 room = text.label->Owner().Find<UiRect>()->Local().size;
-    if (text.label->shrinks && room.x > 0 && InkOf(*text.label, {{}, room}).size.x > room.x + Touch)
-      Complain(text, "is too long for its room");
+    const float excess = InkOf(*text.label, {{}, room}).size.x - room.x;
+    if (text.label->shrinks && room.x > 0 && excess > Overhang * text.size) Complain(text, "is too long for its room");
     if (!text.cover.empty()) Complain(text, "lies under " + text.cover);
     JudgePlace(text);
   }

@@ -109,7 +109,7 @@ struct TextBlock::Shaper {
   const Font* FontFor(char32_t letter) const {
     // Chinese and Japanese have dashes, quotation marks and dots as wide as their letters.
     const bool isWide = letter >= U'—' && letter <= U'…' && (language == "zh" || language == "ja");
-    if (isWide && !fallbacks.empty() && FaceOf(*fallbacks[0]).Has(letter)) return fallbacks[0].get();
+    if (isWide && !fallbacks.empty() && fallbacks[0] && FaceOf(*fallbacks[0]).Has(letter)) return fallbacks[0].get();
     if (FaceOf(*own).Has(letter)) return own.get();
     for (const auto& font : fallbacks) {
       if (font && FaceOf(*font).Has(letter)) return font.get();
