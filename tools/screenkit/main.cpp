@@ -132,7 +132,7 @@ int DrawAll(const std::vector<std::string>& languages, std::span<const Place> pl
       });
       std::string name = fmt::format("{}-{}.png", language, shape.name);
       std::ranges::replace(name, ':', 'x');
-      code |= LayOut(reels, layout).Save(folder / name);
+      code |= LayOutTogether(reels, layout).Save(folder / name);
     }
   }
   return code;
