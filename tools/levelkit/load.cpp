@@ -30,7 +30,9 @@ float ShareOfHits(float precision) { return std::max(1 - .2f * precision, .8f - 
 
 /// Hit points x damage / reload time x share of hits.
 float StrengthOf(Entity enemy) {
-  constexpr float Bunker = 5000;  // a wall with a slit: its hit points say little
+  // A wall with a slit that looks one way: its hit points say little. Measured: from the foot of its hill it takes as
+  // much life as a tank of this strength.
+  constexpr float Bunker = 1500;
   if (GetGUID(enemy).Value == GUIDConstants::BUNKER_PACIFIC) return Bunker;
   if (!HasMaxHP(enemy) || !HasDamage(enemy) || !HasReloadTime(enemy)) return 0;
   return GetMaxHP(enemy).Value * GetDamage(enemy).Damage / GetReloadTime(enemy).Value *
