@@ -324,6 +324,34 @@ TEST(UprightPieces, ShowWhatLeansInRectanglesThatTheDriverKnows) {
   }
 }
 
+TEST(UprightPieces, KeepTheTrianglesOfAFan) {
+  DrawList list;
+  list.Begin(View::OfPixels({640, 640}));
+  list.Use({.shader = Shader::Ring});
+  const std::array<Vec3, 9> points = {{{300, 300, 0},
+                                       {300, 400, 0},
+                                       {390, 340, 0},
+                                       {360, 220, 0},
+                                       {250, 210, 0},
+                                       {10, 10, 0},
+                                       {50, 20, 0},
+                                       {40, 60, 0},
+                                       {0, 50, 0}}};
+  const std::array<uint32_t, 15> indices = {0, 1, 2, 0, 2, 3, 0, 3, 4, 5, 6, 7, 5, 7, 8};
+  list.Triangles(points, {}, indices, {});
+  const auto area = [](const Drawing& drawing) {
+    float sum = 0;
+    for (size_t i = 0; i < drawing.indices.size(); i += 3) {
+      const auto at = [&](size_t k) { return drawing.vertices[drawing.indices[i + k]].position; };
+      const Vec2 a = at(1) - at(0), b = at(2) - at(0);
+      sum += std::abs(a.x * b.y - a.y * b.x) / 2;
+    }
+    return sum;
+  };
+  UprightPieces pieces;
+  EXPECT_FLOAT_EQ(area(pieces.Cut(list)), area(Drawing(list)));
+}
+
 TEST(Graphics, DrawsASpriteWhereItStands) {
   Stage stage(true);
   SpriteDrawable& drawable = stage.Add<SpriteDrawable>({2, 1, 0});

@@ -206,9 +206,11 @@ void GlDevice::Paint(const Texture::Store& store) {
     const Vec2 levelSize(level.width, level.height);
     Bind(store.framebuffer, levelSize);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, level.name, 0);
-    if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
     if (!store.addsUp) Clear({0, 0, 0, 0});
-    Submit(Drawing(store.paint(levelSize)));
+    const Drawing drawing(store.paint(levelSize));
+    Prepare(drawing.runs);
+    if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
+    Submit(drawing);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     // The software driver counts a texture as being drawn until another picture takes its place in the queue, and
     // pauses whenever such a texture is shown.

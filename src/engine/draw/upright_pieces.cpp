@@ -21,17 +21,17 @@ float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 /// How much a view rolls, as the rise of what is level in the world.
 float RollOf(const View& view) { return view.toPixels[0][0] == 0 ? 0 : view.toPixels[0][1] / view.toPixels[0][0]; }
 
-/// The corners of two triangles with a common side.
+/// The corners of two triangles with a common side, which lies between the first corner and the third.
 bool TakeCorners(std::span<const Vertex> vertices, std::span<const uint32_t> six, Corners& corners) {
   const auto first = six.first(3), last = six.last(3);
   const auto isAlone = [](std::span<const uint32_t> others) {
     return [others](uint32_t index) { return std::ranges::find(others, index) == others.end(); };
   };
+  if (std::ranges::count_if(first, isAlone(last)) != 1) return false;
   const auto alone = std::ranges::find_if(first, isAlone(last)), opposite = std::ranges::find_if(last, isAlone(first));
-  if (alone == first.end() || opposite == last.end()) return false;
+  if (opposite == last.end()) return false;
   const size_t begin = static_cast<size_t>(alone - first.begin());
-  corners = {vertices[first[begin]], vertices[first[(begin + 1) % 3]], vertices[*opposite],
-             vertices[first[(begin + 2) % 3]]};
+  corners = {vertices[first[(begin + 1) % 3]], vertices[*opposite], vertices[first[(begin + 2) % 3]], vertices[*alone]};
   return true;
 }
 
