@@ -100,6 +100,7 @@ Drawing UprightPieces::Cut(const DrawList& list) {
   runs_.clear();
   size_ = drawing.view.size;
   MakeRoom();
+  stills_.BeginList();
   for (const DrawList::Run& run : drawing.runs) {
     const auto indices = drawing.indices.subspan(run.firstIndex, run.indexCount);
     for (size_t i = 0; i < indices.size();) {
@@ -122,18 +123,23 @@ Drawing UprightPieces::Cut(const DrawList& list) {
   return drawing;
 }
 
-void UprightPieces::Add(Corners piece, const DrawList::Run& run, bool upright) {
-  if (upright) Clip(piece, size_);
+void UprightPieces::Add(Corners piece, DrawList::Run run, bool upright) {
+  run.upright = upright;
+  if (upright) {
+    Clip(piece, size_);
+    stills_.Use(piece, run);
+  }
+  const auto isLike = [&run](const DrawList::Run& last) {
+    return last.look == run.look && last.level == run.level && last.upright == run.upright &&
+           last.clipped == run.clipped && last.clip.min == run.clip.min && last.clip.size == run.clip.size;
+  };
+  if (runs_.empty() || !isLike(runs_.back())) {
+    run.firstIndex = static_cast<uint32_t>(indices_.size());
+    run.indexCount = 0;
+    runs_.push_back(run);
+  }
   const auto first = static_cast<uint32_t>(vertices_.size());
   vertices_.insert(vertices_.end(), piece.begin(), piece.end());
-  if (runs_.empty() || !(runs_.back().look == run.look) || runs_.back().level != run.level ||
-      runs_.back().upright != upright || runs_.back().clipped != run.clipped || runs_.back().clip.min != run.clip.min ||
-      runs_.back().clip.size != run.clip.size) {
-    runs_.push_back(run);
-    runs_.back().upright = upright;
-    runs_.back().firstIndex = static_cast<uint32_t>(indices_.size());
-    runs_.back().indexCount = 0;
-  }
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   runs_.back().indexCount += 6;
 }
@@ -239,7 +245,7 @@ void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const Dra
 
 /// `pixels` is how large the part is on the screen. None for what changes or is large, and while the sheet is full.
 const UprightPieces::Copy* UprightPieces::CopyOf(const Texture& from, Rect part, float pixels) {
-  constexpr float TexelsPerPixel = 2, Largest = 600;
+  constexpr float TexelsPerPixel = 1.6f, Largest = 600;
   const Texture::Store& store = from.Stored();
   const Vec2 texels = part.size * store.Size();
   if (store.levels.empty() || store.bytesPerPixel != 4 || store.keepsPixels || store.repeats) return nullptr;
