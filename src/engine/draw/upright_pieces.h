@@ -39,10 +39,12 @@ class UprightPieces {
     Rect part, place;
     float margin;  // transparent room around it, in pixels of the sheet
   };
-  void Add(Corners piece, DrawList::Run run, bool upright);
+  void Add(Corners piece, DrawList::Run run);
   void AddCut(Corners piece, const DrawList::Run& run);
   void AddSteps(const Corners& leaning, const DrawList::Run& run);
   void AddBands(const Corners& leaning, const Copy& copy, const DrawList::Run& run);
+  void AddRows(const std::array<DrawList::Vertex, 3>& corners, const DrawList::Run& run);
+  const Copy* CopyOf(Corners& piece, const Look& look);
   const Copy* CopyOf(const Texture& from, Rect part, float pixels);
   std::optional<Vec2> FindRoom(Vec2 size);
   void MakeRoom();
