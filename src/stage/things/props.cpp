@@ -123,6 +123,12 @@ constexpr PropLook propLooks[] = {
     {GUIDConstants::ROCK, "hedge", "wall-hedge", 3.7f, 2.4f, 2.8f, "fx-leaf", "fx-wood-2"},
     {GUIDConstants::ROCK, "wagon", "wall-wagon", 6.2f, 6.2f, 3, "fx-wood-1", "fx-steel-1"},
     {GUIDConstants::ROCK, "wall", "wall-stone", 3, 3, 3.2f, "fx-stone-1", "fx-stone-3"},
+    {GUIDConstants::ROCK, "salt", "wall-salt", 4, 1.2f, 2.9f, "fx-snow", "fx-smoke-2"},
+    {GUIDConstants::ROCK, "container", "wall-container", 4.7f, 4.6f, 2.7f, "fx-steel-1", "fx-steel-2"},
+    {GUIDConstants::ROLLING_BARREL, "hay", "rolling-hay"},
+    {GUIDConstants::ROLLING_BARREL, "stone", "rolling-stone"},
+    {GUIDConstants::ROLLING_BARREL, "log", "rolling-log"},
+    {GUIDConstants::ROLLING_BARREL, "churn", "rolling-churn"},
 };
 
 /// Lies in wait, its lamp blinking.
