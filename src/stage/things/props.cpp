@@ -110,7 +110,8 @@ struct PropLook {
   int32_t prop;
   std::string_view name;
   const char* picture;
-  /// A wall leans a little inwards, so that a barrel that rolls against it doesn't climb it. What rolls keeps its shape.
+  /// A wall leans a little inwards, so that a barrel that rolls against it doesn't climb it. What rolls keeps its
+  /// shape.
   float foot = 0, head = 0, height = 0;
   const char *first = nullptr, *second = nullptr;  // what it breaks into; without any, as its record says
 };
@@ -213,8 +214,8 @@ void BuildFinish(Object& root) {
 }
 
 const PropLook* FindLook(int64_t prop, std::string_view name) {
-  const auto* found = std::ranges::find_if(
-      propLooks, [&](const PropLook& look) { return look.prop == prop && look.name == name; });
+  const auto* found =
+      std::ranges::find_if(propLooks, [&](const PropLook& look) { return look.prop == prop && look.name == name; });
   return found == std::end(propLooks) ? nullptr : found;
 }
 
@@ -239,8 +240,7 @@ void Dress(Object& prop, int64_t record, std::string_view name) {
   if (!look || !unit) return;
   prop.Find<SpriteDrawable>()->sprite = AssetRef<Sprite>(look->picture, look->picture).Wait();
   const float foot = look->foot / 2, head = look->head / 2;
-  if (foot > 0)
-    prop.Find<Collider>()->SetPolygon({{-foot, 0}, {foot, 0}, {head, look->height}, {-head, look->height}});
+  if (foot > 0) prop.Find<Collider>()->SetPolygon({{-foot, 0}, {foot, 0}, {head, look->height}, {-head, look->height}});
   if (!look->first) return;
   LetBreakInto(*unit, [look](Object& pieces) {
     pieces.SetPosition(pieces.Position() + Vec3(0, Middle, 0));
