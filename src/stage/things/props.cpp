@@ -126,6 +126,7 @@ constexpr PropLook propLooks[] = {
     {GUIDConstants::ROCK, "wall", "wall-stone", 3, 3, 3.2f, "fx-stone-1", "fx-stone-3"},
     {GUIDConstants::ROCK, "salt", "wall-salt", 4, 1.2f, 2.9f, "fx-snow", "fx-smoke-2"},
     {GUIDConstants::ROCK, "container", "wall-container", 4.7f, 4.6f, 2.7f, "fx-steel-1", "fx-steel-2"},
+    {GUIDConstants::ROCK, "door", "wall-door", 2.7f, 2.7f, 3.6f, "fx-steel-1", "fx-steel-2"},
     {GUIDConstants::ROLLING_BARREL, "hay", "rolling-hay"},
     {GUIDConstants::ROLLING_BARREL, "stone", "rolling-stone"},
     {GUIDConstants::ROLLING_BARREL, "log", "rolling-log"},
