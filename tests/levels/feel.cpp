@@ -70,7 +70,7 @@ TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
 }
 
 TEST(Driving, TheHullNodsAlongTheSlopeThatItStandsOn) {
-  Game game("blocks flat hill:3 flat\n");
+  Game game("road 10,0 30,6 50,6\n");
   const Object& tank = *GetTransform(game.Tank()).Value;
   const Object& hull = tank.FindBelow<ModelDrawable>()->Owner();
   const auto degrees = [](const Object& object) { return glm::degrees(std::atan2(object.Right().y, object.Right().x)); };
