@@ -12,6 +12,8 @@ pkg_check_modules(OPENAL REQUIRED IMPORTED_TARGET openal)
 pkg_check_modules(GLES REQUIRED IMPORTED_TARGET glesv2 egl)
 pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
+pkg_check_modules(HARFBUZZ_SUBSET REQUIRED IMPORTED_TARGET harfbuzz-subset)
+pkg_check_modules(UNIBREAK REQUIRED IMPORTED_TARGET libunibreak)
 pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
 pkg_check_modules(SNDFILE REQUIRED IMPORTED_TARGET sndfile)
 pkg_check_modules(ZSTD REQUIRED IMPORTED_TARGET libzstd)
@@ -19,4 +21,5 @@ pkg_check_modules(RSVG REQUIRED IMPORTED_TARGET librsvg-2.0)
 
 add_library(engine_libraries INTERFACE)
 target_link_libraries(engine_libraries INTERFACE box2d::box2d nlohmann_json::nlohmann_json PkgConfig::SDL2
-  PkgConfig::OPENAL PkgConfig::GLES PkgConfig::FREETYPE PkgConfig::HARFBUZZ PkgConfig::PNG PkgConfig::SNDFILE PkgConfig::ZSTD Threads::Threads)
+  PkgConfig::OPENAL PkgConfig::GLES PkgConfig::FREETYPE PkgConfig::HARFBUZZ PkgConfig::UNIBREAK PkgConfig::PNG
+  PkgConfig::SNDFILE PkgConfig::ZSTD Threads::Threads)

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/start.h"
+#include "components/player.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "game/common/levels.h"
@@ -60,9 +61,17 @@ void CommandedRun::InviteNewcomer() {
   };
 }
 
+void CommandedRun::SpeakWantedLanguage() {
+  for (const Entity player : game_->Worlds().PlayerWorld.GetEntities().With<LanguageComponent>().AsSet())
+    SetLanguage(player, {options_.language});
+}
+
 void CommandedRun::GoOn() {
   App& app = Engine::Current().Get<App>();
-  if (!game_) game_ = FindGame();
+  if (!game_) {
+    game_ = FindGame();
+    if (game_ && !options_.language.empty()) SpeakWantedLanguage();
+  }
   if (watch_) watch_->Look();
   if (soak_) soak_->Watch(game_->IsLoadingScene());
   if (soak_ && soak_->IsOver()) app.RequestQuit(soak_->HasFailed() ? 1 : 0);

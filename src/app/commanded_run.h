@@ -30,6 +30,7 @@ class CommandedRun {
   void OpenLevel(const LevelName& level);
   void OpenScene();
   void InviteNewcomer();
+  void SpeakWantedLanguage();
 
   const Options& options_;
   Ref<AppController> game_;

@@ -33,6 +33,7 @@ const char* const HelpText =
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
   --switch-soak N         goes N times on, through menu, map, garage, level and credits, and tells what that
                           costs and leaves behind
+  --language de           speaks that language from the start, as if the options had been set so
   --save-dir DIR          keeps the save, settings and log there
   --cloud-dir DIR         keeps a copy of the save there, which other devices may share
   --size WxH              size of the window in pixels
@@ -44,7 +45,8 @@ const char* const HelpText =
                           ranges, strikes, places of fights and roads; missing pictures are marked
   --dump-database         prints every record of the game's balance and ends
   --dump-schedule         prints what runs in every frame, and ends
-  --check-assets          prints every picture, sound and template that is named and missing, and ends
+  --check-assets          prints every picture, sound and template that is named and missing, and what is wrong in the
+                          texts of any language, and ends
   --help                  this text
 )";
 
@@ -134,6 +136,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
        }},
       {"--scene", [&](std::string_view text) { return !(options.scene = text).empty(); }},
       {"--level", [&](std::string_view text) { return !(options.level = text).empty(); }},
+      {"--language", [&](std::string_view text) { return !(options.language = text).empty(); }},
       {"--save-dir", [&](std::string_view text) { return !(engine.saveDir = text).empty(); }},
       {"--cloud-dir", [&](std::string_view text) { return !(options.cloudDir = text).empty(); }},
       {"--size", [&](std::string_view text) { return ReadSize(text, engine.width, engine.height); }},

@@ -23,7 +23,7 @@ struct Options {
   int switchSoak = 0;
   float from = 0;       // where a level begins; 0 for its start
   int randomPlay = -1;  // milliseconds between two taps; never
-  std::string scene, level;
+  std::string scene, level, language;
   std::string evening;  // what a new player holds on his way through the whole game
   std::filesystem::path inputScript, cloudDir, sound;
   std::vector<Screenshot> screenshots;

@@ -12,9 +12,17 @@
 
 namespace engine {
 
+/// How a language writes numbers.
+struct NumberStyle {
+  std::string decimalPoint = ".", separator = ",";
+  size_t highGroup = 3;     // digits between two separators; the last group always has three
+  size_t fewestDigits = 4;  // shorter numbers have no separator
+  std::string beforeShare, afterShare = "%";
+};
+
 struct Locale {
   std::string code, nativeName;
-  char decimalPoint = '.';
+  NumberStyle numbers;
 };
 
 /// Keeps the Label or WorldText beside it in the player's language.
@@ -33,7 +41,7 @@ class LocalizedLabel : public Component {
   Signal<const Locale&>::Connection listening_;
 };
 
-/// The game's texts in every language it speaks. They are read at the first question.
+/// The game's texts in every language it speaks. Each language is read at the first question for one of its texts.
 class Localization {
  public:
   Localization();
@@ -51,10 +59,15 @@ class Localization {
   std::optional<TextKey> FindKey(std::string_view name) const;
   /// With the decimal point of the language and no more decimals than needed.
   std::string Number(double, int maxDecimals, const Locale* = nullptr) const;
+  /// A whole amount with its digits in groups: 12,345.
+  std::string Amount(double, const Locale* = nullptr) const;
+  /// 12.5%, with just so many decimals.
+  std::string Percent(double, int decimals = 0, const Locale* = nullptr) const;
 
  private:
   struct Tables;
-  const Tables& Read() const;
+  Tables& Read() const;
+  const NumberStyle& StyleOf(const Locale*) const;
   mutable std::unique_ptr<Tables> tables_;
   int selected_ = -1;
 };

@@ -46,6 +46,8 @@ class TextBlock {
   float HeightFor(float width) const;
   /// How much smaller it must be to stay inside of this box: 1 if it does.
   float ShareThatFits(Vec2 box) const;
+  /// False when neither the text's own font nor any other can write it all.
+  bool HasAllLetters() const;
   /// Where the letters themselves are, without wrapping; 0, 0 is the middle.
   Rect InkBounds() const;
 
@@ -72,6 +74,8 @@ class TextBlock {
     std::shared_ptr<Sprite> sprite;
     bool colored = false;
     Color color;
+    bool mayBreak = false;  // a new line may begin after it
+    float scale = 1;        // of its picture
   };
   struct Line {
     size_t first, end;

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "components/app.h"
 #include "components/audio.h"
@@ -125,8 +126,15 @@ class AudioSystem final : public ecs::ExecuteSystem {
     const Time& now = Engine::Current().Now();
     const float wanted = isDecided_ || now.paused ? Behind : 1, step = now.unscaledDelta / QuietenSeconds;
     if (fightVolume_ == wanted) return;
+    if (wanted != std::exchange(wantedVolume_, wanted)) QuietenLand(wanted);
     fightVolume_ = std::clamp(wanted, fightVolume_ - step, fightVolume_ + step);
     Engine::Current().Get<Audio>().SetPlacedVolume(fightVolume_);
+  }
+
+  /// Wind and rain have no place of their own, and step back with the fight.
+  void QuietenLand(float volume) {
+    const bool isEnding = HasFadeAudio(levelNoise_) && GetFadeAudio(levelNoise_).To == 0;
+    if (!isEnding) FadeTo(levelNoise_, volume, QuietenSeconds);
   }
 
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
@@ -268,7 +276,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   void OnLeaving(Entity scene) {
     disposing_ = GetWorldDisposing(scene);
     finishing_ = !music_.IsEmpty();
-    for (const Entity music : music_.Buffered()) SetFadeAudio(music, {1, 0, FadeSeconds, 0});
+    for (const Entity music : music_.Buffered()) FadeOut(music, FadeSeconds);
     if (!finishing_) return;
     disposing_.Value.Add(this);
     *isOver_ = true;
@@ -305,7 +313,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   Entity levelMusic_, levelNoise_, garageMusic_, garageNoise_, lessonVoice_;
   WorldDisposingComponent disposing_;
   bool finishing_ = false, isDecided_ = false;
-  float fightVolume_ = 1, leavingFor_ = 0;
+  float fightVolume_ = 1, wantedVolume_ = 1, leavingFor_ = 0;
   std::shared_ptr<bool> isOver_;
 };
 SYSTEM(AudioSystem)

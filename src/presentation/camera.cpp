@@ -56,8 +56,9 @@ void CameraAspectRatioFixer::Created() {
   Fit();
 }
 
-void CameraAspectRatioFixer::SetCloseness(float share) {
+void CameraAspectRatioFixer::SetCloseness(float share, float sizeWhenClose) {
   closeness_ = share;
+  sizeWhenClose_ = sizeWhenClose;
   Fit();
 }
 
@@ -66,7 +67,7 @@ void CameraAspectRatioFixer::Fit() {
   const float aspect = camera_ ? camera_->Aspect() : 0;
   if (aspect <= 0) return;
   const float far = ReferenceAspect / std::min(aspect, widest_);
-  const float close = CloseView * ReferenceAspect / std::min(aspect, WidestCloseView);
+  const float close = CloseView * ReferenceAspect / std::min(aspect, WidestCloseView) / sizeWhenClose_;
   camera_->fieldOfView = authoredView_ * std::lerp(far, close, closeness_);
 }
 

@@ -42,15 +42,15 @@ class CameraAspectRatioFixer final : public Component {
  public:
   static constexpr float ReferenceAspect = 2;  // width by height for which the field of view was chosen
   explicit CameraAspectRatioFixer(float widest = std::numeric_limits<float>::infinity()) : widest_(widest) {}
-  /// From 0, as wide as a run needs it, to 1, as near as the tank stands in its workshop.
-  void SetCloseness(float share);
+  /// From 0, as wide as a run needs it, to 1, as near as the tank stands in its workshop; a long one is seen smaller.
+  void SetCloseness(float share, float sizeWhenClose = 1);
   float Closeness() const { return closeness_; }
 
  private:
   void Created() override;
   void Fit();
   Ref<Camera> camera_;
-  float authoredView_ = 0, widest_, closeness_ = 0;
+  float authoredView_ = 0, widest_, closeness_ = 0, sizeWhenClose_ = 1;
   Signal<Vec2>::Connection resized_;
 };
 

@@ -20,27 +20,36 @@ namespace treadline {
 namespace {
 
 /// Some languages want a certain font to be asked first.
-constexpr std::pair<const char*, const char*> LocaleFonts[] = {{"hi", "Hind-Bold SDF"}};
+constexpr std::pair<std::string_view, const char*> LocaleFonts[] = {
+    {"hi", "Hind-Bold SDF"}, {"ja", "Noto Sans CJK JP"}, {"zh", "Noto Sans CJK SC"}, {"ko", "Noto Sans CJK KR"}};
 
 void AddFallback(const std::shared_ptr<Font>& font) {
   auto& fonts = Engine::Current().Get<Fonts>().Fallbacks();
   if (font && std::ranges::find(fonts, font) == fonts.end()) fonts.push_back(font);
 }
 
+/// Large fonts are loaded with their language.
+void PutFontFirst(const Locale& locale) {
+  if (const char* font = LocaleFontOf(locale.code)) AddFallback(AssetRef<Font>(font).Wait());
+  Engine::Current().Get<Fonts>().OnSelectedLocaleChanged(locale.code);
+}
+
 }  // namespace
+
+const char* LocaleFontOf(std::string_view code) {
+  const auto font = std::ranges::find(LocaleFonts, code, &std::pair<std::string_view, const char*>::first);
+  return font == std::end(LocaleFonts) ? nullptr : font->second;
+}
 
 Task<> LoadTextSettings() {
   Localization& texts = Engine::Current().Get<Localization>();
-  Fonts& fonts = Engine::Current().Get<Fonts>();
-  for (const auto& [code, key] : LocaleFonts) {
-    fonts.RegisterLocaleFont(code, key);
-    AssetRef<Font> font(key);
-    font.Load();
-    co_await font.Loaded();
-    AddFallback(font.Get());
-  }
-  texts.changed.Keep([&fonts](const Locale& locale) { fonts.OnSelectedLocaleChanged(locale.code); });
-  if (texts.Selected()) fonts.OnSelectedLocaleChanged(texts.Selected()->code);
+  for (const auto& [code, key] : LocaleFonts) Engine::Current().Get<Fonts>().RegisterLocaleFont(std::string(code), key);
+  AssetRef<Font> first(LocaleFonts[0].second);
+  first.Load();
+  co_await first.Loaded();
+  AddFallback(first.Get());
+  texts.changed.Keep(PutFontFirst);
+  if (texts.Selected()) PutFontFirst(*texts.Selected());
 }
 
 /// Selects the language that stands on the player's record; English when the game has lost it.

@@ -231,9 +231,12 @@ TEST_F(Start, TextsFollowTheLanguageOfThePlayer) {
   EXPECT_EQ(texts.Selected()->code, "en");
   EXPECT_EQ(after({1}), "hi");
   EXPECT_EQ(engine.Get<Fonts>().Fallbacks().front()->name, "Hind-Bold SDF");
-  EXPECT_EQ(after({1}), "en");  // from either end to the other
-  EXPECT_EQ(after({-1}), "hi");
-  EXPECT_EQ(after({-1, -1}), "hi");  // each starts from what the one before has left
+  EXPECT_EQ(after({-1, -1}), "ko") << "each starts from what the one before has left";
+  EXPECT_EQ(engine.Get<Fonts>().Fallbacks().front()->name, "Noto Sans CJK KR");
+  EXPECT_EQ(after({1}), "en") << "from either end to the other";
+  EXPECT_EQ(after({-2}), "ko");
+  EXPECT_EQ(after({-1}), "zh");
+  EXPECT_EQ(engine.Get<Fonts>().Fallbacks().front()->name, "Noto Sans CJK SC") << "with its own forms of Han letters";
   SetLanguage(worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity, {"xx"});
   EXPECT_EQ(after({}), "en");
 }

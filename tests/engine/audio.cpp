@@ -182,9 +182,9 @@ TEST_F(AudioTest, TheRestStepsBackWhileALineIsSpoken) {
   SoundSource& line = Source("tutorial-0-nice-shot");
   line.group = SoundGroup::Voice;
   line.Play();
-  EXPECT_NEAR(loudnessAfter(.14), .4f, .01f);
+  EXPECT_NEAR(loudnessAfter(.14), .32f, .01f);
   EXPECT_FLOAT_EQ(audio.HeardNow()[1].gain, 1);
-  EXPECT_NEAR(loudnessAfter(line.clip->seconds - .3), .4f, .01f) << "also in the pauses between two words";
+  EXPECT_NEAR(loudnessAfter(line.clip->seconds - .3), .32f, .01f) << "also in the pauses between two words";
   EXPECT_FLOAT_EQ(loudnessAfter(1.5), 1);
 }
 

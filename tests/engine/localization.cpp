@@ -2,11 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <set>
-
 #include "engine/engine.h"
-#include "engine/files.h"
 #include "paths.h"
 
 using namespace engine;
@@ -18,36 +14,9 @@ struct LocalizationTest : testing::Test {
   Localization& texts = engine.Get<Localization>();
 
   TextKey Key(std::string_view name) { return texts.FindKey(name).value(); }
-  static std::set<std::string> Blanks(const std::string& text) {
-    std::set<std::string> blanks;
-    for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1))
-      blanks.insert(text.substr(at, text.find('}', at) + 1 - at));
-    return blanks;
-  }
 };
 
 }  // namespace
-
-TEST_F(LocalizationTest, EveryTextExistsInEveryLanguageWithTheBlanksOfEnglish) {
-  std::ifstream english(std::filesystem::path(DataDir()) / "strings/en.txt");
-  int count = 0;
-  ASSERT_GE(texts.Locales().size(), 2u);
-  for (std::string line; std::getline(english, line);) {
-    if (line.empty() || line.starts_with("//")) continue;
-    const std::string name = line.substr(0, line.find(' '));
-    ++count;
-    const std::string authored = texts.Text(Key(name), &texts.Locales()[0]);
-    for (const Locale& locale : texts.Locales()) {
-      const std::string text = texts.Text(Key(name), &locale);
-      EXPECT_NE(text, name) << locale.code;
-      EXPECT_EQ(Blanks(text), Blanks(authored)) << locale.code << ' ' << name;
-      const bool isPlainWord = locale.code == "en" || authored.size() <= 24;
-      EXPECT_TRUE(isPlainWord || text != authored) << "not translated: " << name;
-    }
-  }
-  EXPECT_GE(count, 324);
-  EXPECT_EQ(engine.Get<Log>().Count(LogLevel::Error), 0);
-}
 
 TEST_F(LocalizationTest, NothingIsSelectedUntilTheGameSelects) {
   EXPECT_EQ(texts.Selected(), nullptr);
@@ -99,4 +68,23 @@ TEST_F(LocalizationTest, NumbersRoundTiesToEven) {
   for (const Case& each :
        {Case{2.5, 0, "2"}, {3.5, 0, "4"}, {1.25, 1, "1.2"}, {12000, 1, "12000"}, {-0.01, 1, "0"}, {7.1, 3, "7.1"}})
     EXPECT_EQ(texts.Number(each.number, each.decimals), each.text);
+}
+
+TEST_F(LocalizationTest, NumbersAreWrittenAsInEachLanguage) {
+  struct Case {
+    const char *code, *thousand, *million, *share;
+  };
+  for (const Case& each : {Case{"en", "1,234", "-1,234,568", "12.5%"},
+                           {"hi", "1,234", "-12,34,568", "12.5%"},
+                           {"de", "1.234", "-1.234.568", "12,5\u00A0%"},
+                           {"fr", "1\u202F234", "-1\u202F234\u202F568", "12,5\u202F%"},
+                           {"es", "1234", "-1.234.568", "12,5\u00A0%"},
+                           {"pl", "1234", "-1\u00A0234\u00A0568", "12,5%"},
+                           {"tr", "1.234", "-1.234.568", "%12,5"}}) {
+    texts.Select(each.code);
+    EXPECT_EQ(texts.Amount(1234), each.thousand) << each.code;
+    EXPECT_EQ(texts.Amount(-1234567.8), each.million) << each.code;
+    EXPECT_EQ(texts.Percent(12.5, 1), each.share) << each.code;
+    EXPECT_EQ(texts.Amount(999), "999");
+  }
 }

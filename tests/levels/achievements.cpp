@@ -11,9 +11,11 @@
 #include "data/database/achievement_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
+#include "game.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "player_run.h"
+#include "ui/menus/achievement_banner.h"
 
 using namespace treadline;
 
@@ -89,4 +91,11 @@ TEST_F(Achievements, APlaneIsSeenWhenItComesNotWhileItWaits) {
   EXPECT_TRUE(Earned().empty());
   SetVisible(plane, true);
   EXPECT_EQ(Earned().size(), 1);
+}
+
+TEST(AchievementBanner, ComesAgainBelowTheTankWhenTheRunBegins) {
+  Game game("blocks flat\n");
+  const Ref<AchievementEarnedGUI> banner = game.controller->Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
+  const auto isBelowTank = [&] { return banner->Owner().Find<UiRect>()->anchorMin.y == 0; };
+  game.Until([&] { return banner->Herp->IsVisible() && isBelowTank(); });
 }

@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "art.h"
+#include "fonts.h"
 #include "output.h"
 #include "picture.h"
 #include "sounds.h"
@@ -17,23 +18,6 @@
 namespace {
 
 using namespace bake;
-
-/// A line of fonts.txt: the name of a packaged font file, then the key that the game asks for.
-void BakeFonts(const Path& list, Output& output) {
-  std::istringstream lines(ReadFile(list));
-  std::string name, key;
-  while (lines >> name && std::getline(lines >> std::ws, key)) {
-    if (name == "//") continue;
-    Path font;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
-      if (entry.path().filename() == name) font = entry.path();
-    if (font.empty()) throw std::runtime_error("the font " + name + " is not installed: run tools/prepare");
-    const std::string file = "fonts/" + name;
-    if (output.IsStale(file, Hash(font.string(), std::filesystem::file_size(font))))
-      WriteFile(output.In(file), ReadFile(font));
-    output.Add(key, "font", file, "preload");
-  }
-}
 
 /// Levels, maps, stories, strings: the key of content/levels/ardennek/01.lvl is "levels/ardennek/01".
 void CopyTexts(const Path& content, Output& output) {
@@ -80,7 +64,7 @@ void Bake(const Path& content, const Path& folder) {
   Output output(folder);
   BakeArt(content / "art", cache, output);
   BakeSounds(content / "sounds", cache, output);
-  BakeFonts(content / "fonts.txt", output);
+  BakeFonts(content, output);
   CopyTexts(content, output);
   AddAliases(content / "keys.txt", output);
   output.Finish();

@@ -4,6 +4,7 @@
 #include <EGL/eglext.h>
 #include <SDL.h>
 
+#include <algorithm>
 #include <stdexcept>
 #include <string_view>
 
@@ -39,6 +40,7 @@ class Window final : public Screen {
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (!window_) Fail("no window can be opened");
+    SDL_SetWindowMinimumSize(window_, std::min(width, SmallestWindowWidth), std::min(height, SmallestWindowHeight));
     context_ = SDL_GL_CreateContext(window_);
     if (!context_) Fail("the graphics driver lacks OpenGL ES 3.0");
     if (SDL_GL_SetSwapInterval(-1) != 0) SDL_GL_SetSwapInterval(1);

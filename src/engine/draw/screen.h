@@ -7,6 +7,9 @@
 
 namespace engine {
 
+/// A player can't make the window smaller: its letters would have too few pixels.
+constexpr int SmallestWindowWidth = 960, SmallestWindowHeight = 540;
+
 /// A place for pictures with a graphics context: a window, or nothing but memory. Throws when there is no driver.
 class Screen {
  public:

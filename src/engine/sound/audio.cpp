@@ -113,9 +113,9 @@ void Audio::Sound() {
     if (source->playing_) Advance(*source, seconds);
 }
 
-/// While a line is spoken all else is 8 dB lower, so that it is understood in a fight.
+/// While a line is spoken all else is 10 dB lower, so that it is understood in a fight.
 void Audio::StepBack(double seconds) {
-  constexpr float Lower = 0.4f, SecondsDown = 0.1f, SecondsUp = 0.6f;
+  constexpr float Lower = 0.32f, SecondsDown = 0.1f, SecondsUp = 0.6f;
   const bool isSpoken = std::any_of(sources_.begin(), sources_.end(), [](const SoundSource* source) {
     return source->playing_ && source->group == SoundGroup::Voice && source->volume > 0 &&
            !source->playing_->IsSilent() && source->second_ < source->playing_->takes_[source->take_].lastSound;

@@ -10,36 +10,40 @@ namespace engine {
 float TextBlock::Ascent() const { return style.font ? FaceOf(*style.font).Ascent() * style.size : 0; }
 float TextBlock::LineHeight() const { return style.font ? FaceOf(*style.font).LineHeight() * style.size : 0; }
 
-/// Breaks at the last space that fits, and where the text says so.
+/// Breaks at the last place that fits, and where the text says so. Spaces at a break have no room in either line.
 void TextBlock::BreakLines(float width) const {
   lines_.clear();
   const float limit = style.wrap && width > 0 ? width / std::max(style.size, 1e-6f) + 1e-4f : 1e30f;
-  size_t first = 0, space = 0;
-  float place = 0, atSpace = 0;
-  const auto finish = [&](size_t end, float reached) { lines_.push_back({first, end, reached}); };
+  size_t first = 0, next = 0;   // where this line begins, and where the next one may
+  Line shown{0, 0, 0}, fits{};  // this line up to its last letter, and what stays of it if it breaks there
+  float place = 0;
+  const auto begin = [&](size_t at) {
+    first = next = at;
+    shown = {at, at, 0};
+    place = 0;
+  };
   for (size_t i = 0; i < atoms_.size(); ++i) {
     const Atom& atom = atoms_[i];
     if (atom.kind == Atom::Kind::Break) {
-      finish(i, place);
-      first = i + 1;
-      place = 0;
-    } else if (atom.kind == Atom::Kind::Position) {
-      place = atom.advance;
-    } else {
-      if (atom.kind == Atom::Kind::Space) {
-        space = i;
-        atSpace = place;
-      } else if (place + atom.advance > limit && space > first) {
-        finish(space, atSpace);
-        first = space + 1;
-        i = space;  // the rest of the word moves to the next line
-        place = 0;
-        continue;
-      }
-      place += atom.advance;
+      lines_.push_back({first, i, place});
+      begin(i + 1);
+      continue;
+    }
+    const bool isSpace = atom.kind == Atom::Kind::Space;
+    if (!isSpace && place + atom.advance > limit && next > first) {
+      lines_.push_back(fits);
+      begin(next);
+      i = first - 1;  // the rest of the word moves to the next line
+      continue;
+    }
+    place = atom.kind == Atom::Kind::Position ? atom.advance : place + atom.advance;
+    if (!isSpace) shown = {first, i + 1, place};
+    if (atom.mayBreak && shown.end > first) {
+      next = i + 1;
+      fits = shown;
     }
   }
-  finish(atoms_.size(), place);
+  lines_.push_back({first, atoms_.size(), place});
 }
 
 Vec2 TextBlock::Preferred() const {
@@ -79,6 +83,24 @@ float TextBlock::ShareThatFits(Vec2 box) const {
   return fittedShare_;
 }
 
+namespace {
+
+/// The smallest width in which a text takes no more lines than in this one: then all are about as long, and no word
+/// stands alone in the last.
+template <class CountLines>
+float BalancedWidth(float width, const CountLines& linesAt) {
+  constexpr int Steps = 6;
+  const size_t lines = linesAt(width);
+  float narrow = width / static_cast<float>(lines);
+  for (int step = 0; lines > 1 && step < Steps; ++step) {
+    const float middle = (narrow + width) / 2;
+    (linesAt(middle) > lines ? narrow : width) = middle;
+  }
+  return width;
+}
+
+}  // namespace
+
 std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
   Refresh();
   if (laid_ && laidWidth_ == width && laidSize_ == style.size && laidAlign_ == style.align &&
@@ -88,7 +110,9 @@ std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
   laid_ = true;
   laidWidth_ = width, laidSize_ = style.size, laidAlign_ = style.align, laidColor_ = style.color,
   laidWrap_ = style.wrap;
-  BreakLines(width);
+  const auto linesAt = [this](float room) { return BreakLines(room), lines_.size(); };
+  const bool isAroundMiddle = style.align == Align::Center && style.wrap && width > 0;
+  BreakLines(isAroundMiddle ? BalancedWidth(width, linesAt) : width);
   pieces_.clear();
   float whole = width;
   for (const Line& line : lines_) whole = width > 0 ? width : std::max(whole, line.width * style.size);
@@ -116,7 +140,8 @@ std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
       } else if (atom.kind == Atom::Kind::Letter) {
         const Typeface::Picture& picture = FaceOf(*atom.font).Draw(atom.glyph);
         if (!picture.page) continue;
-        const Rect where{at + (atom.offset + picture.where.min) * style.size, picture.where.size * style.size};
+        const Rect where{at + (atom.offset + picture.where.min * atom.scale) * style.size,
+                         picture.where.size * atom.scale * style.size};
         pieces_.push_back({where, picture.uv, picture.page, true, atom.colored ? atom.color : style.color});
       }
     }
@@ -139,7 +164,10 @@ Rect TextBlock::InkBounds() const {
       const Vec2 at(-whole.x / 2 + (whole.x - line.width * style.size) * share + place * style.size, baseline);
       place = atom.kind == Atom::Kind::Position ? atom.advance : place + atom.advance;
       Rect ink;
-      if (atom.kind == Atom::Kind::Letter) ink = FaceOf(*atom.font).Ink(atom.glyph);
+      if (atom.kind == Atom::Kind::Letter) {
+        ink = FaceOf(*atom.font).Ink(atom.glyph);
+        ink = {ink.min * atom.scale, ink.size * atom.scale};
+      }
       if (atom.kind == Atom::Kind::Sprite) ink = {{0, -0.15f}, {atom.advance, 1}};
       if (ink.size == Vec2(0)) continue;
       low = glm::min(low, at + (atom.offset + ink.min) * style.size);

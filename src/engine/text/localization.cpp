@@ -1,6 +1,9 @@
 #include "engine/localization.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "core/numbers.h"
@@ -19,8 +22,7 @@ struct Localization::Tables {
   std::vector<Key> keys;
   std::unordered_map<int64_t, size_t> byEntry;
   std::unordered_map<std::string, size_t> byName;
-  std::vector<std::vector<std::string>> texts;  // by locale, then by key; "" is missing
-  size_t english = 0;
+  std::vector<std::vector<std::string>> texts;  // by locale, then by key; "" is missing; none before they are read
 
   void Add(const std::string& name, int64_t entry) {
     byEntry[entry] = byName[name] = keys.size();
@@ -29,6 +31,8 @@ struct Localization::Tables {
   void ReadKeys();
   void ReadLocales();
   std::vector<std::string> ReadTexts(const std::string& file) const;
+  /// Empty when the language lacks it.
+  const std::string& TextIn(std::string_view code, size_t key);
 };
 
 namespace {
@@ -66,6 +70,30 @@ void Complain(const std::string& file, const std::string& line) {
   Engine::Current().Get<Log>().Write(LogLevel::Error, "strings/" + file + ": " + line);
 }
 
+/// Takes the text up to the next blank.
+std::string TakeWord(std::string_view& line) {
+  const size_t end = std::min(line.find(' '), line.size());
+  std::string word(line.substr(0, end));
+  line.remove_prefix(std::min(end + 1, line.size()));
+  return word;
+}
+
+/// Learns it from how a language writes 1234 and 1234567.8 percent.
+std::optional<NumberStyle> LearnStyle(std::string_view thousand, std::string_view share) {
+  constexpr std::string_view Digits = "0123456789";
+  const size_t first = share.find_first_of(Digits), seven = share.find('7'), eight = share.find('8');
+  const size_t gap = share.find_first_not_of(Digits, first), next = share.find_first_of(Digits, gap);
+  if (first == share.npos || next == share.npos || next >= seven || seven >= eight || eight == share.npos) return {};
+  NumberStyle style;
+  style.beforeShare = share.substr(0, first);
+  style.separator = share.substr(gap, next - gap);
+  style.highGroup = share.find_first_not_of(Digits, next) - next;
+  style.decimalPoint = share.substr(seven + 1, eight - seven - 1);
+  style.afterShare = share.substr(eight + 1);
+  style.fewestDigits = thousand == "1234" ? 5 : 4;
+  return style;
+}
+
 }  // namespace
 
 void Localization::Tables::ReadKeys() {
@@ -84,14 +112,29 @@ void Localization::Tables::ReadKeys() {
 }
 
 void Localization::Tables::ReadLocales() {
-  for (const std::string& line : LinesOf("locales.txt")) {  // code, decimal point, name
-    const size_t first = line.find(' ');
-    if (first == std::string::npos || first + 3 >= line.size()) continue;
-    Locale locale{line.substr(0, first), line.substr(first + 3), line[first + 1]};
-    if (locale.code == "en") english = locales.size();
-    texts.push_back(ReadTexts(locale.code + ".txt"));
+  for (const std::string& line : LinesOf("locales.txt")) {  // code, two numbers, name
+    std::string_view rest = line;
+    Locale locale{TakeWord(rest), {}, {}};
+    const std::string thousand = TakeWord(rest), share = TakeWord(rest);
+    const std::optional<NumberStyle> style = LearnStyle(thousand, share);
+    if (!style || rest.empty()) {
+      Complain("locales.txt", line);
+      continue;
+    }
+    locale.nativeName = rest;
+    locale.numbers = *style;
     locales.push_back(std::move(locale));
   }
+  texts.resize(locales.size());
+}
+
+const std::string& Localization::Tables::TextIn(std::string_view code, size_t key) {
+  static const std::string None;
+  const auto locale = std::ranges::find(locales, code, &Locale::code);
+  if (locale == locales.end()) return None;
+  std::vector<std::string>& known = texts[static_cast<size_t>(locale - locales.begin())];
+  if (known.empty()) known = ReadTexts(locale->code + ".txt");
+  return known[key];
 }
 
 std::vector<std::string> Localization::Tables::ReadTexts(const std::string& file) const {
@@ -110,7 +153,7 @@ std::vector<std::string> Localization::Tables::ReadTexts(const std::string& file
 Localization::Localization() = default;
 Localization::~Localization() = default;
 
-const Localization::Tables& Localization::Read() const {
+Localization::Tables& Localization::Read() const {
   if (!tables_) {
     tables_ = std::make_unique<Tables>();
     tables_->ReadKeys();
@@ -140,15 +183,14 @@ void Localization::Select(std::string_view code) {
 }
 
 std::string Localization::Text(TextKey key, const Locale* locale) const {
-  const Tables& tables = Read();
+  Tables& tables = Read();
   const auto known = key.table == TextKey::GameTable ? tables.byEntry.find(key.entry) : tables.byEntry.end();
   if (known == tables.byEntry.end()) return {};
   if (!locale) locale = Selected();
-  for (size_t i = 0; locale && i < tables.locales.size(); ++i)
-    if (tables.locales[i].code == locale->code && !tables.texts[i][known->second].empty())
-      return tables.texts[i][known->second];
-  const bool isEnglish = tables.english < tables.texts.size() && !tables.texts[tables.english][known->second].empty();
-  return isEnglish ? tables.texts[tables.english][known->second] : tables.keys[known->second].name;
+  const std::string English = "en";
+  for (const std::string& code : {locale ? locale->code : English, English})
+    if (const std::string& text = tables.TextIn(code, known->second); !text.empty()) return text;
+  return tables.keys[known->second].name;
 }
 
 std::optional<TextKey> Localization::FindKey(std::string_view name) const {
@@ -161,9 +203,31 @@ std::optional<TextKey> Localization::FindKey(std::string_view name) const {
 std::string Localization::Number(double number, int maxDecimals, const Locale* locale) const {
   std::string text = DecimalText(number, maxDecimals);
   if (text == "-0") text = "0";
-  if (!locale) locale = Selected();
-  if (locale) std::replace(text.begin(), text.end(), '.', locale->decimalPoint);
+  if (const size_t point = text.find('.'); point != text.npos) text.replace(point, 1, StyleOf(locale).decimalPoint);
   return text;
+}
+
+std::string Localization::Amount(double amount, const Locale* locale) const {
+  const NumberStyle& style = StyleOf(locale);
+  std::string text = Number(amount, 0, locale);
+  const size_t first = text.starts_with('-') ? 1 : 0;
+  if (text.size() - first < style.fewestDigits) return text;
+  for (size_t at = text.size(), group = 3; at > first + group; group = style.highGroup)
+    text.insert(at -= group, style.separator);
+  return text;
+}
+
+std::string Localization::Percent(double share, int decimals, const Locale* locale) const {
+  const NumberStyle& style = StyleOf(locale);
+  std::string text = fmt::format("{:.{}f}", share, decimals);
+  if (const size_t point = text.find('.'); point != text.npos) text.replace(point, 1, style.decimalPoint);
+  return style.beforeShare + text + style.afterShare;
+}
+
+const NumberStyle& Localization::StyleOf(const Locale* locale) const {
+  static const NumberStyle English;
+  if (!locale) locale = Selected();
+  return locale ? locale->numbers : English;
 }
 
 }  // namespace engine

@@ -46,6 +46,8 @@ Typeface::Typeface(std::string called, std::vector<uint8_t> file) : file_(std::m
   const auto units = static_cast<float>(face_->units_per_EM);
   ascent_ = static_cast<float>(face_->ascender) / units;
   lineHeight_ = static_cast<float>(face_->ascender - face_->descender) / units;
+  const auto height = [&](char32_t letter) { return Ink(FT_Get_Char_Index(face_, letter)).size.y; };
+  hasSmallLetters_ = height(U'x') < height(U'X');
 }
 
 Typeface::~Typeface() {

@@ -19,6 +19,8 @@ class Typeface final : public Font {
   Typeface(std::string name, std::vector<uint8_t> file);
   ~Typeface() override;
   bool Has(char32_t letter) const;
+  /// Titles are set in fonts that write small letters like capitals.
+  bool HasSmallLetters() const { return hasSmallLetters_; }
   hb_font_t* Shapes() const { return shapes_; }
   float Ascent() const { return ascent_; }
   float LineHeight() const { return lineHeight_; }
@@ -40,6 +42,7 @@ class Typeface final : public Font {
   FT_FaceRec_* face_ = nullptr;
   hb_font_t* shapes_ = nullptr;
   float ascent_ = 0.8f, lineHeight_ = 1;
+  bool hasSmallLetters_ = true;
   mutable std::unordered_map<uint32_t, Picture> pictures_;
   mutable std::vector<std::shared_ptr<Texture>> pages_;
   mutable int rowBottom_ = 0, rowTop_ = 0, rowEnd_ = 0;

@@ -10,7 +10,7 @@
 #include "game/common/level_table.h"
 
 // One row for each campaign: all rules in which it differs from the others. What it looks like stands in
-// stage/things/campaign_looks.h.
+// stage/scenes/campaign_looks.h.
 
 namespace treadline {
 

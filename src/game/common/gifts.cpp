@@ -82,10 +82,8 @@ std::string SupplyDropUtility::FormatCountdown(int seconds) {
 }
 
 std::string SupplyDropUtility::FormatChance(int weight, int totalWeight) {
-  std::string chance = fmt::format("{:.1f}%", static_cast<float>(weight) * 100 / static_cast<float>(totalWeight));
-  const engine::Locale* locale = engine::Engine::Current().Get<engine::Localization>().Selected();
-  if (locale) std::ranges::replace(chance, '.', locale->decimalPoint);
-  return chance;
+  const double share = static_cast<float>(weight) * 100 / static_cast<float>(totalWeight);
+  return engine::Engine::Current().Get<engine::Localization>().Percent(share, 1);
 }
 
 }  // namespace treadline

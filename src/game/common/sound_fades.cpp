@@ -10,10 +10,13 @@ void FadeIn(Entity sound, float seconds) {
   SetFadeAudio(sound, {0, 1, seconds, 0});
 }
 
-void FadeOut(Entity sound, float seconds) {
+void FadeTo(Entity sound, float share, float seconds) {
   if (!sound.IsAlive()) return;
-  const float gone = HasFadeAudio(sound) ? 1 - GetFadeAudio(sound).Percentage : 0;
-  SetFadeAudio(sound, {1, 0, seconds, gone});
+  const float whole = HasBaseAudioVolume(sound) ? GetBaseAudioVolume(sound).Value : 0;
+  const float now = whole > 0 && HasAudioVolume(sound) ? GetAudioVolume(sound).Value / whole : 1;
+  SetFadeAudio(sound, {now, share, seconds, 0});
 }
+
+void FadeOut(Entity sound, float seconds) { FadeTo(sound, 0, seconds); }
 
 }  // namespace treadline

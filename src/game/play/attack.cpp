@@ -73,7 +73,7 @@ class PlayerAttackObjectSystem final : public EntityReactiveSystem {
 };
 SYSTEM(PlayerAttackObjectSystem)
 
-/// Whether a pressed button becomes a shot: not while reloading, and for the player not without shells.
+/// What a trigger asked for becomes a shot, unless the gun is being loaded or the player has no shell to pay for it.
 class AttackInputSystem final : public EntityReactiveSystem {
  public:
   explicit AttackInputSystem(World& owner)

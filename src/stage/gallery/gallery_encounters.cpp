@@ -45,7 +45,7 @@ void BlowUp(World world, const LevelPlan& plan) {
 
 void TellOpening(World world, const LevelPlan&) {
   world.GetSingleton<StoryScript>()->Tell(world.CreateEntity(),
-                                          {{LocalizedText(LocalizationKeys::story_texts_desert_04).Text(), -1}});
+                                          {{LocalizedText(LocalizationKeys::story_texts_desert_04), -1}});
 }
 
 /// Lets it happen once everything stands there.

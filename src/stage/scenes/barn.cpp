@@ -1,17 +1,20 @@
 #include "stage/scenes/barn.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "authoring/entity_listener.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/stories.h"
+#include "engine/app.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "game/common/campaigns.h"
+#include "game/common/player_tank.h"
 #include "game/play/landing.h"
 #include "game/world/flag_poles.h"
 #include "presentation/camera.h"
@@ -35,8 +38,11 @@ Task<> FreePictures() {
   co_await Engine::Current().Get<Assets>().ReleaseUnused();
 }
 
+constexpr float Scale = 0.45f, PixelsPerUnit = 52;  // a tank is larger here than in the field
+
 class Barn final : public WorldAuthoringBehaviour {
  public:
+  Ref<Object> House;
   Ref<SpriteDrawable> Picture;
   Ref<Particles> Dust;
   Ref<WorldText> Board;
@@ -44,6 +50,8 @@ class Barn final : public WorldAuthoringBehaviour {
 
   void OnCreate(World simulationWorld) override {
     WorldAuthoringBehaviour::OnCreate(simulationWorld);
+    tank_.emplace(simulationWorld);
+    housePlace_ = House->LocalPosition();
     for (const Object* root : Owner().Home()->Roots()) {
       if (const auto* spawn = root->FindBelow<SpawnPositionAuthoringBehaviour>())
         Owner().SetPosition(spawn->Owner().Position());
@@ -60,6 +68,7 @@ class Barn final : public WorldAuthoringBehaviour {
     constexpr float Seconds = 0.8f;
     if (!world) return;
     if (HasInOpening(world)) return Widen(0);
+    if (closeness_ == 1) MakeRoomForGun();
     const float wanted = HasInGame(world) ? 0 : 1, step = Engine::Current().Now().delta / Seconds;
     if (closeness_ != wanted) return Widen(std::clamp(wanted, closeness_ - step, closeness_ + step));
     if (!HasInGame(world) || Screen->Owner().ActiveSelf()) return;
@@ -68,10 +77,38 @@ class Barn final : public WorldAuthoringBehaviour {
   }
 
  private:
+  /// The longest guns would end under the list of tanks: their tanks stand farther left and farther away, in a barn
+  /// that looks the same.
+  void MakeRoomForGun() {
+    constexpr float Width = 1920, Height = 1080, RunCost = 434,
+                    List = 366;  // of the screen, and what stands on its sides
+    constexpr float UnitsOfScreen = PixelsPerUnit / Scale;
+    const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
+    const Entity player = tank_->Get();
+    const Ref<Object> tank = HasTransform(player) ? GetTransform(player).Value : nullptr;
+    const ModelDrawable* model = tank ? tank->FindBelow<ModelDrawable>() : nullptr;
+    if (!view_ || !model || !model->IsComplete() || (tank == measured_ && screen == screen_)) return;
+    measured_ = tank;
+    screen_ = screen;
+    const float half = std::max(Width, Height * screen.x / std::max(screen.y, 1.0f)) / 2;
+    const float left = (half - RunCost) / UnitsOfScreen, right = (half - List) / UnitsOfScreen;
+    const Bounds bounds = model->WorldBounds();
+    const Vec3 eye = view_->Owner().Position() - view_->Owner().LocalPosition();
+    const float muzzle = bounds.center.x + bounds.half.x - eye.x;
+    size_ = std::min(1.0f, (left + right) / (2 * bounds.half.x));
+    aside_ = {std::max(0.0f, muzzle - right / size_), (eye.y - Owner().Position().y) * (1 / size_ - 1)};
+    House->SetLocalScale({Scale / size_, Scale / size_, 1});
+    House->SetLocalPosition({housePlace_.x + aside_.x, housePlace_.y / size_, housePlace_.z});
+    Widen(closeness_);
+  }
+
   void Widen(float closeness) {
     closeness_ = closeness;
     const float eased = closeness * closeness * (3 - 2 * closeness);
-    if (view_) view_->SetCloseness(eased);
+    if (view_) {
+      view_->SetCloseness(eased, size_);
+      view_->Owner().SetLocalPosition(Vec3(eased * aside_, 0));
+    }
     constexpr float Gone = 0.8f;  // before the view is wider than the picture
     const float shown = std::max(0.0f, (eased - Gone) / (1 - Gone));
     Picture->color.a = Board->text.style.color.a = Dust->color.a = shown;
@@ -80,6 +117,11 @@ class Barn final : public WorldAuthoringBehaviour {
   Ref<CameraAspectRatioFixer> view_;
   std::vector<Ref<SpriteDrawable>> flags_;
   float closeness_ = 1;
+  std::optional<PlayerTank> tank_;
+  Ref<Object> measured_;  // the tank that there is room for, on this screen
+  Vec2 screen_{}, aside_{};
+  Vec3 housePlace_{};
+  float size_ = 1;
 };
 
 /// The light falls on the tank, and the corners are brown with dust.
@@ -116,8 +158,6 @@ Particles& AddDust(Object& house) {
 }
 
 void BuildGarage(Object& root, const CampaignLook& look) {
-  constexpr float Scale = 0.45f,
-                  PixelsPerUnit = 52;  // a tank is larger here than in the field
   constexpr float Middle = 540,
                   Floor = 722;  // lines of the drawing; the tank stands on the second
   constexpr int Order = -9;     // between the landscape and the tank with its shadow
@@ -126,6 +166,7 @@ void BuildGarage(Object& root, const CampaignLook& look) {
   house.SetLocalPosition({0, (Floor - Middle) / PixelsPerUnit * Scale, 0});
   house.SetLocalScale({Scale, Scale, 1});
   SpriteDrawable& picture = AddSprite(house, look.garage, look.garage, Order);
+  barn.House = house;
   barn.Picture = picture;
   barn.Dust = AddDust(house);
   barn.Board = AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);

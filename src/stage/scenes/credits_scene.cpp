@@ -1,5 +1,6 @@
 #include "stage/scenes/credits_scene.h"
 
+#include <algorithm>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -58,10 +59,13 @@ void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
   constexpr int Order = -150;
   Object& board = scene.Create("board");
   board.SetPosition(Vec3(foot, 0));
-  AddSprite(board, "credits", "billboard", Order);
-  float y = Middle + Spacing * (Heading + Text * static_cast<float>(lines.size() - 1)) / 2;
+  constexpr float Planks = 0.88f, High = 4.4f;  // without their rough ends
+  const float room = Planks * AddSprite(board, "credits", "billboard", Order).sprite->Size().x;
+  const float whole = Spacing * (Heading + Text * static_cast<float>(lines.size() - 1));
+  const float share = std::min(1.0f, High / whole);
+  float y = Middle + share * whole / 2;
   for (size_t i = 0; i < lines.size(); ++i) {
-    const float size = i == 0 ? Heading : Text;
+    const float size = share * (i == 0 ? Heading : Text);
     Object& line = scene.Create("line", &board);
     line.SetLocalPosition({0, y - size / 2, 0});
     y -= size * Spacing;
@@ -70,6 +74,7 @@ void AddBoard(Scene& scene, Vec2 foot, const Board& lines) {
     text.text.style.color = i == 0 ? Amber : Paper;
     text.text.style.wrap = false;
     text.text.Set(lines[i]);
+    text.text.style.size *= std::min(1.0f, room / text.text.Preferred().x);
     text.order = Order + 1;
   }
 }

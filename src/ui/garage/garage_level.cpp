@@ -1,5 +1,6 @@
 #include "ui/garage/garage_level.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "components/player.h"
@@ -27,19 +28,22 @@ void GarageMapBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void GarageMapBehaviour::Write() {
-  Owner().FindBelow<WorldText>()->text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+  constexpr float Room = 3.2f, Letters = 0.9f;  // of the board
+  TextBlock& text = Owner().FindBelow<WorldText>()->text;
+  text.Set(LocalizedText(LocalizationKeys::level).With("0", currentLevel_).Text());
+  text.style.size = std::min(Letters, Room * text.style.size / text.Preferred().x);
 }
 
 void GarageLevelGUI::Build(Object& place, TextKey campaign) {
   GarageLevelGUI& gui = place.Add<GarageLevelGUI>();
   AddPicture(place, "plate", {Middle, {}, {480, 120}}, "ui-panel");
-  AddText(place, {TopLeft, {46, -14}, {204, 58}}, TitleStyle(50, 0, Align::Left), campaign);
-  Label& number = AddText(place, {BottomLeft, {46, 16}, {226, 40}}, TextStyleOf(34, 0, Align::Left));
+  AddText(place, {TopLeft, {46, -14}, {390, 54}}, TitleStyle(50, 0, Align::Left), campaign);
+  Label& number = AddText(place, {BottomLeft, {46, 14}, {210, 40}}, TextStyleOf(34, 0, Align::Left));
   number.text.style.color = Faded;
   gui.Number = number.Owner().Add<LocalizedLabel>();
   for (size_t i = 0; i < gui.Stars.size(); ++i) {
-    const float fromRight = 38 + 62 * static_cast<float>(gui.Stars.size() - 1 - i);
-    gui.Stars[i] = AddPicture(place, "star", {Right, {-fromRight, 0}, {60, 60}}, "icon-star-empty");
+    const float fromRight = 38 + 52 * static_cast<float>(gui.Stars.size() - 1 - i);
+    gui.Stars[i] = AddPicture(place, "star", {BottomRight, {-fromRight, 10}, {50, 50}}, "icon-star-empty");
   }
 }
 

@@ -25,6 +25,7 @@
 #include "messages/purchases.h"
 #include "presentation/tank_show.h"
 #include "ui/kit/counters.h"
+#include "ui/kit/tank_title.h"
 
 namespace treadline {
 
@@ -100,7 +101,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
       card.Films = films;
       card.DBEntity = tank;
       playerWorld_.Get<PlayerWorldCache>().TryGetEntityByDatabaseGUID(GetGUID(tank).Value, card.PlayerEntity);
-      card.TankName->text.Set(GetDisplayName(tank).Value.View());
+      card.TankName->text.Set(TankTitle(tank));
       const auto level = TankUnlockUtility::TryGetLockedLevelNumber(card.PlayerEntity, tank, playerWorld_);
       if (!level) card.Price.SetCurrency(GetCurrencyType(tank).Value);
       card.Price.Set(level ? *level : GetAmount(tank).Value);
@@ -121,7 +122,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
   void Redraw() {
     using enum TankPresentationCardGUI::StateType;
     const Entity selected = SelectedTankModel(playerWorld_, LevelOfScene(scenes_).Campaign);
-    if (HasDisplayName(selected)) gui_.Instance()->ChosenName->text.Set(GetDisplayName(selected).Value.View());
+    if (HasDisplayName(selected)) gui_.Instance()->ChosenName->text.Set(TankTitle(selected));
     for (const Card& card : gui_.Instance()->Cards) {
       const bool isSelected = card->DBEntity == selected;
       if (card->State == (isSelected ? Selected : NotSelected)) continue;

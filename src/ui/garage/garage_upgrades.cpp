@@ -87,7 +87,7 @@ PlateButton& AddCardPlate(Object& parent, std::string_view name) {
 
 /// The name of the statistic, its value, and a bar with a mark for the best that this tank can reach.
 void AddStatistic(Object& face, TankInformationGUI& card, TextKey name) {
-  AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), name);
+  card.NameText = AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), name);
   card.ValueText = AddText(face, {TopRight, {-24, -122}, {118, 44}}, TitleStyle(42, 0, Align::Right));
   Object& bar = AddPicture(face, "bar", {Top, {0, -168}, {252, 18}}, "ui-bar").Owner();
   Object& inside = AddCover(bar, "inside", 4);
@@ -205,6 +205,8 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     row.Pulsing->SetEnabled(row.TankUnlocked && row.canPurchaseNextLevel);
     row.LevelText->text.Set(toolbox::FastString::Get().Append("lv").Append(row.currentLevel + 1).ToString());
     row.ValueText->text.Set(FetchDisplayValue(row.Type, current));
+    constexpr float Both = 242;  // a long name takes the room that a short value leaves
+    row.NameText->Owner().Find<UiRect>()->sizeDelta.x = Both - row.ValueText->text.Preferred().x;
     row.LevelProgress->Set(bestLevel == 0 ? 1 : row.currentLevel, std::max(bestLevel, 1));
     DrawNext(row);
     row.GlobalPercentageImage->amount = cache_.ShareOf(row.Type, FetchValue(row.Type, current));

@@ -21,7 +21,7 @@ class TankInformationGUI final : public GaragePart<TankInformationGUI> {
   Ref<Image> TypeImage, GlobalPercentageImage, MaxMarkImage;
   Ref<Object> OwnedSign;
   Ref<UiRect> MaxParentRT;
-  Ref<Label> ValueText, LevelText, NextText;
+  Ref<Label> NameText, ValueText, LevelText, NextText;
   Ref<Pips> LevelProgress;
   Ref<UIPulsing> Pulsing;
   PriceSign NextPrice;

@@ -1,8 +1,9 @@
 #include "ui/hud/control_overview.h"
 
-#include <cmath>
+#include <string>
 
 #include "components/text_keys.h"
+#include "engine/localization.h"
 #include "game/common/aim_mode.h"
 #include "game/common/hit_zones.h"
 #include "messages/screens.h"
@@ -87,7 +88,11 @@ void ControlOverviewGUI::SetDamageTexts() {
 }
 
 std::string ControlOverviewGUI::FormatDamagePercent(HitZoneEnum zone) {
-  return std::to_string(std::lround(HitZoneStyles::Of(zone).Multiplier * 100)) + " %";
+  std::string text = Engine::Current().Get<Localization>().Percent(HitZoneStyles::Of(zone).Multiplier * 100);
+  // Large signs keep some distance.
+  const size_t digit = text.find_last_of("0123456789");
+  if (text.substr(digit + 1) == "%") text.insert(digit + 1, " ");
+  return text;
 }
 
 }  // namespace treadline

@@ -11,6 +11,7 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "ecs/system.h"
+#include "engine/localization.h"
 #include "game/common/rocket_launchers.h"
 #include "ui/hud/hud_parts.h"
 
@@ -66,7 +67,7 @@ void LevelProgressGUI::SetTrackVisible(bool visible) { Content->alpha = visible 
 void LevelProgressGUI::SetProgressPercent(int percent) {
   if (percent == shownPercent_ || !ProgressText) return;
   shownPercent_ = percent;
-  ProgressText->text.Set(std::to_string(percent) + "%");
+  ProgressText->text.Set(Engine::Current().Get<Localization>().Percent(percent));
 }
 
 void LevelProgressGUI::SetPlayerPosition(float t) {

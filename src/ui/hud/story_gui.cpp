@@ -24,6 +24,11 @@ void StoryGUI::Build(Object& canvas) {
   story.CloseButton = button;
 }
 
+void StoryGUI::Created() {
+  PopupGUI::Created();
+  language_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { Write(); });
+}
+
 void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
   worlds.SimulationWorld.CreateEntity().Set<StoryGUI>(Ref<StoryGUI>(this));
@@ -37,7 +42,7 @@ void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryChar
   next_ = 0;
   AssetRef<Sprite> head = character.Sprite;
   HeadImage->sprite = head.Wait();
-  NameText->text.Set(LocalizedText(character.Name).Text());
+  name_ = character.Name;
   Open();
   ShowPage();
 }
@@ -48,9 +53,15 @@ void StoryGUI::ShowPage() {
   const bool isLast = next_ == pages_.size();
   NextSign->SetActive(!isLast);
   CloseSign->SetActive(isLast);
-  Text->text.Set(page.text);
+  Write();
   TutorialVoice::Stop(voice_);
   if (page.voice >= 0) voice_ = TutorialVoice::Play(worlds.SimulationWorld, page.voice);
+}
+
+void StoryGUI::Write() {
+  if (next_ == 0) return;
+  NameText->text.Set(LocalizedText(name_).Text());
+  Text->text.Set(pages_[next_ - 1].Text());
 }
 
 void StoryGUI::OnCloseButton() {

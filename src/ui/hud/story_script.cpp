@@ -35,7 +35,7 @@ float SecondsOf(const StoryGUI::Page& line) {
   const auto* clip = record.IsAlive() ? record.TryGet<AudioClipComponent>() : nullptr;
   if (clip && clip->Value && !clip->Value->IsSilent()) return clip->Value->seconds + AfterVoice;
   const auto isLetter = [](char byte) { return (static_cast<unsigned char>(byte) & 0xC0) != 0x80; };
-  return Least + PerLetter * static_cast<float>(std::ranges::count_if(line.text, isLetter));
+  return Least + PerLetter * static_cast<float>(std::ranges::count_if(line.Text(), isLetter));
 }
 
 /// However the story ends, the level goes on.
@@ -123,7 +123,7 @@ Task<> StoryScript::Run(Entity storyEntity, std::vector<StoryGUI::Page> lines, S
 
 Task<> StoryScript::TellLine(const StoryGUI::Page& line, CancelToken skip) {
   const auto fade = [this](float share) { StoryText->alpha = share; };
-  StoryText->text.Set(line.text);
+  StoryText->text.Set(line.Text());
   const Entity voice = line.voice >= 0 ? EntityUtility::PlayAudio(world_, line.voice) : Entity::Dummy;
   co_await Progress(FadeSeconds, Clock::Unscaled, fade, skip);
   co_await Delay(Time(SecondsOf(line) - FadeSeconds), Clock::Unscaled, skip);

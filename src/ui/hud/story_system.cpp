@@ -55,7 +55,7 @@ class StorySystem final : public ecs::ExecuteSystem {
 
   void OnSingle(Entity entity) {
     const SingleStory story = entity.Get<SingleStory>();
-    Show(entity, {{story.Text.empty() ? story.Localizations.Text() : story.Text, story.AudioDialogue}});
+    Show(entity, {{story.Localizations, story.AudioDialogue, story.Text}});
   }
   void OnStory(Entity entity) { Show(entity, PagesOf(entity.Get<Story>())); }
   void OnLevelStory(Entity entity) {
@@ -74,7 +74,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   static std::vector<StoryGUI::Page> PagesOf(const Story& story) {
     std::vector<StoryGUI::Page> pages;
     for (size_t i = 0; i < story.Localizations.size(); ++i)
-      pages.push_back({story.Localizations[i].Text(), i < story.AudioDialogues.size() ? story.AudioDialogues[i] : -1});
+      pages.push_back({story.Localizations[i], i < story.AudioDialogues.size() ? story.AudioDialogues[i] : -1});
     return pages;
   }
 

@@ -10,6 +10,7 @@
 #include "presentation/canvases.h"
 #include "toolbox/pool.h"
 #include "ui/kit/kit.h"
+#include "ui/kit/tank_title.h"
 
 // What was bought rises above its button and fades: "+360" with a wrench.
 
@@ -120,7 +121,7 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
 
   static std::string NameOf(Entity request) {
     if (HasPurchaseTank(request) && HasDatabaseEntity(request) && HasDisplayName(GetDatabaseEntity(request).Value))
-      return GetDisplayName(GetDatabaseEntity(request).Value).Value.String();
+      return TankTitle(GetDatabaseEntity(request).Value);
     const bool isOne = HasPurchaseTank(request) || HasPurchaseCamouflage(request) || HasPurchaseUpgrade(request);
     return isOne || !HasAmount(request) ? std::string() : std::to_string(GetAmount(request).Value);
   }

@@ -228,10 +228,7 @@ void Clear(Object& row) {
   }
 }
 
-std::string AmountOf(double amount) {
-  const Locale* locale = Engine::Current().Get<Localization>().Selected();
-  return core::AmountText(amount, locale && locale->decimalPoint == ',' ? '.' : ',');
-}
+std::string AmountOf(double amount) { return Engine::Current().Get<Localization>().Amount(amount); }
 
 void Amount::Set(double number) const { Text->text.Set(AmountOf(number)); }
 void Amount::SetCurrency(CurrencyTypeEnum currency) const {

@@ -26,7 +26,13 @@ void TutorialMessageGUI::Build(Object& canvas) {
   gui.CloseButton->clicked.Keep([&gui] { gui.OnCloseButton(); });
 }
 
-void TutorialMessageGUI::Created() { Owner().SetActive(false); }
+void TutorialMessageGUI::Created() {
+  Owner().SetActive(false);
+  language_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) {
+    NameText->text.Set(LocalizedText(name_).Text());
+    if (line_ != TextKey()) Text->text.Set(LocalizedText(line_).Text());
+  });
+}
 
 void TutorialMessageGUI::OnUniverseInitializationCompleted(Universe& universe) {
   defaultPosition_ = Herp->VisiblePosition;
@@ -37,16 +43,19 @@ void TutorialMessageGUI::OnUniverseInitializationCompleted(Universe& universe) {
 void TutorialMessageGUI::SetSpeaker(const StoryCharacter& character) {
   AssetRef<Sprite> head = character.Sprite;
   HeadImage->sprite = head.Wait();
-  NameText->text.Set(LocalizedText(character.Name).Text());
+  name_ = character.Name;
+  NameText->text.Set(LocalizedText(name_).Text());
 }
 
 void TutorialMessageGUI::Draw(const TutorialEntry& entry) {
   Draw(LocalizedText(entry.LocalizedText).Text());
+  line_ = entry.LocalizedText;
   if (entry.Position.y != 0) Herp->VisiblePosition = {entry.Position.x, entry.Position.y};
 }
 
 void TutorialMessageGUI::Draw(const std::string& text) {
   Text->text.Set(text);
+  line_ = {};
   Herp->VisiblePosition = defaultPosition_;
 }
 

@@ -4,6 +4,7 @@
 #include "components/prelude.h"
 #include "components/tutorial.h"
 #include "data/database/story_list.h"
+#include "engine/localization.h"
 #include "engine/text.h"
 #include "presentation/herp_element.h"
 
@@ -34,6 +35,8 @@ class TutorialMessageGUI final : public Component, public IUniverseInitializatio
  private:
   Entity entity_;
   Vec2 defaultPosition_{};
+  TextKey name_, line_;  // no line while it shows another text
+  Signal<const Locale&>::Connection language_;
 };
 
 /// A hand that shows what to touch, and how. The tip of its finger is the place where it stands.

@@ -33,7 +33,9 @@ void AchievementEarnedGUI::Prepare(const AchievementDatabaseEntry& entry) {
 void AchievementEarnedGUI::Show(bool isFight) {
   UiRect& place = *Owner().Find<UiRect>();
   place.anchorMin = place.anchorMax = place.pivot = isFight ? Bottom : Top;
-  place.position = {0, isFight ? 36 : -120};
+  constexpr Vec2 OverHints{120, 204}, BelowMessages{0, -400};
+  place.position = isFight ? OverHints : BelowMessages;
+  Owner().SetLocalScale(Vec3(isFight ? .74f : 1));
   Herp->Direction = isFight ? ShowDirection::Down : ShowDirection::Up;
   AchievementImage->sprite = picture_.Get();
   isClicked_ = false;
@@ -68,10 +70,11 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     if (stage_ == Stage::Idle && (waiting_.empty() || HasOtherThingsToSee())) return;
     const Ref<AchievementEarnedGUI> banner = world.GetSingleton<AchievementEarnedGUI>();
     if (!banner) return;
-    if (stage_ == Stage::Shown && HasOtherThingsToSee()) {
+    if (stage_ == Stage::Shown && (HasOtherThingsToSee() || IsFight() != isInFight_)) {
+      constexpr float UntilHidden = 0.4f;
       banner->Hide();
       waiting_.push_front(record_);
-      stage_ = Stage::Idle;
+      Begin(Stage::Idle, UntilHidden);
     } else {
       Advance(*banner);
     }
@@ -81,6 +84,16 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   bool HasOtherThingsToSee() {
     const World& level = universe_.SimulationWorld;
     return IsTeaching(level) || (level && HasGameplayStatReward(level)) || IsBelowPopup();
+  }
+
+  bool IsFight() const { return universe_.SimulationWorld && HasInGame(universe_.SimulationWorld); }
+
+  /// Until its run begins or its workshop is there, a level isn't seen, and the banner has no place in it.
+  bool IsSceneOpening() const {
+    const World& scene = universe_.SimulationWorld;
+    if (!scene) return true;
+    return !HasInGame(scene) && !HasInGarage(scene) &&
+           !scene.GetEntities().With<LevelIndexComponent>().AsSet().IsEmpty();
   }
 
   /// Popups are searched for, which takes memory: a few times a second is soon enough.
@@ -102,6 +115,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     left_ -= GetDeltaTime(world).Scaled;
     switch (stage_) {
       case Stage::Idle:
+        if (left_ > 0) return;
         record_ = waiting_.front();
         waiting_.pop_front();
         if (!HasAchievementCompleted(record_)) return;  // another save was read
@@ -109,8 +123,8 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
         stage_ = Stage::Loading;
         return;
       case Stage::Loading:
-        if (!banner.IsLoaded()) return;
-        banner.Show(universe_.SimulationWorld && HasInGame(universe_.SimulationWorld));
+        if (!banner.IsLoaded() || IsSceneOpening()) return;
+        banner.Show(isInFight_ = IsFight());
         return Begin(Stage::Shown, ShownSeconds);
       case Stage::Shown:
         if (left_ > 0 && !banner.IsClicked()) return;
@@ -134,7 +148,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   Stage stage_ = Stage::Idle;
   float left_ = 0;  // of the stage, while the game runs
   float untilLook_ = 0;
-  bool isBelowPopup_ = false;
+  bool isBelowPopup_ = false, isInFight_ = false;
 };
 SYSTEM(AchievementDisplaySystem)
 

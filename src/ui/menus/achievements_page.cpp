@@ -63,13 +63,13 @@ class AchievementsPage final : public Component {
 
 void AddEntry(Object& panel, AchievementsPage& page, int place, const AchievementDatabaseEntry& entry, bool isEarned) {
   constexpr int Columns = 9;
-  constexpr Vec2 Cell{198, 278}, First{-792, 334};
+  constexpr Vec2 Cell{202, 278}, First{-808, 334};
   const Vec2 at = First + Vec2(place % Columns, -(place / Columns)) * Cell;
   PlateButton& button = AddPlateButton(panel, entry.UIImage, {Middle, at, {144, 144}}, Plate::Steel);
   button.Up = button.Down = button.Off =
       AssetRef<Sprite>("achievements", std::string(isEarned ? entry.UIImage : "achievement-locked")).Wait();
   button.ShowPlate();
-  Label& name = AddText(panel, {Middle, at - Vec2(0, 112), {186, 70}}, TextStyleOf(25), entry.HeaderText);
+  Label& name = AddText(panel, {Middle, at - Vec2(0, 112), {196, 70}}, TextStyleOf(25), entry.HeaderText);
   if (!isEarned) name.color = Faded;
   page.Add(button, name, entry);
 }

@@ -16,7 +16,7 @@ CampaignCardGUI& CampaignCardGUI::Build(Object& row, int index, std::string_view
   Object& object = AddBox(row, "card", {Middle, {Gap * static_cast<float>(index), 0}, Size});
   Image& image = object.Add<Image>();
   image.sprite = AssetRef<Sprite>("menu", std::string(picture)).Wait();
-  AddText(object, {Bottom, {0, 14}, {196, 50}}, TitleStyle(34), CampaignName(KorvathUtility::CampaignAt(index)));
+  AddText(object, {Bottom, {0, 14}, {204, 50}}, TitleStyle(34), CampaignName(KorvathUtility::CampaignAt(index)));
   engine::Button& button = object.Add<MultiImageButton>();
   button.tints.disabled = {1, 1, 1, 1};
   CampaignCardGUI& card = object.Add<CampaignCardGUI>();

@@ -27,7 +27,7 @@ MainMenuLevelButton& MainMenuLevelButton::Build(Object& canvas, Vec2 foot) {
     image.takesPointer = false;
     level.Stars.emplace_back(image);
   }
-  level.DifficultyText = AddText(sign, {Bottom, {0, -40}, {260, 44}}, TitleStyle(38, 6));
+  level.DifficultyText = AddText(sign, {Bottom, {0, -50}, {260, 44}}, TitleStyle(38, 6));
   return level;
 }
 

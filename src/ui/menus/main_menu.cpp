@@ -139,7 +139,8 @@ CampaignTitleGUI& CampaignTitleGUI::Build(Object& canvas, int index, MainMenuCon
   CampaignTitleGUI& title = panel.Add<CampaignTitleGUI>();
   title.Campaign = KorvathUtility::CampaignAt(index);
   panel.Add<UiGroup>();
-  AddText(panel, {Top, {0, -36}, {1000, 150}}, TitleStyle(130, 12), CampaignName(title.Campaign));
+  constexpr float BetweenLogoAndTools = 750;
+  AddText(panel, {Top, {0, -36}, {BetweenLogoAndTools, 150}}, TitleStyle(130, 12), CampaignName(title.Campaign));
 
   Object& count = AddBox(panel, "won", {Top, {0, -184}, {220, 60}});
   AddPicture(count, "flag", {Left, {0, 0}, {60, 60}}, "icon-finish");

@@ -71,7 +71,7 @@ Choice AddChoice(Object& panel, int line, TextKey name, OptionsGUI& options, voi
   };
   Object& left = arrow("left", Left, "glyph-back", -1);
   Object& right = arrow("right", Right, "glyph-next", 1);
-  return {AddText(room, {Middle, {}, {2 * Half - 190, 90}}, TextStyleOf(34)), left, right};
+  return {AddText(room, {Middle, {}, {2 * Half - 206, 90}}, TextStyleOf(34)), left, right};
 }
 
 Object& AddAction(Object& panel, const char* glyph, OptionsGUI& options, void (OptionsGUI::*action)()) {

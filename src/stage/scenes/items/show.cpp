@@ -164,7 +164,7 @@ constexpr std::array Shows{
     Show{"lamp", BuildLamp,
          []() -> std::vector<std::string> {
            std::vector<std::string> needs = NeedsOfRecord(GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX);
-           needs.insert(needs.end(), {"obstacles", "effects"});
+           needs.insert(needs.end(), {"lamp", "effects"});
            return needs;
          }},
 };

@@ -21,6 +21,7 @@ void ReturnMemory(void* memory, size_t bytes) { munmap(memory, std::max<size_t>(
 
 void DoInProcesses(size_t count, int jobs, const std::function<void(size_t)>& work) {
   SharedRow<std::atomic<size_t>> next(1);
+  std::fflush(stdout);  // or each process would say it again
   const auto start = [&] {
     if (fork() != 0) return;
     FILE* const complaints = fdopen(dup(STDERR_FILENO), "w");

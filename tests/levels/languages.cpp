@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "components/level.h"
+#include "components/player.h"
+#include "components/text_keys.h"
+#include "data/player/player_world.h"
+#include "engine/text.h"
+#include "game/common/levels.h"
+#include "game/common/scene_request.h"
+#include "messages/level.h"
+#include "paths.h"
+#include "program.h"
+#include "ui/hud/story_gui.h"
+#include "ui/lessons/lesson_gui.h"
+#include "ui/shared/options_gui.h"
+
+using namespace treadline;
+
+namespace {
+
+/// What the game says in English and not in Hindi, up to the first blank to be filled in.
+std::vector<std::string> EnglishTexts(const Localization& texts) {
+  std::ifstream file(ContentDir() / "strings/en.txt");
+  std::vector<std::string> english;
+  for (std::string line; std::getline(file, line);) {
+    const auto key = texts.FindKey(line.substr(0, line.find(" = ")));
+    if (!key || texts.Text(*key, &texts.Locales()[0]) == texts.Text(*key, &texts.Locales()[1])) continue;
+    const std::string text = texts.Text(*key, &texts.Locales()[0]);
+    constexpr size_t Word = 4;
+    if (const size_t end = text.find('{'); end >= Word) english.push_back(text.substr(0, end));
+  }
+  return english;
+}
+
+}  // namespace
+
+TEST(Languages, AllTextsChangeWithTheOption) {
+  const std::string level = KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1);
+  const std::pair<std::string, FirstRun> places[] = {
+      {std::string(MainMenuScene), FirstRun::Waits}, {level, FirstRun::Waits}, {level, FirstRun::Begins}};
+  for (const auto& [scene, run] : places) {
+    OneScene game;
+    game.Open(scene, run);
+    if (HasInGame(game.Worlds().SimulationWorld)) World(game.Worlds().SimulationWorld).Publish(PauseCommand{});
+    if (World world = game.Worlds().SimulationWorld; world.HasSingleton<StoryGUI>()) {
+      const StoryCharacter& speaker = game.engine.Get<Assets>().Settings<StoryCharacters>().Characters.front();
+      game.The<StoryGUI>().Show(world.CreateEntity(), {{LocalizedText(LocalizationKeys::story_text_10), -1}}, speaker);
+      game.The<TutorialMessageGUI>().SetSpeaker(speaker);
+      game.The<TutorialMessageGUI>().Draw({.LocalizedText = LocalizationKeys::tutorial_0_move});
+      game.The<TutorialMessageGUI>().Show();
+    }
+    game.The<OptionsGUI>().Show();
+    game.Run(1);
+    game.The<OptionsGUI>().StepLanguage(1);
+    game.Run(1);
+    const std::vector<std::string> english = EnglishTexts(game.engine.Get<Localization>());
+    EXPECT_GT(english.size(), 300u);
+    std::vector<std::string> shown;
+    for (const Label* label : game.engine.Get<Scenes>().FindActive<Label>()) shown.push_back(label->text.Get());
+    for (const WorldText* text : game.engine.Get<Scenes>().FindActive<WorldText>()) shown.push_back(text->text.Get());
+    EXPECT_GT(shown.size(), 15u);
+    for (const std::string& text : shown)
+      for (const std::string& old : english) EXPECT_FALSE(text.starts_with(old)) << text;
+  }
+}

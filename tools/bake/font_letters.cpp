@@ -1,0 +1,263 @@
+#include "font_letters.h"
+
+#include <ft2build.h>
+#include <hb.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <algorithm>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+namespace bake {
+
+namespace {
+
+struct Recipe {
+  char32_t letter, from;
+  enum class Change : uint8_t { None, Mirrored, Tick } change = Change::None;
+};
+// The font writes small letters like capitals.
+constexpr Recipe Recipes[] = {
+    {U'І', U'I'},
+    {U'і', U'I'},
+    {U'Ї', U'Ï'},
+    {U'ї', U'Ï'},
+    {U'Є', U'Э', Recipe::Change::Mirrored},
+    {U'є', U'Э', Recipe::Change::Mirrored},
+    {U'Ґ', U'Г', Recipe::Change::Tick},
+    {U'ґ', U'Г', Recipe::Change::Tick},
+    {U'ẞ', U'ß'},
+};
+
+/// Numbers as font files have them, the highest byte first.
+struct Table {
+  std::string bytes;
+  Table& Add(int size, int64_t value) {
+    while (size-- > 0) bytes += static_cast<char>(value >> 8 * size);
+    return *this;
+  }
+  Table& Add(const std::string& text) {
+    bytes += text;
+    return *this;
+  }
+  void Put(size_t at, int size, int64_t value) {
+    bytes.replace(at, static_cast<size_t>(size), Table().Add(size, value).bytes);
+  }
+};
+
+/// The outlines of a glyph in the words of a CFF font, which count each place from the one before.
+class Program {
+ public:
+  void Add(const FT_Outline& outline) {
+    FT_Outline_Funcs steps{};
+    steps.move_to = [](const FT_Vector* to, void* program) { return Of(program).Step({to}, 21); };
+    steps.line_to = [](const FT_Vector* to, void* program) { return Of(program).Step({to}, 5); };
+    steps.conic_to = [](const FT_Vector*, const FT_Vector*, void*) { return 1; };
+    steps.cubic_to = [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* program) {
+      return Of(program).Step({a, b, to}, 8);
+    };
+    if (FT_Outline_Decompose(const_cast<FT_Outline*>(&outline), &steps, this) != 0)
+      throw std::runtime_error("a font for titles has other outlines than expected");
+  }
+  std::string Finish() const { return Table(code_).Add(1, 14).bytes; }
+
+ private:
+  static Program& Of(void* user) { return *static_cast<Program*>(user); }
+  int Step(std::initializer_list<const FT_Vector*> places, int command) {
+    for (const FT_Vector* place : places) {
+      AddNumber(place->x - at_.x);
+      AddNumber(place->y - at_.y);
+      at_ = *place;
+    }
+    code_.Add(1, command);
+    return 0;
+  }
+  void AddNumber(FT_Pos number) {
+    if (std::abs(number) <= 107)
+      code_.Add(1, number + 139);
+    else
+      code_.Add(1, 28).Add(2, number);
+  }
+  Table code_;
+  FT_Vector at_{};
+};
+
+/// A list of byte strings, as CFF fonts have them.
+std::string ListOf(const std::vector<std::string>& items) {
+  Table list;
+  list.Add(2, static_cast<int64_t>(items.size()));
+  if (items.empty()) return list.bytes;
+  list.Add(1, 4);
+  size_t end = 1;
+  list.Add(4, 1);
+  for (const std::string& item : items) list.Add(4, static_cast<int64_t>(end += item.size()));
+  for (const std::string& item : items) list.Add(item);
+  return list.bytes;
+}
+
+std::string OutlineTable(const std::vector<std::string>& programs) {
+  const std::string head = "\x01" + std::string("\0\x04\x04", 3) + ListOf({"Titles"});
+  // Its places have the same length whatever they are.
+  const auto description = [](size_t names, size_t glyphs, size_t rest) {
+    Table words;
+    const auto number = [&](size_t value) { words.Add(1, 29).Add(4, static_cast<int64_t>(value)); };
+    number(names), words.Add(1, 15);
+    number(glyphs), words.Add(1, 17);
+    number(2), number(rest), words.Add(1, 18);
+    return ListOf({words.bytes});
+  };
+  const std::string noNames = ListOf({}), noParts = ListOf({});
+  const std::string names = Table().Add(1, 2).Add(2, 1).Add(2, static_cast<int64_t>(programs.size()) - 2).bytes;
+  const std::string glyphs = ListOf(programs), rest = Table().Add(1, 139).Add(1, 20).bytes;
+  const size_t start = head.size() + description(0, 0, 0).size() + noNames.size() + noParts.size();
+  const size_t atGlyphs = start + names.size(), atRest = atGlyphs + glyphs.size();
+  return head + description(start, atGlyphs, atRest) + noNames + noParts + names + glyphs + rest;
+}
+
+std::string LetterTable(const std::map<char32_t, unsigned>& glyphs) {
+  constexpr int Head = 12, Group = 12;
+  const auto count = static_cast<int64_t>(glyphs.size());
+  Table table;
+  table.Add(2, 0).Add(2, 1).Add(2, 3).Add(2, 10).Add(4, Head);
+  table.Add(2, 12).Add(2, 0).Add(4, 16 + count * Group).Add(4, 0).Add(4, count);
+  for (const auto& [letter, glyph] : glyphs) table.Add(4, letter).Add(4, letter).Add(4, glyph);
+  return table.bytes;
+}
+
+class Completion {
+ public:
+  explicit Completion(const std::string& font) : file_(font) {
+    FT_Init_FreeType(&library_);
+    if (FT_New_Memory_Face(library_, reinterpret_cast<const FT_Byte*>(font.data()), static_cast<FT_Long>(font.size()),
+                           0, &face_) != 0)
+      throw std::runtime_error("a font can't be read");
+  }
+  ~Completion() {
+    FT_Done_Face(face_);
+    FT_Done_FreeType(library_);
+  }
+  Completion(const Completion&) = delete;
+  Completion& operator=(const Completion&) = delete;
+
+  bool IsPossible() const {
+    const auto has = [&](char32_t letter) { return FT_Get_Char_Index(face_, letter) != 0; };
+    return !has(Recipes[0].letter) && std::ranges::all_of(Recipes, has, &Recipe::from);
+  }
+
+  std::string Make() {
+    for (unsigned glyph = 0; glyph < static_cast<unsigned>(face_->num_glyphs); ++glyph) {
+      Program program;
+      program.Add(Load(glyph));
+      Keep(program, face_->glyph->outline);
+    }
+    FT_UInt glyph = 0;
+    for (FT_ULong letter = FT_Get_First_Char(face_, &glyph); glyph != 0;
+         letter = FT_Get_Next_Char(face_, letter, &glyph))
+      glyphs_[static_cast<char32_t>(letter)] = glyph;
+    for (const Recipe& recipe : Recipes) glyphs_[recipe.letter] = Follow(recipe);
+    return Write();
+  }
+
+ private:
+  FT_Outline& Load(unsigned glyph) {
+    if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_SCALE) != 0) throw std::runtime_error("a glyph can't be read");
+    return face_->glyph->outline;
+  }
+
+  static FT_BBox BoxOf(const FT_Outline& outline) {
+    FT_BBox box{};
+    FT_Outline_Get_CBox(&outline, &box);
+    return box;
+  }
+
+  /// With the width of the letter that was loaded last.
+  void Keep(const Program& program, const FT_Outline& outline) {
+    programs_.push_back(program.Finish());
+    widths_.Add(2, face_->glyph->metrics.horiAdvance).Add(2, BoxOf(outline).xMin);
+  }
+
+  /// The glyph that stands for the letter; a new one where the font has no such outline.
+  unsigned Follow(const Recipe& recipe) {
+    const unsigned from = glyphs_.at(recipe.from);
+    if (recipe.change == Recipe::Change::None) return from;
+    Program program;
+    if (recipe.change == Recipe::Change::Tick) {
+      // As thick as the full stop, on the right end of the bar.
+      const FT_BBox bar = BoxOf(Load(from));
+      FT_Outline& tick = Load(glyphs_.at(U'.'));
+      const FT_BBox dot = BoxOf(tick);
+      FT_Outline_Translate(&tick, bar.xMax - dot.xMax, bar.yMax - dot.yMin);
+      program.Add(tick);
+      program.Add(Load(from));
+    } else {
+      FT_Outline& outline = Load(from);
+      const FT_Matrix flip{-0x10000, 0, 0, 0x10000};
+      FT_Outline_Transform(&outline, &flip);
+      FT_Outline_Translate(&outline, face_->glyph->metrics.horiAdvance, 0);
+      FT_Outline_Reverse(&outline);
+      program.Add(outline);
+    }
+    Keep(program, face_->glyph->outline);
+    return static_cast<unsigned>(programs_.size()) - 1;
+  }
+
+  std::string Write() const {
+    const std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> file(BlobOf(file_), hb_blob_destroy);
+    const std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> before(hb_face_create(file.get(), 0), hb_face_destroy),
+        after(hb_face_builder_create(), hb_face_destroy);
+    const auto add = [&](const char* name, const std::string& bytes) {
+      hb_blob_t* blob = BlobOf(bytes);
+      hb_face_builder_add_table(after.get(), hb_tag_from_string(name, 4), blob);
+      hb_blob_destroy(blob);
+    };
+    const auto old = [&](const char* name) {
+      hb_blob_t* blob = hb_face_reference_table(before.get(), hb_tag_from_string(name, 4));
+      unsigned size = 0;
+      const char* bytes = hb_blob_get_data(blob, &size);
+      const std::string copy(bytes, size);
+      hb_blob_destroy(blob);
+      return copy;
+    };
+    const auto count = static_cast<int64_t>(programs_.size());
+    Table sizes{old("hhea")}, limits{old("maxp")};
+    sizes.Put(34, 2, count);
+    limits.Put(4, 2, count);
+    for (const char* kept : {"head", "OS/2", "post", "GPOS", "GSUB", "GDEF"})
+      if (const std::string table = old(kept); !table.empty()) add(kept, table);
+    add("hhea", sizes.bytes);
+    add("maxp", limits.bytes);
+    add("hmtx", widths_.bytes);
+    add("cmap", LetterTable(glyphs_));
+    add("CFF ", OutlineTable(programs_));
+    const std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> made(hb_face_reference_blob(after.get()),
+                                                                      hb_blob_destroy);
+    unsigned size = 0;
+    const char* bytes = hb_blob_get_data(made.get(), &size);
+    return {bytes, size};
+  }
+
+  static hb_blob_t* BlobOf(const std::string& bytes) {
+    return hb_blob_create(bytes.data(), static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_DUPLICATE, nullptr,
+                          nullptr);
+  }
+
+  const std::string& file_;
+  FT_Library library_ = nullptr;
+  FT_Face face_ = nullptr;
+  std::vector<std::string> programs_;
+  Table widths_;
+  std::map<char32_t, unsigned> glyphs_;
+};
+
+}  // namespace
+
+std::string WithMissingLetters(std::string font) {
+  Completion completion(font);
+  return completion.IsPossible() ? completion.Make() : font;
+}
+
+}  // namespace bake

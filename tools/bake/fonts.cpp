@@ -1,0 +1,77 @@
+#include "fonts.h"
+
+#include <hb-subset.h>
+
+#include <memory>
+#include <sstream>
+#include <stdexcept>
+
+#include "font_letters.h"
+
+namespace bake {
+
+namespace {
+
+Path FindFont(const std::string& name) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
+    if (entry.path().filename() == name) return entry.path();
+  throw std::runtime_error("the font " + name + " is not installed: run tools/prepare");
+}
+
+/// Everything that the game says in a language, and what that is called.
+std::string TextsIn(const Path& content, const std::string& language) {
+  std::string texts = ReadFile(content / "strings/locales.txt");
+  for (const char* folder : {"strings", "credits"}) texts += ReadFile(content / folder / (language + ".txt"));
+  return texts;
+}
+
+/// One font of a file, with the letters of these texts that fonts for Western languages lack or draw too narrow.
+std::string Cut(const Path& font, unsigned place, const std::string& texts) {
+  const auto own = [](auto* made, auto free) {
+    return std::unique_ptr<std::remove_pointer_t<decltype(made)>, decltype(free)>(made, free);
+  };
+  const auto file = own(hb_blob_create_from_file_or_fail(font.c_str()), hb_blob_destroy);
+  const auto face = own(hb_face_create(file.get(), place), hb_face_destroy);
+  const auto wish = own(hb_subset_input_create_or_fail(), hb_subset_input_destroy);
+  const auto letters = own(hb_buffer_create(), hb_buffer_destroy);
+  hb_buffer_add_utf8(letters.get(), texts.data(), static_cast<int>(texts.size()), 0, -1);
+  unsigned count = 0;
+  const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(letters.get(), &count);
+  constexpr hb_codepoint_t FirstMark = 0x2010;
+  for (unsigned i = 0; i < count; ++i)
+    if (infos[i].codepoint >= FirstMark) hb_set_add(hb_subset_input_unicode_set(wish.get()), infos[i].codepoint);
+  for (const char* table : {"GSUB", "GPOS", "GDEF", "BASE", "VORG", "vhea", "vmtx", "name", "DSIG"})
+    hb_set_add(hb_subset_input_set(wish.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(table, 4));
+  hb_subset_input_set_flags(wish.get(), HB_SUBSET_FLAGS_NO_HINTING);
+  const auto cut = own(hb_subset_or_fail(face.get(), wish.get()), hb_face_destroy);
+  if (!cut) throw std::runtime_error("cannot cut " + font.string());
+  const auto made = own(hb_face_reference_blob(cut.get()), hb_blob_destroy);
+  unsigned size = 0;
+  const char* bytes = hb_blob_get_data(made.get(), &size);
+  return {bytes, size};
+}
+
+}  // namespace
+
+void BakeFonts(const Path& content, Output& output) {
+  std::istringstream lines(ReadFile(content / "fonts.txt"));
+  std::string source, key;
+  while (lines >> source && std::getline(lines >> std::ws, key)) {
+    if (source == "//") continue;
+    // NotoSansCJK-Bold.ttc:0:ja is the first font of that file, with the letters of Japanese.
+    std::istringstream parts(source);
+    std::string name, place, language;
+    std::getline(std::getline(std::getline(parts, name, ':'), place, ':'), language);
+    const Path font = FindFont(name);
+    const std::string texts = language.empty() ? "" : TextsIn(content, language);
+    const std::string file =
+        "fonts/" + (language.empty() ? name : Path(name).stem().string() + "-" + language + ".otf");
+    if (output.IsStale(file, Hash(source + font.string() + texts, std::filesystem::file_size(font))))
+      WriteFile(output.In(file), language.empty() ? WithMissingLetters(ReadFile(font))
+                                                  : Cut(font, static_cast<unsigned>(std::stoul(place)), texts));
+    // Those of one language come with it.
+    output.Add(key, "font", file, language.empty() ? "preload" : "");
+  }
+}
+
+}  // namespace bake

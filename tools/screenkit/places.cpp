@@ -1,0 +1,108 @@
+#include <algorithm>
+#include <functional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "components/level.h"
+#include "components/text_keys.h"
+#include "components/ui.h"
+#include "data/database/achievement_list.h"
+#include "messages/screens.h"
+#include "places.h"
+#include "tour.h"
+#include "ui/menus/achievement_banner.h"
+#include "ui/shared/options_gui.h"
+#include "ui/shared/video_overlay.h"
+
+using namespace treadline;
+namespace texts = treadline::LocalizationKeys;
+
+namespace {
+
+template <int Campaign>
+void VisitMapOf(Tour& tour) {
+  VisitMap(tour, Campaign);
+}
+
+constexpr Place Visited[] = {
+    {"menu", VisitMenu},       {"map 1", VisitMapOf<0>},
+    {"map 2", VisitMapOf<1>},  {"map 3", VisitMapOf<2>},
+    {"map 4", VisitMapOf<3>},  {"map 5", VisitMapOf<4>},
+    {"garage", VisitGarage},   {"garage of others", VisitOtherGarage},
+    {"opening", VisitOpening}, {"fight", VisitFight},
+    {"victory", VisitVictory}, {"defeat", VisitDefeat},
+    {"credits", VisitCredits},
+};
+
+}  // namespace
+
+std::span<const Place> Places() { return Visited; }
+
+namespace {
+
+std::vector<std::string> LongestFirst(std::span<const LocalizedText> lines) {
+  std::set<std::string> once;
+  for (const LocalizedText& line : lines) once.insert(line.Text());
+  std::vector<std::string> sorted(once.begin(), once.end());
+  std::ranges::sort(sorted, std::greater(), &std::string::size);
+  return sorted;
+}
+
+}  // namespace
+
+void SayAll(Tour& tour, std::string_view screen, const Ref<Label>& label, std::span<const LocalizedText> lines) {
+  bool isFirst = true;
+  for (const std::string& line : LongestFirst(lines)) {
+    label->text.Set(line);
+    if (std::exchange(isFirst, false))
+      tour.Show(screen);
+    else
+      tour.Check(screen);
+  }
+}
+
+void ShowErrors(Tour& tour, std::initializer_list<TextKey> keys) {
+  for (const TextKey key : keys) {
+    SetShowError(tour.Level().CreateEntity(), {"", LocalizedText(key).Text()});
+    tour.Show("message");
+    tour.Run(3);
+  }
+}
+
+void ShowAchievements(Tour& tour) {
+  const Ref<AchievementEarnedGUI> banner = tour.Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
+  bool isFirst = true;
+  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
+    banner->Prepare(entry);
+    tour.engine.RunUntil([&] { return banner->IsLoaded(); }, 60);
+    banner->Show(HasInGame(tour.Level()));
+    std::exchange(isFirst, false) ? tour.Show("achievement") : tour.Check("achievement");
+  }
+  banner->Hide();
+  tour.Run(1);
+}
+
+void ShowOptionsAndShop(Tour& tour) {
+  OptionsGUI& options = tour.The<OptionsGUI>();
+  options.Show();
+  tour.Show("options");
+  for (int step = 0; step < 2; ++step) {
+    options.CycleFireMode(1);
+    options.StepGraphicsQuality(1);
+    tour.Run(0.1f);
+    tour.Check("options");
+  }
+  tour.CloseAll();
+  tour.Level().Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
+  tour.Show("shop", 2);
+  ShowErrors(tour, {texts::error_insufficient_funds});
+  tour.CloseAll();
+  tour.Level().Publish(ShowPlayerXpInfoCommand{});
+  tour.Show("experience");
+  tour.CloseAll();
+  tour.First<ConnectingToStoreGUI>().Open();
+  tour.Show("wait for a video");
+  tour.CloseAll();
+}

@@ -1,0 +1,59 @@
+#include "reel.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int Apart = 2, BetweenReels = 10, MostPictures = 200;
+
+}  // namespace
+
+Reel::Reel(const Arrangement& layout)
+    : layout_(layout), pictures_(layout.Width(), layout.Height() * MostPictures), count_(1) {}
+
+void Reel::Add(const engine::Pixels& view) {
+  if (count_[0] < MostPictures) pictures_.Paste(view, 0, layout_.Height() * count_[0]++, layout_.shrink);
+}
+
+int Reel::Height() const {
+  const int lines = std::max((Count() + layout_.inLine - 1) / layout_.inLine, 1);
+  return lines * (layout_.Height() + Apart) + BetweenReels;
+}
+
+void Reel::CopyTo(Sheet& sheet, int top) const {
+  for (int i = 0; i < Count(); ++i)
+    CopyOne(i, sheet, i % layout_.inLine * (layout_.Width() + Apart),
+            top + i / layout_.inLine * (layout_.Height() + Apart));
+}
+
+void Reel::CopyOne(int picture, Sheet& sheet, int left, int top) const {
+  sheet.Copy(pictures_, layout_.Height() * picture, layout_.Height(), left, top);
+}
+
+Sheet LayOut(std::span<const Reel> reels, const Arrangement& layout) {
+  int height = 0, longest = 1;
+  for (const Reel& reel : reels) {
+    height += reel.Height();
+    longest = std::max(longest, std::min(reel.Count(), layout.inLine));
+  }
+  Sheet sheet(longest * (layout.Width() + Apart), height);
+  int top = 0;
+  for (const Reel& reel : reels) {
+    reel.CopyTo(sheet, top);
+    top += reel.Height();
+  }
+  return sheet;
+}
+
+Sheet LayOutTogether(std::span<const Reel> reels, const Arrangement& layout) {
+  int count = 0;
+  for (const Reel& reel : reels) count += reel.Count();
+  const int width = layout.Width() + Apart, height = layout.Height() + Apart;
+  Sheet sheet(std::clamp(count, 1, layout.inLine) * width,
+              std::max((count + layout.inLine - 1) / layout.inLine, 1) * height);
+  int place = 0;
+  for (const Reel& reel : reels)
+    for (int i = 0; i < reel.Count(); ++i, ++place)
+      reel.CopyOne(i, sheet, place % layout.inLine * width, place / layout.inLine * height);
+  return sheet;
+}
