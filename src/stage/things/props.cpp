@@ -123,6 +123,7 @@ constexpr PropLook propLooks[] = {
     {GUIDConstants::ROCK, "hedge", "wall-hedge", 3.7f, 2.4f, 2.8f, "fx-leaf", "fx-wood-2"},
     {GUIDConstants::ROCK, "wagon", "wall-wagon", 6.2f, 6.2f, 3, "fx-wood-1", "fx-steel-1"},
     {GUIDConstants::ROCK, "wall", "wall-stone", 3, 3, 3.2f, "fx-stone-1", "fx-stone-3"},
+    {GUIDConstants::ROCK, "door", "wall-door", 1.8f, 1.8f, 4.5f, "fx-steel-1", "fx-wood-1"},
 };
 
 /// Lies in wait, its lamp blinking.
