@@ -41,6 +41,7 @@ constexpr Vehicle vehicles[] = {
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine"},
     {"bicycle", 3},
     {"plane", 14, {}, {}, "planes-passing"},
+    {"turtle", 2.2f},
 };
 
 const Vehicle& VehicleNamed(std::string_view name) { return *std::ranges::find(vehicles, name, &Vehicle::name); }
