@@ -1,7 +1,9 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/scene.h"
 
@@ -12,7 +14,8 @@ void RegisterProps();
 
 /// What else may stand in the way than a rock: "logs", "crates", "snow".
 std::span<const std::string_view> RockLooks();
-inline constexpr std::string_view RockLooksSheet = "obstacles";
+/// The assets that a rock with this look takes.
+std::vector<std::string> NeedsOfRock(std::string_view look);
 /// Gives a rock one of these looks, with its size and what it breaks into.
 void DressRock(engine::Object& rock, std::string_view look);
 
