@@ -170,7 +170,8 @@ int Play(Options options) {
   UseOwnSettings(options);
   App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
-    TellWhyNot(options, "the game is running already; with a --save-dir of its own it can run twice");
+    TellWhyNot(options, "the game is running already");
+    Complain("with a --save-dir of its own it can run twice");
     return 1;
   }
   engine.Get<Log>().KeepCrashes();

@@ -143,7 +143,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
 
   void OnBridgeBroke(Entity bridge) {
-    if (!HasPosition(bridge)) return;
+    if (!HasPosition(bridge) || !HasDeathEffect(bridge)) return;  // ice has a sound of its own
     const Entity crash = EntityUtility::PlayAudio(world, AUDIO__BRIDGE_COLLAPSE, GetPosition(bridge).Value);
     if (crash.IsAlive()) SetAudioRandomPitch(crash, {.5f, 1});
   }

@@ -49,6 +49,23 @@ TEST_F(TextTest, MeasuresAreRightAsSoonAsItIsSet) {
   EXPECT_EQ(Block("").InkBounds().size, Vec2(0));
 }
 
+TEST_F(TextTest, NoWordStandsAloneBelowOthersInTheMiddle) {
+  TextBlock block = Block("Complete level ten to unlock this tank.");
+  const float width = block.Preferred().x * 0.9f;  // for all but the last word
+  const auto lastLine = [&](Align align) {
+    block.style.align = align;
+    float left = width, right = -width, lowest = 0;
+    for (const auto& piece : block.Pieces(width)) lowest = std::min(lowest, piece.where.min.y);
+    for (const auto& piece : block.Pieces(width)) {
+      if (piece.where.min.y > lowest + 50) continue;
+      left = std::min(left, piece.where.min.x), right = std::max(right, piece.where.Max().x);
+    }
+    return (right - left) / width;
+  };
+  EXPECT_LT(lastLine(Align::Left), 0.2f);
+  EXPECT_GT(lastLine(Align::Center), 0.4f);
+}
+
 TEST_F(TextTest, HindiIsJoinedFromTheFallbackFont) {
   const char* const word = "\u0915\u094D\u0937";  // two letters that become one
   const float missing = Width(word);

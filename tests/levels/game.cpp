@@ -27,8 +27,8 @@ constexpr std::string_view Blocks =
 Game::Game(std::string_view level, uint64_t seed, int framesPerSecond)
     : engine({.headless = true, .seed = seed, .shippedDir = DataDir()}), framesPerSecond_(framesPerSecond) {
   RegisterStage();
-  const std::string head = level.starts_with("level ") ? "" : "level ardennek 1\n";
-  const LevelPlan plan = ReadLevel("test", head + std::string(level), ReadTerrainBlocks("blocks", Blocks));
+  const LevelPlan plan =
+      ReadLevel("test", "level ardennek 1\n" + std::string(level), ReadTerrainBlocks("blocks", Blocks));
   engine.Get<Scenes>().Register(
       "test", [=] { return NeedsOfLevel(plan); }, [=](Scene& scene) { BuildLevel(scene, plan); });
   controller = &StartScene("test");

@@ -7,7 +7,7 @@
 #include "app/app_controller.h"
 #include "engine/engine.h"
 
-/// The whole game without a window, in a level of the test's own: what follows the head of a level file, or all of it.
+/// The whole game without a window, in a level of the test's own: what follows the head of a level file.
 class Game {
  public:
   explicit Game(std::string_view level, uint64_t seed = 1, int framesPerSecond = 60);

@@ -67,11 +67,9 @@ TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
   struct Case {
     const char *level, *clip;
   };
-  for (const Case& each :
-       {Case{"blocks flat\n@14 prop ROCK look=logs\n", "logs-break"},
-        {"blocks flat\n@14 prop ROCK look=snow\n", "snow-slides"},
-        {"level russian-winter 1 ground=ground-russian-winter-ice\nblocks slope gully flat\n@gully+12 bridge wood\n",
-         "ice-breaks"}}) {
+  for (const Case& each : {Case{"blocks flat\n@14 prop ROCK look=logs\n", "logs-break"},
+                           {"blocks flat\n@14 prop ROCK look=snow\n", "snow-slides"},
+                           {"blocks slope gully flat\n@gully+12 bridge ice\n", "ice-breaks"}}) {
     Game game(each.level);
     SetHP(game.The<ObstacleComponent>(), {0});
     game.Until([&] { return LoudnessOf(game, each.clip) > 0; });

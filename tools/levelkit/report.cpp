@@ -61,10 +61,10 @@ struct Played {
   std::vector<Summary> hands;
 };
 
-/// What breaks the limits, one line each. One run alone may go wrong.
+/// What breaks the limits, one line each. One run alone may go wrong, and a landmark may ask for a second try.
 std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   std::vector<std::string> faults;
-  const int some = std::max(static_cast<int>(runs.runs.size()) / 4, 1);
+  const int some = std::max(static_cast<int>(runs.runs.size()) / 4, 1), mostLosses = some * (played.isLandmark ? 2 : 1);
   const bool isFirst = played.level.campaign == treadline::CampaignTypeEnum::Ardennek && played.level.index < 2;
   if (std::ranges::any_of(runs.runs, [](const RunRecord& run) { return !run.isOver; }))
     faults.emplace_back("a run broke off");
@@ -74,10 +74,10 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
                                  run.pile.x, run.pile.seconds, &run - runs.runs.data() + 1));
     break;
   }
-  if (runs.hand == Player::Gunner && runs.Losses() > some) faults.emplace_back("the gunner loses it");
+  if (runs.hand == Player::Gunner && runs.Losses() > mostLosses) faults.emplace_back("the gunner loses it");
   if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
   if (runs.hand != Player::Person) return faults;
-  if (runs.Losses() > some * (played.isLandmark ? 2 : 1)) faults.emplace_back("a person loses it");
+  if (runs.Losses() > mostLosses) faults.emplace_back("a person loses it");
   if (std::string rests = Complain(runs.RestAt(0), runs.RestAt(1)); !rests.empty()) faults.push_back(std::move(rests));
   return faults;
 }
@@ -125,11 +125,12 @@ std::string RowOf(const Played& played) {
 /// How one hand fared in a campaign, with what breaks the limits.
 std::string CampaignLine(std::span<const Played> campaign, size_t hand, size_t& faults) {
   int wins = 0, runs = 0, levelsWon = 0, excellent = 0;
-  float stars = 0;
+  float stars = 0, mostLosses = 0;
   for (const Played& played : campaign) {
     const Summary& summary = played.hands[hand];
     wins += summary.wins;
     runs += static_cast<int>(summary.runs.size());
+    mostLosses += static_cast<float>(summary.runs.size()) * (played.isLandmark ? 0.4f : 0.2f);
     levelsWon += summary.wins > 0 ? 1 : 0;
     stars += summary.stars;
     excellent += std::lround(summary.stars) == 3 ? 1 : 0;
@@ -140,7 +141,7 @@ std::string CampaignLine(std::span<const Played> campaign, size_t hand, size_t& 
   const Player player = campaign[0].hands[hand].hand;
   std::string fault;
   if (campaign.size() >= FewLevels && player != Player::Masher) {
-    if (wins * 5 < runs * 4) fault += "; too many are lost";
+    if (static_cast<float>(runs - wins) > mostLosses) fault += "; too many are lost";
     if (player == Player::Gunner && static_cast<size_t>(excellent) * 2 < campaign.size())
       fault += "; who shoots well earns three in most";
     if (player == Player::Person && (stars < FewestStars || stars > MostStars))

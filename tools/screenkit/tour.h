@@ -15,7 +15,7 @@ class Tour {
   using Look = std::function<void(const std::string& screen, bool isForPictures)>;
   Tour(const engine::EngineConfig& config, std::string language, Look look);
 
-  /// Begins as players do who own everything that is counted, and come to this scene.
+  /// Begins in this scene, with plenty of everything that is counted.
   void Open(const std::string& scene, treadline::FirstRun run = treadline::FirstRun::Waits);
   /// When everything has come to rest.
   void Show(std::string_view screen, float seconds = 1);
@@ -46,10 +46,3 @@ class Tour {
   Look look_;
   engine::Ref<treadline::AppController> game_;
 };
-
-/// A part of the game with all screens that can be seen there.
-struct Place {
-  std::string_view name;
-  void (*visit)(Tour& tour);
-};
-std::span<const Place> Places();

@@ -22,8 +22,12 @@ int Reel::Height() const {
 
 void Reel::CopyTo(Sheet& sheet, int top) const {
   for (int i = 0; i < Count(); ++i)
-    sheet.Copy(pictures_, layout_.Height() * i, layout_.Height(), i % layout_.inLine * (layout_.Width() + Apart),
-               top + i / layout_.inLine * (layout_.Height() + Apart));
+    CopyOne(i, sheet, i % layout_.inLine * (layout_.Width() + Apart),
+            top + i / layout_.inLine * (layout_.Height() + Apart));
+}
+
+void Reel::CopyOne(int picture, Sheet& sheet, int left, int top) const {
+  sheet.Copy(pictures_, layout_.Height() * picture, layout_.Height(), left, top);
 }
 
 Sheet LayOut(std::span<const Reel> reels, const Arrangement& layout) {
@@ -38,5 +42,18 @@ Sheet LayOut(std::span<const Reel> reels, const Arrangement& layout) {
     reel.CopyTo(sheet, top);
     top += reel.Height();
   }
+  return sheet;
+}
+
+Sheet LayOutTogether(std::span<const Reel> reels, const Arrangement& layout) {
+  int count = 0;
+  for (const Reel& reel : reels) count += reel.Count();
+  const int width = layout.Width() + Apart, height = layout.Height() + Apart;
+  Sheet sheet(std::clamp(count, 1, layout.inLine) * width,
+              std::max((count + layout.inLine - 1) / layout.inLine, 1) * height);
+  int place = 0;
+  for (const Reel& reel : reels)
+    for (int i = 0; i < reel.Count(); ++i, ++place)
+      reel.CopyOne(i, sheet, place % layout.inLine * width, place / layout.inLine * height);
   return sheet;
 }

@@ -22,6 +22,7 @@ class Reel {
   /// Of its lines on the sheet.
   int Height() const;
   void CopyTo(Sheet& sheet, int top) const;
+  void CopyOne(int picture, Sheet& sheet, int left, int top) const;
 
  private:
   Arrangement layout_;
@@ -31,3 +32,5 @@ class Reel {
 
 /// All of them below each other.
 Sheet LayOut(std::span<const Reel> reels, const Arrangement& layout);
+/// Their pictures one after the other, without gaps.
+Sheet LayOutTogether(std::span<const Reel> reels, const Arrangement& layout);

@@ -83,6 +83,24 @@ float TextBlock::ShareThatFits(Vec2 box) const {
   return fittedShare_;
 }
 
+namespace {
+
+/// The smallest width in which a text takes no more lines than in this one: then all are about as long, and no word
+/// stands alone in the last.
+template <class CountLines>
+float BalancedWidth(float width, const CountLines& linesAt) {
+  constexpr int Steps = 6;
+  const size_t lines = linesAt(width);
+  float narrow = width / static_cast<float>(lines);
+  for (int step = 0; lines > 1 && step < Steps; ++step) {
+    const float middle = (narrow + width) / 2;
+    (linesAt(middle) > lines ? narrow : width) = middle;
+  }
+  return width;
+}
+
+}  // namespace
+
 std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
   Refresh();
   if (laid_ && laidWidth_ == width && laidSize_ == style.size && laidAlign_ == style.align &&
@@ -92,7 +110,9 @@ std::span<const TextBlock::Piece> TextBlock::Pieces(float width) const {
   laid_ = true;
   laidWidth_ = width, laidSize_ = style.size, laidAlign_ = style.align, laidColor_ = style.color,
   laidWrap_ = style.wrap;
-  BreakLines(width);
+  const auto linesAt = [this](float room) { return BreakLines(room), lines_.size(); };
+  const bool isAroundMiddle = style.align == Align::Center && style.wrap && width > 0;
+  BreakLines(isAroundMiddle ? BalancedWidth(width, linesAt) : width);
   pieces_.clear();
   float whole = width;
   for (const Line& line : lines_) whole = width > 0 ? width : std::max(whole, line.width * style.size);

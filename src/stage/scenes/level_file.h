@@ -46,6 +46,7 @@
 //   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
 //   tank PKW_2 late=8                         stands in full view, and begins so many seconds later
 //   tank PKW_2 camp=1                         asleep; a hit on one wakes all with its number
+//   bridge ice                                over a gap, breaks under a shell as wood does; also stone
 //   bridge wood up=6 length=32                planks above the road, from there on and level
 //   tank PKW_2 up=6                           stands on them, and falls with them; guns, drums and boxes as well
 //   prop ROLLING_BARREL rolls=-5              rolls as soon as it is seen

@@ -38,7 +38,7 @@ void AddLamp(Scene& scene, Vec3 foot, float reach) {
   Collider& shape = lamp.Add<Collider>();
   shape.SetBox(Size, {0, Size.y / 2});
   shape.SetSurface(.9f, .1f);
-  AddSprite(scene.Create("post", &lamp), "obstacles", "lamp", BehindTanks);
+  AddSprite(scene.Create("post", &lamp), "lamp", "lamp", BehindTanks);
   AddGlow(lamp, Flame, 2.6f, BehindTanks + 1);
   AddLight(lamp, reach, 0, Flame);
   auto& glass = lamp.Add<EntityAuthoringBehavior>().Listen<DestroyableObject>();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,11 +12,11 @@ namespace treadline {
 /// Boxes to collect, barrels that explode, rocks in the way.
 void RegisterProps();
 
-/// What else may stand in the way than a rock: "logs", "crates", "snow".
-std::span<const std::string_view> RockLooks();
-/// The assets that a rock with this look takes.
-std::vector<std::string> NeedsOfRock(std::string_view look);
-/// Gives a rock one of these looks, with its size and what it breaks into.
-void DressRock(engine::Object& rock, std::string_view look);
+/// What else may stand in the way than a rock: "logs", "crates", "snow". Empty for a prop that has no other looks.
+std::vector<std::string_view> LooksOf(int64_t prop);
+/// The drawings and sounds that such a look takes.
+std::vector<std::string> NeedsOfLook(int64_t prop, std::string_view look);
+/// Gives a prop of this record one of its looks, with the size and what it breaks into.
+void Dress(engine::Object& prop, int64_t record, std::string_view look);
 
 }  // namespace treadline

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "components/health.h"
 #include "components/visibility.h"
 #include "engine/assets.h"
 
@@ -19,18 +18,6 @@ SoundSource& AddSound(Object& object, std::string_view clip, float reach) {
     sound.volume = FarAway;
   }
   return sound;
-}
-
-/// The sound outlives the thing.
-void BreaksAloud::OnLinkEntity(Entity thing) {
-  broken_ = thing.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this, thing](Entity dead, DeadComponent) {
-    constexpr float Reach = 40, UntilItIsOver = 4;
-    if (dead != thing) return;
-    Object& crash = Owner().Home()->Create("crash");
-    crash.SetPosition(Owner().Position());
-    AddSound(crash, clip_, Reach).Play();
-    Destroy(crash, UntilItIsOver);
-  });
 }
 
 void Snores::OnLinkEntity(Entity sleeper) {

@@ -15,17 +15,6 @@ namespace treadline {
 /// A clip that the object plays, heard so far away; without that, everywhere, as from behind the hills.
 engine::SoundSource& AddSound(engine::Object& object, std::string_view clip, float reach = 0);
 
-/// What is heard when the thing breaks.
-class BreaksAloud final : public Component, public IEntityListener {
- public:
-  explicit BreaksAloud(std::string_view clip) : clip_(clip) {}
-  void OnLinkEntity(Entity thing) override;
-
- private:
-  std::string_view clip_;
-  ecs::Subscription broken_;
-};
-
 /// Its crew snores until it wakes.
 class Snores final : public Component, public IEntityListener {
  public:

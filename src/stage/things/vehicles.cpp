@@ -35,6 +35,7 @@ constexpr Vehicle vehicles[] = {
     {"flatcar", 7.1f},
     {"tram", 11, {}, {3.8f, 1.2f}, "train", "tram-bell"},
     {"truck", 8.5f, {}, {2.7f, 1}, "column"},
+    {"cow", 8.5f},  // on a truck
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine", "ship-whistle"},
     {"bicycle", 3, {}, {}, nullptr, "bicycle-bell"},
     {"plane", 14, {}, {}, "planes-passing"},

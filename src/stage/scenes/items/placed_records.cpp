@@ -39,6 +39,7 @@
 //   @60 tank PKW_2 lit                 its lamps are on: two lights in the dark
 //   @60 tank PKW_2 up=6                on planks that hang so far above the road (see bridge.cpp)
 //   @60 prop ROLLING_BARREL rolls=-5   rolls as soon as it is seen, below 0 towards the player
+//   @60 prop ROLLING_BARREL look=hay   burns as it rolls; it bursts as drums do
 //   @60 prop ROCK look=logs seconds=14 hp=30    something else that stops shots; how long it bears pushing, and shells
 
 namespace treadline {
@@ -107,8 +108,7 @@ float AmountOf(const LevelPlan& plan, const LevelItem& item) {
   return item.Number("amount", isRepair && stars ? UsualShare * static_cast<float>(stars->ReferenceMaxHP) : 0);
 }
 
-void ChangeRock(Object& rock, EntityAuthoringBehavior& unit, const LevelItem& item) {
-  if (const auto look = item.Options.find("look"); look != item.Options.end()) DressRock(rock, look->second.Text);
+void ChangeRock(EntityAuthoringBehavior& unit, const LevelItem& item) {
   if (const float seconds = item.Number("seconds", 0); seconds > 0)
     unit.Listen<RockAuthoringBehaviour>(RockComponent{seconds});
   if (const float hp = item.Number("hp", 0); hp > 0) unit.Listen<MaxHPAuthoringBehaviour>(MaxHPComponent{hp});
@@ -145,7 +145,8 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   Object& object = templates.Make(key, {item.X, height, 0}, glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
   if (unit) LetSleep(*unit, item);
-  if (unit && guid == GUIDConstants::ROCK) ChangeRock(object, *unit, item);
+  if (const auto look = item.Options.find("look"); look != item.Options.end()) Dress(object, guid, look->second.Text);
+  if (unit && guid == GUIDConstants::ROCK) ChangeRock(*unit, item);
   if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(AmountOf(plan, item));
   if (const float speed = item.Number("rolls", 0); unit && speed != 0)
     unit->Listen<InitialVelocityAuthoringBehaviour>(InitialVelocityComponent{{speed, 0}});
@@ -171,6 +172,18 @@ void CheckRecord(ItemCheck& check) {
   CheckFooting(check);
 }
 
+void CheckLook(ItemCheck& check, int64_t guid) {
+  const auto look = check.Item.Options.find("look");
+  if (look == check.Item.Options.end()) return;
+  if (guid != 0 && LooksOf(guid).empty())
+    check.Say(look->second.Column, "only a ROCK and a ROLLING_BARREL have other looks");
+  if (!LooksOf(guid).empty()) check.IsOneOf("look", look->second, LooksOf(guid));
+  if (guid == 0 && check.Allows) {
+    check.IsOneOf("ROCK look", look->second, LooksOf(GUIDConstants::ROCK));
+    check.IsOneOf("BARREL look", look->second, LooksOf(GUIDConstants::ROLLING_BARREL));
+  }
+}
+
 void CheckProp(ItemCheck& check) {
   CheckRecord(check);
   const int64_t guid = RecordOf(check.Plan, check.Item);
@@ -178,15 +191,16 @@ void CheckProp(ItemCheck& check) {
     if (const auto found = check.Item.Options.find(setting); found != check.Item.Options.end() && guid != owner)
       check.Say(found->second.Column, fmt::format("only a {} takes \"{}=\"", name, setting));
   };
-  for (const char* setting : {"look", "seconds", "hp"}) belongsTo(setting, GUIDConstants::ROCK, "ROCK");
+  for (const char* setting : {"seconds", "hp"}) belongsTo(setting, GUIDConstants::ROCK, "ROCK");
   belongsTo("rolls", GUIDConstants::ROLLING_BARREL, "ROLLING_BARREL");
-  check.IsOneOf("look", RockLooks());
+  CheckLook(check, guid);
 }
 
 std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& item) {
-  std::vector<std::string> needs = NeedsOfRecord(RecordOf(plan, item));
+  const int64_t guid = RecordOf(plan, item);
+  std::vector<std::string> needs = NeedsOfRecord(guid);
   if (const auto look = item.Options.find("look"); look != item.Options.end())
-    std::ranges::copy(NeedsOfRock(look->second.Text), std::back_inserter(needs));
+    std::ranges::copy(NeedsOfLook(guid, look->second.Text), std::back_inserter(needs));
   if (Sleeps(item)) needs.emplace_back(Snoring);
   return needs;
 }

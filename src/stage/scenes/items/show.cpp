@@ -122,7 +122,7 @@ void BuildPassing(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 void BuildLightning(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   AddLightning(scene, item.X, EndOf(plan, item), item.Number("every", UsualEvery));
 }
-constexpr char Bell[] = "church-bell", Whistle[] = "ship-whistle", Cow[] = "cow";
+constexpr char Bell[] = "church-bell", Whistle[] = "ship-whistle", Cow[] = "cow-far-away";
 template <const char* Clip>
 void BuildCalls(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   AddCalls(scene, Clip, item.X, EndOf(plan, item), item.Number("every", UsualEvery));
@@ -172,7 +172,7 @@ constexpr std::array Shows{
     Show{"lamp", BuildLamp,
          []() -> std::vector<std::string> {
            std::vector<std::string> needs = NeedsOfRecord(GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX);
-           needs.insert(needs.end(), {"obstacles", "effects"});
+           needs.insert(needs.end(), {"lamp", "effects"});
            return needs;
          }},
 };

@@ -5,6 +5,7 @@
 #include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape/layer_kinds.h"
+#include "stage/scenes/landscape/moving_parts.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/scenes/river.h"
 
@@ -49,6 +50,7 @@ std::vector<OpenView> AddSights(Scene& scene, const LevelPlan& plan, const Lands
     picture->materials = {mist};
     picture->order = LandscapeOrder::Light + 1;
     if (item.Has("lit")) picture->color = {1, 1, 1, 1};
+    AddMovingParts(*picture, item.Words[0].Text);
   }
   return views;
 }

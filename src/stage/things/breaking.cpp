@@ -1,0 +1,48 @@
+#include "stage/things/breaking.h"
+
+#include <utility>
+
+#include "authoring/entity_listener.h"
+#include "components/combat.h"
+#include "components/effects.h"
+#include "components/health.h"
+#include "data/database/entity_authoring.h"
+#include "engine/scene.h"
+#include "stage/things/sounds.h"
+
+namespace treadline {
+
+namespace {
+
+class BreaksInto final : public Component, public IEntityListener {
+ public:
+  BreaksInto(const char* sound, std::function<void(Object&)> build) : sound_(sound), build_(std::move(build)) {}
+  void OnLinkEntity(Entity unit) override {
+    if (HasDeathObject(unit)) RemoveDeathObject(unit);
+    if (HasDeathEffect(unit)) RemoveDeathEffect(unit);
+    broken_ = unit.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this, unit](Entity dead, DeadComponent) {
+      if (dead == unit) Break();
+    });
+  }
+
+ private:
+  void Break() const {
+    constexpr float UntilTheyAreGone = 4, Heard = 40;
+    Object& pieces = Owner().Home()->Create("pieces");
+    pieces.SetPosition(Owner().Position());
+    build_(pieces);
+    AddSound(pieces, sound_, Heard).Play();
+    Destroy(pieces, UntilTheyAreGone);
+  }
+  const char* sound_;
+  std::function<void(Object&)> build_;
+  ecs::Subscription broken_;
+};
+
+}  // namespace
+
+void LetBreakInto(EntityAuthoringBehavior& unit, const char* sound, std::function<void(Object&)> build) {
+  unit.Listen<BreaksInto>(sound, std::move(build));
+}
+
+}  // namespace treadline

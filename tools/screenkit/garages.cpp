@@ -1,0 +1,141 @@
+#include <string>
+#include <vector>
+
+#include "components/text_keys.h"
+#include "data/database/lesson_list.h"
+#include "data/database/story_list.h"
+#include "engine/assets.h"
+#include "game/common/campaigns.h"
+#include "game/common/levels.h"
+#include "messages/screens.h"
+#include "places.h"
+#include "tour.h"
+#include "ui/garage/ammunition.h"
+#include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
+#include "ui/garage/gift_box.h"
+#include "ui/garage/supply_drop_gui.h"
+#include "ui/garage/upgrade_popup.h"
+#include "ui/hud/control_overview.h"
+#include "ui/hud/story_gui.h"
+#include "ui/lessons/lesson_gui.h"
+#include "ui/menus/rate_app.h"
+
+using namespace treadline;
+namespace texts = treadline::LocalizationKeys;
+
+namespace {
+
+using enum CampaignTypeEnum;
+
+std::vector<LocalizedText> Of(std::initializer_list<TextKey> keys) {
+  return std::vector<LocalizedText>(keys.begin(), keys.end());
+}
+
+std::vector<LocalizedText> LinesOfStories() {
+  std::vector<LocalizedText> lines =
+      Of({texts::victory_double_up, texts::victory_that_was_close, texts::victory_amazing_commander,
+          texts::victory_proud, texts::victory_what_a_win, texts::tip_more_speed, texts::tip_different_ammunition,
+          texts::tip_try_some_upgrades, texts::tip_dont_give_up, texts::out_of_ammo_warning, texts::refill_warning});
+  for (const Story& story : Engine::Current().Get<Assets>().Settings<StorySettings>().Stories)
+    lines.insert(lines.end(), story.Localizations.begin(), story.Localizations.end());
+  lines.push_back(LocalizedText(texts::not_enough_fuel_warning).With("required_fuel", 10).With("current_fuel", 10));
+  for (int i = 0; i < KorvathUtility::CampaignCount; ++i)
+    lines.push_back(LocalizedText(texts::notification_campaign_unlocked)
+                        .With("0", LocalizedText(CampaignName(KorvathUtility::CampaignAt(i))).Text()));
+  return lines;
+}
+
+std::vector<LocalizedText> LinesOfLessons() {
+  std::vector<LocalizedText> lines =
+      Of({texts::fire_mode_announcement, texts::buddy_tutorial, texts::rocket_launcher_tutorial});
+  for (const TutorialSequence& lesson : Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials)
+    for (const TutorialEntry& entry : lesson.Entries) lines.emplace_back(entry.LocalizedText);
+  return lines;
+}
+
+/// What commanders say on their two panels.
+void ShowSpeech(Tour& tour) {
+  const auto& characters = tour.engine.Get<Assets>().Settings<StoryCharacters>().Characters;
+  for (const StoryCharacter& character : characters) {
+    StoryGUI& story = tour.The<StoryGUI>();
+    story.Show(tour.Level().CreateEntity(), {{LocalizedText(), -1}}, character);
+    if (&character == &characters.front())
+      SayAll(tour, "story", story.Text, LinesOfStories());
+    else
+      tour.Show("story");
+    story.OnCloseButton();
+  }
+  tour.Run(1);
+  TutorialMessageGUI& lesson = tour.The<TutorialMessageGUI>();
+  lesson.SetSpeaker(characters.front());
+  lesson.Draw(std::string());
+  lesson.Show();
+  SayAll(tour, "lesson", lesson.Text, LinesOfLessons());
+  lesson.Hide();
+  tour.Run(1);
+}
+
+void ShowTanks(Tour& tour) {
+  for (size_t i = 0; i < tour.The<TankPresentationGUI>().Cards.size(); ++i) {
+    tour.The<TankPresentationGUI>().Cards[i]->Button->clicked();
+    tour.Show("garage, tank " + std::to_string(i + 1));
+  }
+  tour.The<TankPresentationGUI>().Cards[0]->Button->clicked();
+  tour.Run(1);
+}
+
+void ShowGifts(Tour& tour) {
+  tour.First<GarageDropdownGUI>().OpenClose();
+  tour.Show("gifts");
+  tour.Level().Publish(ShowLoginRewardCommand{});
+  tour.Show("daily rewards");
+  tour.CloseAll();
+  tour.Level().Publish(ShowSupplyDropCommand{});
+  tour.Show("supply drop");
+  tour.The<SupplyDropGUI>().OnInfoButton();
+  tour.Show("supply drop, chances");
+  tour.The<SupplyDropGUI>().OnOddsBackButton();
+  tour.CloseAll();
+}
+
+}  // namespace
+
+void VisitGarage(Tour& tour) {
+  tour.Open(KorvathUtility::LevelScene(Ardennek, 15));
+  ShowTanks(tour);
+  ShowAchievements(tour);
+  ShowOptionsAndShop(tour);
+  for (TankInformationGUI* card : tour.engine.Get<Scenes>().FindActive<TankInformationGUI>()) {
+    tour.The<GarageUpgradeGUI>().Setup(card);
+    tour.Show("upgrade");
+  }
+  ShowErrors(tour, {texts::error_insufficient_funds});
+  tour.CloseAll();
+  tour.The<CamouflageSelectorGUI>().Show();
+  tour.Show("paints");
+  ShowErrors(tour, {texts::error_insufficient_funds});
+  tour.The<CamouflageSelectorGUI>().OnCloseButton();
+  tour.Run(1);
+  ShowGifts(tour);
+  tour.Level().Publish(ShowStartMissionCommand{});
+  tour.Show("start of a mission");
+  tour.First<BulletDisplayGUI>().Owner().Find<Button>()->clicked();
+  tour.Show("purchase of shells");
+  ShowErrors(tour, {texts::error_insufficient_funds});
+  tour.CloseAll();
+  tour.The<ControlOverviewGUI>().Show();
+  tour.Show("ways to fire");
+  tour.CloseAll();
+  tour.The<RateAppGUI>().Open();
+  tour.Show("rating");
+  tour.CloseAll();
+  ShowErrors(tour, {texts::unlock_tank_first});
+  ShowSpeech(tour);
+}
+
+void VisitOtherGarage(Tour& tour) {
+  tour.Open(KorvathUtility::LevelScene(RussianSummer, 43));
+  ShowTanks(tour);
+}
