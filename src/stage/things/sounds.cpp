@@ -1,5 +1,6 @@
 #include "stage/things/sounds.h"
 
+#include <cmath>
 #include <string>
 
 #include "components/visibility.h"
@@ -21,9 +22,10 @@ SoundSource& AddSound(Object& object, std::string_view clip, float reach) {
 }
 
 void Snores::OnLinkEntity(Entity sleeper) {
-  constexpr float Reach = 24;
+  constexpr float Reach = 32, Deepest = 0.85f, Steps = 7, Step = 0.05f;
   SoundSource& snoring = AddSound(Owner(), Snoring, Reach);
   snoring.loop = true;
+  snoring.pitch = Deepest + Step * std::fmod(std::abs(Owner().Position().x), Steps);  // each in its own time
   snoring.Play();
   awake_ = sleeper.GetWorld().SubscribeEntityComponentAdded<VisibleComponent>(
       [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, VisibleComponent) {

@@ -20,6 +20,7 @@ namespace treadline {
 namespace {
 
 constexpr const char* Sheet = "vehicles";
+constexpr float Heard = 60, Volume = 0.7f;  // so far away, so loud
 
 struct Vehicle {
   std::string_view name;
@@ -52,6 +53,7 @@ class Convoy final : public TankWatch {
     cars_.push_back({vehicle, length_ + length / 2});
     length_ += length;
   }
+  Ref<SoundSource> Motor;
 
  private:
   struct Car {
@@ -62,6 +64,7 @@ class Convoy final : public TankWatch {
 
   void OnFrame() override {
     const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+    Swell();
     if (state_ == State::Rests || !camera) return;
     const Vec3 eye = camera->Owner().DrawnPosition();
     const float half = camera->HeightAt(std::abs(eye.z)) * camera->Aspect() / 2 + 1, way = Way();
@@ -72,8 +75,16 @@ class Convoy final : public TankWatch {
       for (const Car& car : cars_) car.object->SetActive(true);
     }
     Drive();
-    const bool isGone = (front_ - way * length_ - eye.x) * way > half;
+    const bool isGone = (front_ - eye.x) * way > std::max(half + length_, Heard);
     if (isGone && !passage_.stop) Destroy(Owner());
+  }
+
+  /// The motor neither begins nor ends at once.
+  void Swell() const {
+    constexpr float Seconds = 1.5f;
+    if (!Motor || state_ == State::Waits) return;
+    const float step = Volume / Seconds * Engine::Current().Now().delta;
+    Motor->volume = std::clamp(Motor->volume + (state_ == State::Drives ? step : -step), 0.0f, Volume);
   }
 
   float Way() const { return passage_.speed < 0 ? -1.0f : 1.0f; }
@@ -88,8 +99,6 @@ class Convoy final : public TankWatch {
       speed = std::min(speed, std::max(speed * std::sqrt(std::max(left, 0.0f) / Braking), Slowest));
     }
     if (state_ == State::Drives) front_ += way * speed * delta;
-    if (state_ == State::Rests)
-      for (SoundSource* sound : Owner().FindAllBelow<SoundSource>()) sound->Stop();
     for (const Car& car : cars_) Place(car, way);
   }
 
@@ -128,7 +137,7 @@ std::vector<std::string> NeedsOfVehicles() {
 
 void AddPassage(Scene& scene, Passage passage) {
   constexpr int BehindTrees = -290;
-  constexpr float Light = 4, Heard = 60, Volume = 0.7f;
+  constexpr float Light = 4;
   Object& root = scene.Create("passage");
   auto& convoy = root.Add<Convoy>(passage);
   const float way = passage.speed < 0 ? -1.0f : 1.0f, size = passage.size;
@@ -147,9 +156,10 @@ void AddPassage(Scene& scene, Passage passage) {
     for (const char* clip : {vehicle.sound, vehicle.call}) {
       if (i > 0 || !clip) continue;
       SoundSource& sound = AddSound(at({}), clip, Heard);
-      sound.volume = Volume;
       sound.playOnEnable = true;
       sound.loop = clip == vehicle.sound;
+      sound.volume = sound.loop ? 0 : Volume;
+      if (sound.loop) convoy.Motor = sound;
     }
     convoy.Add(object, vehicle.length * size);
   }
