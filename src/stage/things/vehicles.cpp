@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
@@ -20,6 +19,8 @@ namespace treadline {
 namespace {
 
 constexpr const char* Sheet = "vehicles";
+constexpr int BehindTrees = -290, BeforeTrees = -190;
+constexpr float DustRate = 5;
 constexpr float Heard = 60, Volume = 0.7f;  // so far away, so loud
 
 struct Vehicle {
@@ -27,6 +28,7 @@ struct Vehicle {
   float length;  // with the gap to the next one
   Vec2 funnel{}, lamp{};
   const char *sound = nullptr, *call = nullptr;
+  bool raisesDust = false;
 };
 constexpr Vehicle vehicles[] = {
     {"steam-engine", 10.1f, {3.55f, 3.5f}, {4.7f, 1.7f}, "train", "train-whistle"},
@@ -35,14 +37,29 @@ constexpr Vehicle vehicles[] = {
     {"coach", 7.1f, {}, {0, 2}},
     {"flatcar", 7.1f},
     {"tram", 11, {}, {3.8f, 1.2f}, "train", "tram-bell"},
-    {"truck", 8.5f, {}, {2.7f, 1}, "column"},
-    {"cow", 8.5f},  // on a truck
+    {"truck", 8.5f, {}, {2.7f, 1}, "column", nullptr, true},
+    {"cow", 8.5f, {}, {}, nullptr, nullptr, true},  // on a truck
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine", "ship-whistle"},
     {"bicycle", 3, {}, {}, nullptr, "bicycle-bell"},
     {"plane", 14, {}, {}, "planes-passing"},
 };
 
 const Vehicle& VehicleNamed(std::string_view name) { return *std::ranges::find(vehicles, name, &Vehicle::name); }
+
+/// Hangs in the air behind the wheels.
+Particles& AddTrail(Object& wheels, Color dust, float size, int order) {
+  const Color gone{dust.r, dust.g, dust.b, 0}, thin{dust.r, dust.g, dust.b, .75f};
+  return AddStream(wheels,
+                   {.sprite = "fx-dust",
+                    .life = 2.2f,
+                    .size = 1.2f * size,
+                    .growth = 2.2f,
+                    .speed = .5f,
+                    .spread = 40,
+                    .colors = {gone, thin, thin, gone},
+                    .order = order},
+                   DustRate);
+}
 
 /// They wait out of sight until the tank is there.
 class Convoy final : public TankWatch {
@@ -53,7 +70,8 @@ class Convoy final : public TankWatch {
     cars_.push_back({vehicle, length_ + length / 2});
     length_ += length;
   }
-  Ref<SoundSource> Motor;
+  void Add(Particles& trail) { trails_.emplace_back(trail); }
+  void Add(SoundSource& motor) { motor_ = motor; }
 
  private:
   struct Car {
@@ -76,15 +94,16 @@ class Convoy final : public TankWatch {
     }
     Drive();
     const bool isGone = (front_ - eye.x) * way > std::max(half + length_, Heard);
-    if (isGone && !passage_.stop) Destroy(Owner());
+    if (isGone && !passage_.stop && !passage_.lead) Destroy(Owner());
   }
 
   /// The motor neither begins nor ends at once.
   void Swell() const {
-    constexpr float Seconds = 1.5f;
-    if (!Motor || state_ == State::Waits) return;
+    constexpr float Seconds = 1.5f, Idle = 0.3f;
+    if (!motor_) return;
+    const float wanted = isRolling_ ? Volume : state_ == State::Drives ? Idle * Volume : 0;
     const float step = Volume / Seconds * Engine::Current().Now().delta;
-    Motor->volume = std::clamp(Motor->volume + (state_ == State::Drives ? step : -step), 0.0f, Volume);
+    motor_->volume += std::clamp(wanted - motor_->volume, -step, step);
   }
 
   float Way() const { return passage_.speed < 0 ? -1.0f : 1.0f; }
@@ -98,8 +117,19 @@ class Convoy final : public TankWatch {
       if (left <= 0) state_ = State::Rests;
       speed = std::min(speed, std::max(speed * std::sqrt(std::max(left, 0.0f) / Braking), Slowest));
     }
+    if (passage_.lead) speed = std::min(speed, SpeedBesideTank(*passage_.lead));
     if (state_ == State::Drives) front_ += way * speed * delta;
+    isRolling_ = state_ == State::Drives && speed > Slowest;
+    for (const Ref<Particles>& trail : trails_)
+      if (trail) trail->rate = isRolling_ ? DustRate : 0;
     for (const Car& car : cars_) Place(car, way);
+  }
+
+  /// The farther behind its place, the faster; never backwards.
+  float SpeedBesideTank(float lead) const {
+    constexpr float Eagerness = 3;
+    const std::optional<Vec2> tank = Tank();
+    return tank ? std::max(0.0f, (tank->x + lead * Way() - front_) * Way()) * Eagerness : 0;
   }
 
   void Place(const Car& car, float way) const {
@@ -113,7 +143,10 @@ class Convoy final : public TankWatch {
 
   Passage passage_;
   std::vector<Car> cars_;
+  std::vector<Ref<Particles>> trails_;
+  Ref<SoundSource> motor_;
   float length_ = 0, front_ = 0;
+  bool isRolling_ = false;
   State state_ = State::Waits;
 };
 
@@ -136,16 +169,17 @@ std::vector<std::string> NeedsOfVehicles() {
 }
 
 void AddPassage(Scene& scene, Passage passage) {
-  constexpr int BehindTrees = -290;
   constexpr float Light = 4;
+  constexpr Vec2 LastWheel{-2.2f, .3f};
   Object& root = scene.Create("passage");
   auto& convoy = root.Add<Convoy>(passage);
   const float way = passage.speed < 0 ? -1.0f : 1.0f, size = passage.size;
+  const int order = passage.lead ? BeforeTrees : BehindTrees;
   for (size_t i = 0; i < passage.vehicles.size(); ++i) {
     const Vehicle& vehicle = VehicleNamed(passage.vehicles[i]);
     Object& object = scene.Create(vehicle.name, &root);
     object.SetLocalScale({way * size, size, 1});
-    AddSprite(object, Sheet, "vehicle-" + std::string(vehicle.name), BehindTrees).color = passage.light;
+    AddSprite(object, Sheet, "vehicle-" + std::string(vehicle.name), order).color = passage.light;
     const auto at = [&](Vec2 place) -> Object& {
       Object& spot = scene.Create("spot", &object);
       spot.SetLocalPosition({place, 0});
@@ -153,13 +187,14 @@ void AddPassage(Scene& scene, Passage passage) {
     };
     if (vehicle.funnel != Vec2(0)) AddChimneySmoke(at(vehicle.funnel));
     if (vehicle.lamp != Vec2(0)) AddLight(at(vehicle.lamp), Light);
+    if (vehicle.raisesDust) convoy.Add(AddTrail(at(LastWheel), passage.dust, size, order + 1));
     for (const char* clip : {vehicle.sound, vehicle.call}) {
       if (i > 0 || !clip) continue;
       SoundSource& sound = AddSound(at({}), clip, Heard);
       sound.playOnEnable = true;
       sound.loop = clip == vehicle.sound;
       sound.volume = sound.loop ? 0 : Volume;
-      if (sound.loop) convoy.Motor = sound;
+      if (sound.loop) convoy.Add(sound);
     }
     convoy.Add(object, vehicle.length * size);
   }
