@@ -101,7 +101,8 @@ class Convoy final : public TankWatch {
   void Swell() const {
     constexpr float Seconds = 1.5f, Idle = 0.3f;
     if (!motor_) return;
-    const float wanted = isRolling_ ? Volume : state_ == State::Drives ? Idle * Volume : 0;
+    const float whole = passage_.lead ? Volume / 2 : Volume;  // what drives along is heard all the time
+    const float wanted = isRolling_ ? whole : state_ == State::Drives ? Idle * whole : 0;
     const float step = Volume / Seconds * Engine::Current().Now().delta;
     motor_->volume += std::clamp(wanted - motor_->volume, -step, step);
   }
