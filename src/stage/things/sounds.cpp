@@ -23,7 +23,7 @@ SoundSource& AddSound(Object& object, std::string_view clip, float reach) {
 
 void Snores::OnLinkEntity(Entity sleeper) {
   constexpr float Reach = 32, Deepest = 0.85f, Steps = 7, Step = 0.05f;
-  SoundSource& snoring = AddSound(Owner(), Snoring, Reach);
+  SoundSource& snoring = AddSound(Owner().Home()->Create("crew", &Owner()), Snoring, Reach);
   snoring.loop = true;
   snoring.pitch = Deepest + Step * std::fmod(std::abs(Owner().Position().x), Steps);  // each in its own time
   snoring.Play();
