@@ -53,7 +53,7 @@ int64_t RecordOfDeck(const LevelItem& item) {
 
 std::vector<std::string> NeedsOfBridge(const LevelPlan&, const LevelItem& item) {
   std::vector<std::string> needs = NeedsOfRecord(RecordOfDeck(item));
-  if (IsIce(item)) needs.insert(needs.end(), {IceSheet, "effects"});
+  if (IsIce(item)) needs.insert(needs.end(), {IceSheet, "effects", BreakingIce});
   return needs;
 }
 
