@@ -7,7 +7,7 @@
 
 #include "engine/app.h"
 #include "engine/draw/shown_parts.h"
-#include "engine/draw/tile_watch.h"
+#include "engine/draw/upright_pieces.h"
 #include "engine/engine.h"
 
 using namespace engine;
@@ -292,23 +292,64 @@ TEST(ShownParts, HoldAllThatShowsOnceAndLittleElse) {
   EXPECT_LT(drawn, Size * Size * 4 / 10);
 }
 
-TEST(TileWatch, PartsWhatATurnedThingWouldSlowDown) {
+TEST(UprightPieces, ShowWhatLeansInRectanglesThatTheDriverKnows) {
   DrawList list;
   list.Begin(View::OfPixels({640, 640}));
-  const auto lay = [&](float size, float lean, Shader shader) {
-    list.Use({.shader = shader});
-    list.Quad({Vec3(0, 0, 0), Vec3(size, lean, 0), Vec3(size, size + lean, 0), Vec3(0, size, 0)}, {}, {1, 1, 1, .5f});
+  const std::shared_ptr<Sprite> sprite = FourColors();
+  const auto lay = [&](Vec2 corner, Vec2 across, Vec2 up) {
+    const std::array<Vec3, 4> corners = {Vec3(corner, 0), Vec3(corner + across, 0), Vec3(corner + across + up, 0),
+                                         Vec3(corner + up, 0)};
+    list.Quad(corners, {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)}, {});
   };
-  lay(640, 0, Shader::Solid);     // the background
-  lay(60, 3, Shader::Ring);       // small: slows one tile down
-  lay(500, 3, Shader::Segments);  // many tiles
-  lay(500, 5, Shader::Ring);      // as slow as what lies below
-  lay(600, 0, Shader::Solid);     // would be slow as well
-  TileWatch watch;
-  watch.Begin({640, 640});
-  std::vector<bool> parts;
-  for (const DrawList::Run& run : list.Runs()) parts.push_back(watch.Parts(list, run));
-  EXPECT_EQ(parts, (std::vector<bool>{false, false, true, false, true}));
+  list.Use({.shader = Shader::Solid});
+  lay({100, 100}, {90, 35}, {-10, 25});       // turned
+  lay({-3000, -3000}, {8000, 0}, {0, 8000});  // far larger than the view
+  lay({0, 300}, {640, 70}, {0, 200});         // a slope
+  list.Use({.map = sprite->texture.get()});
+  lay({300, 300}, {47, 31}, {-31, 47});
+  lay({500, 100}, {-47, 31}, {31, 47});  // mirrored
+
+  UprightPieces pieces;
+  const Drawing drawing = pieces.Cut(list);
+  EXPECT_GT(drawing.indices.size(), 6 * 40);
+  for (const DrawList::Run& run : drawing.runs) EXPECT_TRUE(run.upright);
+  for (size_t i = 0; i + 3 < drawing.vertices.size(); i += 4) {
+    const DrawList::Vertex &a = drawing.vertices[i], &b = drawing.vertices[i + 1], &c = drawing.vertices[i + 2],
+                           &d = drawing.vertices[i + 3];
+    EXPECT_EQ(a.position + c.position, b.position + d.position);
+    EXPECT_EQ(a.uv + c.uv, b.uv + d.uv);
+    EXPECT_TRUE(a.position.x == b.position.x || a.position.y == b.position.y);
+    EXPECT_LT(glm::length(a.position - Vec2(320)), 900);
+    EXPECT_LT(glm::length(c.position - Vec2(320)), 900);
+  }
+}
+
+TEST(UprightPieces, KeepTheTrianglesOfAFan) {
+  DrawList list;
+  list.Begin(View::OfPixels({640, 640}));
+  list.Use({.shader = Shader::Ring});
+  const std::array<Vec3, 9> points = {{{300, 300, 0},
+                                       {300, 400, 0},
+                                       {390, 340, 0},
+                                       {360, 220, 0},
+                                       {250, 210, 0},
+                                       {10, 10, 0},
+                                       {50, 20, 0},
+                                       {40, 60, 0},
+                                       {0, 50, 0}}};
+  const std::array<uint32_t, 15> indices = {0, 1, 2, 0, 2, 3, 0, 3, 4, 5, 6, 7, 5, 7, 8};
+  list.Triangles(points, {}, indices, {});
+  const auto area = [](const Drawing& drawing) {
+    float sum = 0;
+    for (size_t i = 0; i < drawing.indices.size(); i += 3) {
+      const auto at = [&](size_t k) { return drawing.vertices[drawing.indices[i + k]].position; };
+      const Vec2 a = at(1) - at(0), b = at(2) - at(0);
+      sum += std::abs(a.x * b.y - a.y * b.x) / 2;
+    }
+    return sum;
+  };
+  UprightPieces pieces;
+  EXPECT_FLOAT_EQ(area(pieces.Cut(list)), area(Drawing(list)));
 }
 
 TEST(Graphics, DrawsASpriteWhereItStands) {
@@ -324,6 +365,13 @@ TEST(Graphics, DrawsASpriteWhereItStands) {
   drawable.Owner().SetLocalScale({-1, 1, 1});
   drawable.color = {1, 1, 1, .5f};
   EXPECT_COLOR(stage, Vec2(1, 0), Rgb{0, 128, 0});
+  drawable.color = {};
+  drawable.Owner().SetLocalScale({1, 1, 1});
+  drawable.Owner().SetAngle(30);
+  EXPECT_COLOR(stage, Vec2(2, -.4f), Rgb{255, 0, 0});
+  EXPECT_COLOR(stage, Vec2(3.4f, 1), Rgb{0, 255, 0});
+  EXPECT_COLOR(stage, Vec2(.6f, 1), Rgb{0, 0, 255});
+  EXPECT_COLOR(stage, Vec2(3.8f, -.8f), Rgb{0, 0, 0});
 }
 
 TEST(Graphics, UnpacksALatePictureWhenItIsFirstDrawn) {

@@ -67,6 +67,25 @@ TEST(Bridges, BurstUnderATankThatFallsOntoThem) {
   EXPECT_TRUE(game.AllOf(GUIDConstants::WOODEN_BRIDGE_DESTROY).empty());
 }
 
+TEST(Bridges, OfIceBurstIntoFloesThatMeltAway) {
+  Game game("blocks flat gully flat\n@gully+12 bridge ice\n");
+  const auto floes = [] {
+    const auto& roots = Engine::Current().Get<Scenes>().Active()->Roots();
+    return std::ranges::count(roots, "pieces", &Object::name);
+  };
+  PlaceTank(game, {Gap - 8, 0.3f});
+  game.Run(1);
+  const std::vector<Entity> decks = Decks(game);
+  ASSERT_EQ(decks.size(), 2u);
+  PlaceTank(game, {Gap + 12, 3});
+  game.Run(2);
+  EXPECT_TRUE(std::ranges::none_of(decks, IsWhole));
+  EXPECT_EQ(floes(), 2);
+  EXPECT_TRUE(game.AllOf(GUIDConstants::WOODEN_BRIDGE_DESTROY).empty());
+  game.Run(4);
+  EXPECT_EQ(floes(), 0);
+}
+
 TEST(Bridges, StandUntilTheyAreSeen) {
   Game game(Road);
   const Entity deck = Decks(game).at(0);

@@ -35,3 +35,17 @@ TEST(Vehicles, ComeWithTheTankAndRestWhereTheLevelSays) {
   EXPECT_EQ(truck->Position().x, rests);
   EXPECT_FALSE(Find(game, "passage", "wagon")) << "it has driven out of view";
 }
+
+TEST(Vehicles, AColumnDrivesAndHaltsWithTheTank) {
+  Game game("blocks flat*9\n@5 show passing truck*3 speed=20 lead=6\n");
+  const Object* truck = Find(game, "passage", "truck");
+  ASSERT_TRUE(truck);
+  float place = 0;
+  for (const float tank : {20.0f, 60.0f}) {
+    GetRigidbody2D(game.Tank()).Value->Place({tank, 0.3f}, 0);
+    game.Run(6);
+    EXPECT_GT(truck->Position().x, place + 10);
+    EXPECT_NEAR(truck->Position().x, tank + 6 - 4, 2);
+    place = truck->Position().x;
+  }
+}

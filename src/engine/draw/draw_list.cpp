@@ -49,33 +49,6 @@ void Straighten(Vec2& a, Vec2& b, Vec2& c, Vec2& d) {
 
 using Vertex = DrawList::Vertex;
 
-/// A piece of a ribbon between two sides, 0 to 1 and 3 to 2, that slopes gently is drawn as upright steps of one
-/// pixel: they are too small to be seen, and the software driver is three times as fast. So many are needed; 0 if it
-/// has to lean.
-int StepsOf(const std::array<Vertex, 4>& piece) {
-  constexpr float Height = 1, Narrowest = 10, Hair = .02f;
-  const Vec2 way = piece[3].position - piece[0].position, above = piece[2].position - piece[1].position;
-  const bool isRibbon = std::abs(piece[0].position.x - piece[1].position.x) < Hair && piece[0].uv.y == piece[3].uv.y &&
-                        std::abs(way.x - above.x) < Hair && std::abs(way.y - above.y) < Hair;
-  const float steps = std::max(std::ceil(std::abs(way.y) / Height), 1.f);
-  return isRibbon && (steps == 1 || steps * Narrowest <= std::abs(way.x)) ? static_cast<int>(steps) : 0;
-}
-
-std::array<Vertex, 4> Step(const std::array<Vertex, 4>& piece, int index, int count) {
-  std::array<Vertex, 4> step = piece;
-  const float size = 1 / static_cast<float>(count), begin = static_cast<float>(index) * size;
-  const float rise = piece[3].position.y - piece[0].position.y;
-  for (size_t i = 0; i < 4; ++i) {
-    const Vertex &from = piece[i == 0 || i == 3 ? 0 : 1], &to = piece[i == 0 || i == 3 ? 3 : 2];
-    const float share = i < 2 ? begin : begin + size;
-    step[i].position = {from.position.x + (to.position.x - from.position.x) * share,
-                        from.position.y + rise * (begin + size / 2)};
-    step[i].uv.x = from.uv.x + (to.uv.x - from.uv.x) * share;
-  }
-  Straighten(step[0].position, step[3].position, step[2].position, step[1].position);
-  return step;
-}
-
 }  // namespace
 
 Shader ShaderNamed(std::string_view name) {
@@ -421,15 +394,11 @@ void DrawList::Repeat(std::span<const Vec2> uv, std::span<const uint32_t> indice
       const std::array<Vertex, 4> piece = {
           between(from[0], to[0], share, near - whole), between(from[1], to[1], share, near - whole),
           between(from[1], to[1], farShare, far - whole), between(from[0], to[0], farShare, far - whole)};
-      const int steps = StepsOf(piece);
-      for (int step = 0; step < std::max(steps, 1); ++step) {
-        const std::array<Vertex, 4> part = steps > 0 ? Step(piece, step, steps) : piece;
-        if (IsOutside(std::array{part[0].position, part[1].position, part[2].position, part[3].position})) continue;
-        const auto first = static_cast<uint32_t>(vertices_.size());
-        vertices_.insert(vertices_.end(), part.begin(), part.end());
-        for (const uint32_t index : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + index);
-        Extend(FittingLevel(Density(first, 0, 1, 2)), 6, color);
-      }
+      if (IsOutside(std::array{piece[0].position, piece[1].position, piece[2].position, piece[3].position})) continue;
+      const auto first = static_cast<uint32_t>(vertices_.size());
+      vertices_.insert(vertices_.end(), piece.begin(), piece.end());
+      for (const uint32_t index : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + index);
+      Extend(FittingLevel(Density(first, 0, 1, 2)), 6, color);
     }
   }
 }

@@ -52,12 +52,13 @@ uint32_t MakeDot(uint32_t color) {
   return name;
 }
 
-void SetSampling(bool repeats) {
-  const GLint wrap = repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+void SetSampling(const Texture::Store& store) {
+  const GLint wrap = store.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+  const GLint filter = store.addsUp ? GL_NEAREST : GL_LINEAR;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
 }
 
 }  // namespace
@@ -168,14 +169,14 @@ void GlDevice::Upload(const Texture& texture) {
     if (level.name == 0 && (store.isTarget || !level.pixels.empty())) {
       glGenTextures(1, &level.name);
       UseTexture(0, level.name);
-      SetSampling(store.repeats);
+      SetSampling(store);
       glTexImage2D(GL_TEXTURE_2D, 0, kept, level.width, level.height, 0, format, GL_UNSIGNED_BYTE,
                    level.pixels.empty() ? nullptr : level.pixels.data());
       if (!isLetters && !hasBgra_ && !store.isTarget) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, GL_BLUE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
       }
-    } else if (store.dirtyTo > store.dirtyFrom) {
+    } else if (store.dirtyTo > store.dirtyFrom && !store.isTarget) {
       UseTexture(0, level.name);
       const size_t offset =
           static_cast<size_t>(store.dirtyFrom) * static_cast<size_t>(level.width * store.bytesPerPixel);
@@ -184,6 +185,7 @@ void GlDevice::Upload(const Texture& texture) {
     }
     if (!store.keepsPixels) std::vector<uint8_t>().swap(level.pixels);
   }
+  const bool paints = store.paint && (store.framebuffer == 0 || store.dirtyTo > store.dirtyFrom);
   store.dirtyFrom = store.dirtyTo = 0;
   if (store.isTarget && store.framebuffer == 0) {
     glGenFramebuffers(1, &store.framebuffer);
@@ -193,8 +195,8 @@ void GlDevice::Upload(const Texture& texture) {
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
     glBindFramebuffer(GL_FRAMEBUFFER, boundFramebuffer_);
-    if (store.paint) Paint(store);
   }
+  if (paints) Paint(store);
 }
 
 void GlDevice::Paint(const Texture::Store& store) {
@@ -204,8 +206,12 @@ void GlDevice::Paint(const Texture::Store& store) {
     const Vec2 levelSize(level.width, level.height);
     Bind(store.framebuffer, levelSize);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, level.name, 0);
-    Clear({0, 0, 0, 0});
-    Draw(store.paint(levelSize));
+    if (!store.addsUp) Clear({0, 0, 0, 0});
+    const Drawing drawing(store.paint(levelSize));
+    Prepare(drawing.runs);
+    if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
+    Submit(drawing);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     // The software driver counts a texture as being drawn until another picture takes its place in the queue, and
     // pauses whenever such a texture is shown.
     if (isSoftware_) glFinish();
@@ -234,7 +240,6 @@ const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size
 void GlDevice::Bind(uint32_t framebuffer, Vec2 size) {
   glBindFramebuffer(GL_FRAMEBUFFER, boundFramebuffer_ = framebuffer);
   boundSize_ = size;
-  tiles_.Begin(size);
   glViewport(0, 0, static_cast<GLsizei>(size.x), static_cast<GLsizei>(size.y));
 }
 
@@ -372,23 +377,32 @@ void GlDevice::Apply(const DrawList::Run& run, const View& view) {
 }
 
 void GlDevice::Draw(const DrawList& list) {
-  if (list.Runs().empty()) return;
-  for (const DrawList::Run& run : list.Runs()) {
+  if (!isSoftware_) return Submit(Drawing(list));
+  Prepare(list.Runs());  // copies may be made of them
+  Submit(upright_.Cut(list));
+}
+
+void GlDevice::Prepare(std::span<const DrawList::Run> runs) {
+  for (const DrawList::Run& run : runs) {
     for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {
       if (!texture) continue;
       if (NeedsUpload(*texture)) Upload(*texture);
       texture->Stored().drawn = frame_;
     }
   }
-  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Vertices().size_bytes()), list.Vertices().data(),
+}
+
+void GlDevice::Submit(const Drawing& drawing) {
+  if (drawing.runs.empty()) return;
+  Prepare(drawing.runs);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(drawing.vertices.size_bytes()), drawing.vertices.data(),
                GL_STREAM_DRAW);
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Indices().size_bytes()), list.Indices().data(),
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(drawing.indices.size_bytes()), drawing.indices.data(),
                GL_STREAM_DRAW);
-  for (const DrawList::Run& run : list.Runs()) {
-    if (isSoftware_ && tiles_.Parts(list, run)) glFlush();
-    Apply(run, list.Seen());
-    // The software driver takes the corners of 20 rectangles at once, and cuts longer runs through the middle of one.
-    const uint32_t most = isSoftware_ && run.upright ? 20 * 6 : run.indexCount;
+  for (const DrawList::Run& run : drawing.runs) {
+    Apply(run, drawing.view);
+    // The software driver takes the corners of 16 rectangles at once, and cuts longer runs through the middle of one.
+    const uint32_t most = isSoftware_ && run.upright ? 16 * 6 : run.indexCount;
     for (uint32_t done = 0; done < run.indexCount; done += most) {
       glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(std::min(most, run.indexCount - done)), GL_UNSIGNED_INT,
                      reinterpret_cast<const void*>(static_cast<uintptr_t>(run.firstIndex + done) * sizeof(uint32_t)));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -41,6 +42,9 @@ struct Texture::Store {
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
   int bytesPerPixel = 4;
+  bool addsUp = false;  // a target for finer copies: painting adds to it, and its pixels are never mixed
+  const uint64_t serial = ++lastSerial;
+  static inline std::atomic<uint64_t> lastSerial{0};
   int dirtyFrom = 0, dirtyTo = 0;  // rows that have changed since they went to the card
   bool keepsPixels = false;        // they change now and then
   uint32_t framebuffer = 0;

@@ -42,6 +42,7 @@
 // What stands there; each kind has a file in stage/scenes/items, and `tools/levels words desert` lists them all. Any of
 // them may come as a crowd: "tank PKW_2*5 every=9".
 //   tank PKW_2 elite at-tracks                the strongest of its kind, "korvath" the next; aims at the tracks
+//   tank PKW_2 trackless holds=1              in repair: its tracks are off, and it can only shoot
 //   tank PKW_2 holds=6                        goes no farther than this from his place
 //   tank PKW_2 wakes=-12                      asleep until the tank is so far before him, or hits him
 //   tank PKW_2 late=8                         stands in full view, and begins so many seconds later

@@ -20,12 +20,15 @@ namespace treadline {
 namespace {
 
 constexpr const char* Sheet = "vehicles";
+constexpr int BehindTrees = -290, BeforeTrees = -190;
+constexpr float DustRate = 5;
 
 struct Vehicle {
   std::string_view name;
   float length;  // with the gap to the next one
   Vec2 funnel{}, lamp{};
   const char *sound = nullptr, *call = nullptr;
+  bool raisesDust = false;
 };
 constexpr Vehicle vehicles[] = {
     {"steam-engine", 10.1f, {3.55f, 3.5f}, {4.7f, 1.7f}, "train", "train-whistle"},
@@ -34,7 +37,8 @@ constexpr Vehicle vehicles[] = {
     {"coach", 7.1f, {}, {0, 2}},
     {"flatcar", 7.1f},
     {"tram", 11, {}, {3.8f, 1.2f}, "train"},
-    {"truck", 8.5f, {}, {2.7f, 1}, "column"},
+    {"truck", 8.5f, {}, {2.7f, 1}, "column", nullptr, true},
+    {"cow", 8.5f, {}, {}, nullptr, nullptr, true},  // on a truck
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine"},
     {"bicycle", 3},
     {"plane", 14, {}, {}, "planes-passing"},
@@ -50,6 +54,21 @@ void AddSound(Object& object, const char* clip, bool loops) {
   sound.maxDistance = 60;
 }
 
+/// Hangs in the air behind the wheels.
+Particles& AddTrail(Object& wheels, Color dust, float size, int order) {
+  const Color gone{dust.r, dust.g, dust.b, 0}, thin{dust.r, dust.g, dust.b, .75f};
+  return AddStream(wheels,
+                   {.sprite = "fx-dust",
+                    .life = 2.2f,
+                    .size = 1.2f * size,
+                    .growth = 2.2f,
+                    .speed = .5f,
+                    .spread = 40,
+                    .colors = {gone, thin, thin, gone},
+                    .order = order},
+                   DustRate);
+}
+
 /// They wait out of sight until the tank is there.
 class Convoy final : public TankWatch {
  public:
@@ -59,6 +78,7 @@ class Convoy final : public TankWatch {
     cars_.push_back({vehicle, length_ + length / 2});
     length_ += length;
   }
+  void Add(Particles& trail) { trails_.emplace_back(trail); }
 
  private:
   struct Car {
@@ -80,7 +100,7 @@ class Convoy final : public TankWatch {
     }
     Drive();
     const bool isGone = (front_ - way * length_ - eye.x) * way > half;
-    if (isGone && !passage_.stop) Destroy(Owner());
+    if (isGone && !passage_.stop && !passage_.lead) Destroy(Owner());
   }
 
   float Way() const { return passage_.speed < 0 ? -1.0f : 1.0f; }
@@ -94,10 +114,20 @@ class Convoy final : public TankWatch {
       if (left <= 0) state_ = State::Rests;
       speed = std::min(speed, std::max(speed * std::sqrt(std::max(left, 0.0f) / Braking), Slowest));
     }
+    if (passage_.lead) speed = std::min(speed, SpeedBesideTank(*passage_.lead));
     if (state_ == State::Drives) front_ += way * speed * delta;
     if (state_ == State::Rests)
       for (SoundSource* sound : Owner().FindAllBelow<SoundSource>()) sound->Stop();
+    for (const Ref<Particles>& trail : trails_)
+      if (trail) trail->rate = state_ == State::Drives && speed > Slowest ? DustRate : 0;
     for (const Car& car : cars_) Place(car, way);
+  }
+
+  /// The farther behind its place, the faster; never backwards.
+  float SpeedBesideTank(float lead) const {
+    constexpr float Eagerness = 3;
+    const std::optional<Vec2> tank = Tank();
+    return tank ? std::max(0.0f, (tank->x + lead * Way() - front_) * Way()) * Eagerness : 0;
   }
 
   void Place(const Car& car, float way) const {
@@ -111,6 +141,7 @@ class Convoy final : public TankWatch {
 
   Passage passage_;
   std::vector<Car> cars_;
+  std::vector<Ref<Particles>> trails_;
   float length_ = 0, front_ = 0;
   State state_ = State::Waits;
 };
@@ -134,16 +165,17 @@ std::vector<std::string> NeedsOfVehicles() {
 }
 
 void AddPassage(Scene& scene, Passage passage) {
-  constexpr int BehindTrees = -290;
   constexpr float Light = 4;
+  constexpr Vec2 LastWheel{-2.2f, .3f};
   Object& root = scene.Create("passage");
   auto& convoy = root.Add<Convoy>(passage);
   const float way = passage.speed < 0 ? -1.0f : 1.0f, size = passage.size;
+  const int order = passage.lead ? BeforeTrees : BehindTrees;
   for (size_t i = 0; i < passage.vehicles.size(); ++i) {
     const Vehicle& vehicle = VehicleNamed(passage.vehicles[i]);
     Object& object = scene.Create(vehicle.name, &root);
     object.SetLocalScale({way * size, size, 1});
-    AddSprite(object, Sheet, "vehicle-" + std::string(vehicle.name), BehindTrees).color = passage.light;
+    AddSprite(object, Sheet, "vehicle-" + std::string(vehicle.name), order).color = passage.light;
     const auto at = [&](Vec2 place) -> Object& {
       Object& spot = scene.Create("spot", &object);
       spot.SetLocalPosition({place, 0});
@@ -151,6 +183,7 @@ void AddPassage(Scene& scene, Passage passage) {
     };
     if (vehicle.funnel != Vec2(0)) AddChimneySmoke(at(vehicle.funnel));
     if (vehicle.lamp != Vec2(0)) AddLight(at(vehicle.lamp), Light);
+    if (vehicle.raisesDust) convoy.Add(AddTrail(at(LastWheel), passage.dust, size, order + 1));
     if (i == 0 && vehicle.sound) AddSound(at({}), vehicle.sound, true);
     if (i == 0 && vehicle.call) AddSound(at({}), vehicle.call, false);
     convoy.Add(object, vehicle.length * size);

@@ -18,9 +18,11 @@ struct Passage {
   float from = 0;                          // they come once the player's tank is here
   float speed = 9;                         // units a second; below 0 to the left
   std::optional<float> stop;               // where the first one comes to rest; else they drive out of view
+  std::optional<float> lead;               // so far before the tank the first one stays; they drive and halt with it
   float up = 0;                            // over the road, for what flies
   float size = 1;
   core::Color light;
+  core::Color dust;                    // what the wheels of trucks throw up
   std::function<float(float)> height;  // of the road
 };
 void AddPassage(engine::Scene& scene, Passage passage);

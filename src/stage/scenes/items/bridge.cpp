@@ -11,8 +11,8 @@
 #include "stage/scenes/items/item_kind.h"
 #include "stage/things/bridge_models.h"
 
-// "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both; "ice" lays
-// floes that bear and break as planks do.
+// "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both; "ice"
+// lays floes that bear and break as planks do.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
 // on them, and falls with them. "hanging" ones are held by ropes instead of a trestle.
 
@@ -140,12 +140,11 @@ std::optional<float> PlanksUnder(const LevelPlan& plan, const LevelItem& item) {
 
 bool StandsOnPlanks(const LevelItem& item) { return !IsHanging(item) && item.Number("up", 0) > HighestOffset; }
 
-constexpr LevelItemKind BridgeItem{
-    .Name = "bridge",
-    .Manners = "hanging",
-    .Settings = Settings,
-    .Check = CheckBridge,
-    .Needs = NeedsOfBridge,
-    .Place = LayBridge};
+constexpr LevelItemKind BridgeItem{.Name = "bridge",
+                                   .Manners = "hanging",
+                                   .Settings = Settings,
+                                   .Check = CheckBridge,
+                                   .Needs = NeedsOfBridge,
+                                   .Place = LayBridge};
 
 }  // namespace treadline

@@ -26,6 +26,7 @@
 //
 //   @60 show passing steam-engine wagon*8 speed=9    drives by behind the road once the tank is there
 //   @60 show passing flatcar*3 speed=-6 to=90        from the right, slower and slower; the first one rests there
+//   @60 show passing truck*40 lead=8                 drives and halts with the tank, the first so far before it
 //   @60 show passing plane*3 speed=20 up=8           flies over it
 //   @60 show lightning every=6 length=100            and thunder; it lights the darkest night
 //   @60 show bells every=12                          a stroke every 12 seconds
@@ -37,8 +38,8 @@ namespace treadline {
 
 namespace {
 
-constexpr LevelItemSetting Settings[] = {{"lanes", 1, 20}, {"length", 5, 200}, {"up", 0, 15},   {"speed", -40, 40},
-                                         {"to", 0, 2000},  {"every", 1, 120},  {"size", .3f, 3}};
+constexpr LevelItemSetting Settings[] = {{"lanes", 1, 20}, {"length", 5, 200}, {"up", 0, 15},    {"speed", -40, 40},
+                                         {"to", 0, 2000},  {"every", 1, 120},  {"size", .3f, 3}, {"lead", -20, 30}};
 
 constexpr float UsualEvery = 8;
 float EndOf(const LevelPlan& plan, const LevelItem& item) {
@@ -110,9 +111,11 @@ void BuildPassing(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   passage.from = item.X;
   passage.speed = item.Number("speed", passage.speed);
   if (item.Options.contains("to")) passage.stop = item.Number("to", 0);
+  if (item.Options.contains("lead")) passage.lead = item.Number("lead", 0);
   passage.up = item.Number("up", 0);
   passage.size = item.Number("size", Usual);
   passage.light = LightBehindRoad(plan, item.X);
+  passage.dust = LookOf(plan.Campaign).terrain.dust;
   LevelPlan road;
   road.Heights = plan.Heights;
   passage.height = [road = std::move(road)](float x) { return road.HeightAt(x); };

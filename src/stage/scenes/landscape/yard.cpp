@@ -50,7 +50,7 @@ std::vector<OpenView> AddSights(Scene& scene, const LevelPlan& plan, const Lands
     picture->materials = {mist};
     picture->order = LandscapeOrder::Light + 1;
     if (item.Has("lit")) picture->color = {1, 1, 1, 1};
-    AddMovingParts(*picture);
+    AddMovingParts(*picture, item.Words[0].Text);
   }
   return views;
 }
