@@ -12,6 +12,7 @@
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/unit.h"
+#include "engine/drawables.h"
 #include "engine/input.h"
 #include "engine/physics.h"
 #include "game.h"
@@ -66,6 +67,19 @@ TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
   }
   EXPECT_LE(std::ranges::max(gathers) - std::ranges::min(gathers), 0.061f);
   EXPECT_LE(std::ranges::max(tops) / std::ranges::min(tops), 1.02f);
+}
+
+TEST(Driving, TheHullNodsAlongTheSlopeThatItStandsOn) {
+  Game game("road 10,0 30,6 50,6\n");
+  const Object& tank = *GetTransform(game.Tank()).Value;
+  const Object& hull = tank.FindBelow<ModelDrawable>()->Owner();
+  const auto degrees = [](const Object& object) { return glm::degrees(std::atan2(object.Right().y, object.Right().x)); };
+  Push(game, 1);
+  for (int i = 0; i < 1800 && degrees(tank) < 8; ++i) game.Frame();
+  Push(game, 0);
+  game.Run(1);
+  ASSERT_GT(degrees(tank), 4);
+  EXPECT_NEAR(degrees(hull), degrees(tank), 3);
 }
 
 TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
