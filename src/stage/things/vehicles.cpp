@@ -42,6 +42,7 @@ constexpr Vehicle vehicles[] = {
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine", "ship-whistle"},
     {"bicycle", 3, {}, {}, nullptr, "bicycle-bell"},
     {"plane", 14, {}, {}, "planes-passing"},
+    {"turtle", 2.2f},
 };
 
 const Vehicle& VehicleNamed(std::string_view name) { return *std::ranges::find(vehicles, name, &Vehicle::name); }
