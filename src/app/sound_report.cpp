@@ -17,7 +17,7 @@ namespace {
 
 constexpr int Rate = 44100;
 constexpr double Slot = .01;
-constexpr std::array<std::string_view, 4> GroupNames{"Master", "Music", "SFX", "Voice"};
+constexpr std::array<std::string_view, 5> GroupNames{"Master", "Music", "SFX", "Voice", "SFX"};
 
 /// The head of a file with two channels of 16 bits.
 std::array<char, 44> HeadOf(uint32_t frames) {

@@ -285,6 +285,7 @@ Hands Autoplay::Decide(Entity tank) {
   };
   HelpBuddy(tank, enemy != Entity::Dummy && isInReach(), hands);
   HideFromBombers(tank, hands);
+  CallShells(tank, hands);
   hands.repair |= HasCaterpillarDamage(tank);
   return hands;
 }
@@ -323,6 +324,22 @@ void Autoplay::HideFromBombers(Entity tank, Hands& hands) {
     ignoresBombers_ = !hidesInSmoke_;
   }
   if (hidesInSmoke_) hands.drive = HasInFog(tank) ? 0.0f : 1.0f;
+}
+
+/// Stops as soon as the shells of its radio fall on two of them, calls, and waits until all have fallen.
+void Autoplay::CallShells(Entity tank, Hands& hands) {
+  constexpr float First = 9, Last = 27, Still = 0.5f, SecondsOfSalvo = 5;
+  if ((shellsFall_ -= Engine::Current().Now().delta) > 0) hands.drive = std::min(hands.drive, 0.0f);
+  if (!HasRadioUses(level_) || GetRadioUses(level_).Value <= 0 || shellsFall_ > 0) return;
+  int below = 0;
+  EachEnemy(level_, GetPosition(tank).Value.x, [&](Entity enemy, float away) {
+    below += HasReloadTime(enemy) && away > First && away < Last;
+  });
+  if (below < 2) return;
+  const float speed = HasVelocity(tank) ? GetVelocity(tank).Value.x : 0;
+  hands.drive = speed > Still ? -1.0f : 0.0f;
+  hands.radio = speed <= Still;
+  if (hands.radio) shellsFall_ = SecondsOfSalvo;
 }
 
 /// Stays beside a friend in need, and mends his track between two shots.

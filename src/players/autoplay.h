@@ -53,6 +53,7 @@ class Autoplay {
   Hands Mash(Entity tank);
   void TapLaunchers(Hands& hands);
   void HideFromBombers(Entity tank, Hands& hands);
+  void CallShells(Entity tank, Hands& hands);
   void HelpBuddy(Entity tank, bool hasEnemy, Hands& hands);
   void Meet(Entity enemy);
   bool IsLeftToArmour();
@@ -75,7 +76,7 @@ class Autoplay {
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
-  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, untilForward_ = 0;
+  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, shellsFall_ = 0, untilForward_ = 0;
   int frames_ = 0, retreats_ = 0, framesOfNo_ = 0;
   bool isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false, ignoresBombers_ = false, aimsAtBest_ = false;
 };

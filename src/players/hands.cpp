@@ -33,6 +33,7 @@ constexpr struct {
     {&Hands::changeShells, SDL_CONTROLLER_BUTTON_Y, SDL_SCANCODE_Q},
     {&Hands::tap, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_SCANCODE_X},
     {&Hands::smoke, SDL_CONTROLLER_BUTTON_B, SDL_SCANCODE_C},
+    {&Hands::radio, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, SDL_SCANCODE_V},
 };
 /// The keys that stand for a stick.
 enum Way : uint8_t { Forward, Backward, Up, Down };
@@ -192,6 +193,7 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
   Touch(OnTrack, PixelOf<CaterpillarRepairButton>(level, mendsTrack));
   std::optional<Vec2> tapped = PixelOfMark(level, hands.tap);
   if (!tapped) tapped = PixelOf<SmokeSkillButtonGUI>(level, hands.smoke);
+  if (!tapped) tapped = PixelOf<RadioButtonGUI>(level, hands.radio);
   if (!tapped) tapped = PixelOf<IngameMiniBulletDisplayGUI>(level, hands.changeShells);
   Touch(Tapping, tapped);
 }

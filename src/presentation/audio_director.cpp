@@ -10,6 +10,7 @@
 #include "components/bridges.h"
 #include "components/combat.h"
 #include "components/driving.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -18,6 +19,7 @@
 #include "components/tanks.h"
 #include "components/tutorial.h"
 #include "components/unit.h"
+#include "components/visibility.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -86,6 +88,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AudioSystem::OnScene)
         .Each(world.GetEntities().WhenAdded<GUIDComponent>(), &AudioSystem::OnSpawned)
         .Each(world.GetEntities().WhenAdded<StationaryComponent>(), &AudioSystem::StartIdling)
+        .Each(world.GetEntities().With<SleeperComponent>().WhenAdded<VisibleComponent>(), &AudioSystem::StartIdling)
         .Each(world.GetEntities().WhenAdded<WorldDisposingComponent>(), &AudioSystem::OnLeaving)
         .Each(world.GetEntities().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
         .Any(world.GetEntities().WhenRemoved<TutorialEntry>().AsSet(), &AudioSystem::EndLessonVoice)
@@ -140,7 +143,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   void OnFinishFlag(Entity pole) { PlayAt(AUDIO__FLAG_IDLE, pole); }
 
   void OnBridgeBroke(Entity bridge) {
-    if (!HasPosition(bridge)) return;
+    if (!HasPosition(bridge) || !HasDeathEffect(bridge)) return;  // ice has a sound of its own
     const Entity crash = EntityUtility::PlayAudio(world, AUDIO__BRIDGE_COLLAPSE, GetPosition(bridge).Value);
     if (crash.IsAlive()) SetAudioRandomPitch(crash, {.5f, 1});
   }
@@ -185,7 +188,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
   }
   void StartIdling(Entity tank) {
     const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).idle : 0;
-    if (sound && !HasTankIdleSound(tank)) SetTankIdleSound(tank, {PlayEngine(tank, sound)});
+    const bool isAsleep = HasSleeper(tank) && !GetSleeper(tank).WakesWhenSeen && !HasVisible(tank);
+    if (sound && !isAsleep && !HasTankIdleSound(tank)) SetTankIdleSound(tank, {PlayEngine(tank, sound)});
   }
   /// The driving engine answers the pedal first, then the speed. Where it would only rumble, the idling one is heard
   /// in its place.

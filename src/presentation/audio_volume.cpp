@@ -1,6 +1,8 @@
 #include "presentation/audio_volume.h"
 
 #include "components/audio.h"
+#include "engine/audio.h"
+#include "engine/engine.h"
 
 namespace treadline {
 
@@ -20,9 +22,11 @@ AudioVolumeRule::AudioVolumeRule(const Universe& universe)
       soundSettings_(
           universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().With<SoundComponent>().AsSet()) {}
 
-float AudioVolumeRule::SettingFor(Entity sound) const {
-  const ecs::EntitySet& settings = HasSound(sound) ? soundSettings_ : musicSettings_;
+float AudioVolumeRule::ValueOf(const ecs::EntitySet& settings) {
   return settings.IsEmpty() ? 1 : GetAudioMasterVolume(settings.GetFirstEntity()).Value;
+}
+float AudioVolumeRule::SettingFor(Entity sound) const {
+  return ValueOf(HasSound(sound) ? soundSettings_ : musicSettings_);
 }
 
 void AudioVolumeRule::Apply() {
@@ -31,6 +35,7 @@ void AudioVolumeRule::Apply() {
   changedSounds_.Complete();
   OnSettingChanged(changedMusicSetting_, music_);
   OnSettingChanged(changedSoundSetting_, sounds_);
+  Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, ValueOf(soundSettings_));
 }
 
 void AudioVolumeRule::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {

@@ -12,6 +12,7 @@ class AudioVolumeRule {
   void Apply();
 
  private:
+  static float ValueOf(const ecs::EntitySet& settings);
   float SettingFor(Entity sound) const;
   void OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
   ecs::EntitySet changedSounds_, changedMusicSetting_, changedSoundSetting_, music_, sounds_;

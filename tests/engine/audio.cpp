@@ -97,7 +97,7 @@ TEST_F(AudioTest, LoudnessFollowsDistanceCurveAndGroups) {
     SoundSource& source = Source("pickup", {each.distance, 0, 0});
     source.positional = true;
     source.volume = 1.5f;
-    audio.SetGroupVolume(SoundGroup::Sfx, .5f);
+    audio.SetGroupVolume(source.group, .5f);
     source.Play();
     engine.RunFrame();
     const auto heard = audio.HeardNow();
@@ -216,6 +216,17 @@ TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
   EXPECT_EQ(play(), 1u);
   audio.SetPlace({"desert", "storm"});
   EXPECT_EQ(play(), 0u);
+
+  source.loop = true;
+  audio.SetPlace({"pacific", "storm"});
+  float quietest = 1;
+  for (int i = 0; i < 60; ++i) {
+    engine.RunFrame(.1);
+    quietest = std::min(quietest, audio.HeardNow()[0].gain);
+  }
+  EXPECT_EQ(audio.HeardNow()[0].take, 1u) << "the wind goes, and the rain comes";
+  EXPECT_EQ(quietest, 0);
+  EXPECT_EQ(audio.HeardNow()[0].gain, 1);
 }
 
 TEST(SoundReader, HoldsAtFullScaleWhatCompressionMadeLouder) {

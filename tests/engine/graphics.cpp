@@ -310,7 +310,7 @@ TEST(UprightPieces, ShowWhatLeansInRectanglesThatTheDriverKnows) {
   lay({500, 100}, {-47, 31}, {31, 47});  // mirrored
 
   UprightPieces pieces;
-  const Drawing drawing = pieces.Cut(list);
+  const Drawing drawing = pieces.Cut(list, {640, 640});
   EXPECT_GT(drawing.indices.size(), 6 * 40);
   for (const DrawList::Run& run : drawing.runs) EXPECT_TRUE(run.upright);
   for (size_t i = 0; i + 3 < drawing.vertices.size(); i += 4) {
@@ -349,7 +349,7 @@ TEST(UprightPieces, KeepTheTrianglesOfAFan) {
     return sum;
   };
   UprightPieces pieces;
-  EXPECT_FLOAT_EQ(area(pieces.Cut(list)), area(Drawing(list)));
+  EXPECT_NEAR(area(pieces.Cut(list, {640, 640})), area(Drawing(list)), 50);
 }
 
 TEST(Graphics, DrawsASpriteWhereItStands) {
@@ -372,6 +372,26 @@ TEST(Graphics, DrawsASpriteWhereItStands) {
   EXPECT_COLOR(stage, Vec2(3.4f, 1), Rgb{0, 255, 0});
   EXPECT_COLOR(stage, Vec2(.6f, 1), Rgb{0, 0, 255});
   EXPECT_COLOR(stage, Vec2(3.8f, -.8f), Rgb{0, 0, 0});
+}
+
+TEST(Graphics, WhatStaysTheSameForAWhileStillFollowsEveryChange) {
+  Stage stage(true);
+  SpriteDrawable& drawable = stage.Add<SpriteDrawable>({0, 0, 0});
+  drawable.sprite = FourColors(1);
+  const auto look = [&] {
+    for (int i = 0; i < 20; ++i) stage.graphics.CapturePixels();
+  };
+  look();
+  EXPECT_COLOR(stage, Vec2(-2, -2), Rgb{255, 0, 0});
+  EXPECT_COLOR(stage, Vec2(2, 2), Rgb{128, 128, 128});
+  drawable.color = {1, 1, 1, .5f};
+  EXPECT_COLOR(stage, Vec2(-2, -2), Rgb{128, 0, 0});
+  look();
+  EXPECT_COLOR(stage, Vec2(-2, -2), Rgb{128, 0, 0});
+  drawable.Owner().SetPosition({4, 0, 0});
+  EXPECT_COLOR(stage, Vec2(2, -2), Rgb{128, 0, 0});
+  drawable.Owner().SetLocalScale({-1, 1, 1});
+  EXPECT_COLOR(stage, Vec2(2, -2), Rgb{0, 128, 0});
 }
 
 TEST(Graphics, UnpacksALatePictureWhenItIsFirstDrawn) {

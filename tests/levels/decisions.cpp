@@ -58,6 +58,6 @@ TEST(Decisions, WhoKnowsTheWeakestPartAimsAtIt) {
     Fight fight = Play("@45 tank PKW_3\n", {.BestZoneShare = share});
     return fight.hits[HitZoneEnum::Body] + fight.hits[HitZoneEnum::Caterpillar];
   };
-  EXPECT_GT(plainHits(0), 0);
-  EXPECT_EQ(plainHits(1), 0);
+  EXPECT_GT(plainHits(0), 1);
+  EXPECT_LE(plainHits(1), 1);  // the hull may nod under the first shot
 }

@@ -2,17 +2,32 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 #include "components/audio.h"
+#include "components/enemies.h"
 #include "components/health.h"
+#include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/audio.h"
+#include "engine/physics.h"
 #include "game.h"
 #include "game/common/sound_fades.h"
 
 using namespace treadline;
+
+namespace {
+
+/// 0 while it isn't heard.
+float LoudnessOf(Game& game, std::string_view clip) {
+  for (const Audio::Heard& heard : game.engine.Get<Audio>().HeardNow())
+    if (heard.clip == clip) return heard.gain;
+  return 0;
+}
+
+}  // namespace
 
 TEST(Sounds, AnEngineFallsSilentWithItsTank) {
   Game game("blocks flat*3\n@20 tank PKW_2\n@26 tank PKW_3\n@32 tank PKW_4\n");
@@ -46,6 +61,44 @@ TEST(Sounds, OneThatEndsBeforeItBeganLeavesNothingBehind) {
     game.Run(1);
     EXPECT_EQ(heard(), before);
   }
+}
+
+TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
+  struct Case {
+    const char *level, *clip;
+  };
+  for (const Case& each : {Case{"blocks flat\n@14 prop ROCK look=logs\n", "logs-break"},
+                           {"blocks flat\n@14 prop ROCK look=snow\n", "snow-slides"},
+                           {"blocks slope gully flat\n@gully+12 bridge ice\n", "ice-breaks"}}) {
+    Game game(each.level);
+    SetHP(game.The<ObstacleComponent>(), {0});
+    game.Until([&] { return LoudnessOf(game, each.clip) > 0; });
+    for (const Entity setting : game.controller->Worlds().PlayerWorld.GetEntities().With<SoundComponent>().AsSet())
+      SetAudioMasterVolume(setting, {0});
+    game.Frame();
+    EXPECT_EQ(LoudnessOf(game, each.clip), 0);
+  }
+}
+
+TEST(Sounds, ASleeperSnoresUntilItStartsItsEngine) {
+  Game game("blocks flat*2\n@20 tank PKW_2 wakes=10\n");
+  const Entity enemy = game.The<EnemyComponent>();
+  EXPECT_GT(LoudnessOf(game, "snoring"), 0);
+  EXPECT_FALSE(HasTankIdleSound(enemy));
+  SetSleeper(enemy, {0, false, 0});
+  game.Until([&] { return HasTankIdleSound(enemy); });
+  EXPECT_EQ(LoudnessOf(game, "snoring"), 0);
+}
+
+TEST(Sounds, RainThatBeginsOnTheWayIsHeard) {
+  Game game("blocks flat\n@20 hour storm over=5\n");
+  const auto take = [&] {
+    const auto sounds = game.engine.Get<Audio>().HeardNow();
+    return std::ranges::find(sounds, "ingamebackgroundnoise", &Audio::Heard::clip)->take;
+  };
+  const size_t before = take();
+  GetRigidbody2D(game.Tank()).Value->Place({40, 0.3f}, 0);
+  game.Until([&] { return take() != before; });
 }
 
 TEST(Sounds, AVoiceGrowsOutOfSilence) {

@@ -91,28 +91,35 @@ UprightPieces::UprightPieces()
   sheet_->Stored().paint = [this](Vec2 size) -> const DrawList& { return DrawNewCopies(size); };
 }
 
-Drawing UprightPieces::Cut(const DrawList& list) {
+Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
   Drawing drawing(list);
   const float roll = RollOf(drawing.view);
   if (std::abs(roll) > Slight) return drawing;
   vertices_.clear();
   indices_.clear();
   runs_.clear();
-  size_ = drawing.view.size;
+  const Vec2 scale = target / drawing.view.size;
+  drawing.view.size = size_ = target;
   MakeRoom();
-  for (const DrawList::Run& run : drawing.runs) {
+  stills_.BeginList(size_);
+  for (DrawList::Run run : drawing.runs) {
+    run.clip = {run.clip.min * scale, run.clip.size * scale};
     const auto indices = drawing.indices.subspan(run.firstIndex, run.indexCount);
+    // A view that rolls a little keeps its vertical lines.
+    const auto level = [&](Vertex& corner) {
+      corner.position *= scale;
+      corner.position.x += roll * (corner.position.y - size_.y / 2);
+    };
     for (size_t i = 0; i < indices.size();) {
       Corners piece;
       if (i + 6 <= indices.size() && TakeCorners(drawing.vertices, indices.subspan(i, 6), piece)) {
-        // A view that rolls a little keeps its vertical lines.
-        for (Vertex& corner : piece) corner.position.x += roll * (corner.position.y - size_.y / 2);
+        std::ranges::for_each(piece, level);
         AddCut(piece, run);
         i += 6;
       } else {
-        const auto corner = [&](size_t k) { return drawing.vertices[indices[i + k]]; };
-        Add({corner(0), corner(1), corner(2), corner(2)}, run, false);
-        i += 3;
+        std::array<Vertex, 3> corners;
+        for (Vertex& corner : corners) level(corner = drawing.vertices[indices[i++]]);
+        AddRows(corners, run);
       }
     }
   }
@@ -122,18 +129,21 @@ Drawing UprightPieces::Cut(const DrawList& list) {
   return drawing;
 }
 
-void UprightPieces::Add(Corners piece, const DrawList::Run& run, bool upright) {
-  if (upright) Clip(piece, size_);
+void UprightPieces::Add(Corners piece, DrawList::Run run) {
+  run.upright = true;
+  Clip(piece, size_);
+  stills_.Use(piece, run);
+  const auto isLike = [&run](const DrawList::Run& last) {
+    return last.look == run.look && last.level == run.level && last.clipped == run.clipped &&
+           last.clip.min == run.clip.min && last.clip.size == run.clip.size;
+  };
+  if (runs_.empty() || !isLike(runs_.back())) {
+    run.firstIndex = static_cast<uint32_t>(indices_.size());
+    run.indexCount = 0;
+    runs_.push_back(run);
+  }
   const auto first = static_cast<uint32_t>(vertices_.size());
   vertices_.insert(vertices_.end(), piece.begin(), piece.end());
-  if (runs_.empty() || !(runs_.back().look == run.look) || runs_.back().level != run.level ||
-      runs_.back().upright != upright || runs_.back().clipped != run.clipped || runs_.back().clip.min != run.clip.min ||
-      runs_.back().clip.size != run.clip.size) {
-    runs_.push_back(run);
-    runs_.back().upright = upright;
-    runs_.back().firstIndex = static_cast<uint32_t>(indices_.size());
-    runs_.back().indexCount = 0;
-  }
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   runs_.back().indexCount += 6;
 }
@@ -147,24 +157,56 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   if (!(low.x < high.x && low.y < high.y)) return;
   Straighten(a, b, c, d);
   Straighten(b, c, d, a);
-  if (IsUpright(piece)) return Add(piece, run, true);
+  if (IsUpright(piece)) return Add(piece, run);
   const auto isSide = [](const Vertex& from, const Vertex& to) {
     return std::abs(from.position.x - to.position.x) < Hair;
   };
   if (isSide(a, b) && isSide(c, d)) return AddSteps(piece, run);
   if (isSide(a, d) && isSide(b, c)) return AddSteps({a, d, c, b}, run);
 
-  constexpr float MostBent = 2;  // pixels
-  const Vec2 bend = b.position + d.position - a.position - c.position;
-  const Look& look = run.look;
-  const bool isPlain = look.shader == Shader::Solid || !look.map;
-  if (look.shader > Shader::Solid || std::max(std::abs(bend.x), std::abs(bend.y)) > MostBent)
-    return Add(piece, run, false);
-  c.position += bend;
-  if (isPlain) a.uv = {0, 0}, b.uv = {1, 0}, c.uv = {1, 1}, d.uv = {0, 1};
-  const float pixels = isPlain ? 16 : std::abs(Cross(b.position - a.position, d.position - a.position));
-  const Copy* copy = CopyOf(isPlain ? *white_ : *look.map, {glm::min(a.uv, c.uv), glm::abs(c.uv - a.uv)}, pixels);
-  copy ? AddBands(piece, *copy, run) : Add(piece, run, false);
+  if (const Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
+  AddRows({a, b, c}, run);
+  AddRows({a, c, d}, run);
+}
+
+/// What can't be had cheaper, pixel row by pixel row.
+void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList::Run& run) {
+  const auto& [a, b, c] = corners;
+  const Vec2 across = b.position - a.position, up = c.position - a.position;
+  const float area = Cross(across, up);
+  if (std::abs(area) < .1f) return;
+  const auto perX = [&](Vec2 atB, Vec2 atC) { return (atB * up.y - atC * across.y) / area; };
+  const auto perY = [&](Vec2 atB, Vec2 atC) { return (atC * across.x - atB * up.x) / area; };
+  const Vec2 uvX = perX(b.uv - a.uv, c.uv - a.uv), uvY = perY(b.uv - a.uv, c.uv - a.uv);
+  const Vec2 extraX = perX(b.extra - a.extra, c.extra - a.extra), extraY = perY(b.extra - a.extra, c.extra - a.extra);
+  const auto [low, high] = std::minmax({a.position.y, b.position.y, c.position.y});
+  const float end = std::min(std::ceil(high), size_.y);
+  for (float y = std::max(std::floor(low), 0.f); y < end; ++y) {
+    float left = size_.x, right = 0;
+    for (size_t i = 0; i < 3; ++i) {
+      const Vec2 from = corners[i].position, way = corners[(i + 1) % 3].position - from;
+      const float share = (y + .5f - from.y) / way.y;
+      if (!(share >= 0 && share <= 1)) continue;
+      left = std::min(left, std::ceil(from.x + way.x * share - .5f));
+      right = std::max(right, std::ceil(from.x + way.x * share - .5f));
+    }
+    left = std::max(left, 0.f);
+    if (right <= left) continue;
+    const Vec2 from = Vec2(left, y) - a.position;
+    Vertex foot = a, footEnd = a, head = a, headEnd = a;
+    foot.position = {left, y};
+    foot.uv = Exact(a.uv + uvX * from.x + uvY * from.y);
+    foot.extra = Exact(a.extra + extraX * from.x + extraY * from.y);
+    const auto place = [&](Vertex& corner, float x, float rise) {
+      corner.position = foot.position + Vec2(x, rise);
+      corner.uv = foot.uv + Exact(uvX * x) + Exact(uvY * rise);
+      corner.extra = foot.extra + Exact(extraX * x) + Exact(extraY * rise);
+    };
+    place(footEnd, right - left, 0);
+    place(headEnd, right - left, 1);
+    place(head, 0, 1);
+    Add({foot, footEnd, headEnd, head}, run);
+  }
 }
 
 /// What slopes between two upright sides becomes a stair with steps that are too small to be seen.
@@ -185,8 +227,24 @@ void UprightPieces::AddSteps(const Corners& leaning, const DrawList::Run& run) {
       part[i].uv = from.uv + (to.uv - from.uv) * share;
       part[i].extra = from.extra + (to.extra - from.extra) * share;
     }
-    Add(part, run, true);
+    Add(part, run);
   }
+}
+
+/// The copy that shows a piece, whose corners may be moved a little. None for shapes and pictures that don't fit.
+const UprightPieces::Copy* UprightPieces::CopyOf(Corners& piece, const Look& look) {
+  constexpr float MostBent = 2;  // pixels
+  auto& [a, b, c, d] = piece;
+  const Vec2 bend = b.position + d.position - a.position - c.position;
+  if (look.shader > Shader::Solid || std::max(std::abs(bend.x), std::abs(bend.y)) > MostBent) return nullptr;
+  const float pixels = std::abs(Cross(b.position - a.position, d.position - a.position));
+  const bool isPlain = look.shader == Shader::Solid || !look.map;
+  const Copy* copy = isPlain ? CopyOf(*white_, {{0, 0}, {1, 1}}, 16)
+                             : CopyOf(*look.map, {glm::min(a.uv, c.uv), glm::abs(c.uv - a.uv)}, pixels);
+  if (!copy) return nullptr;
+  c.position += bend;
+  if (isPlain) a.uv = {0, 0}, b.uv = {1, 0}, c.uv = {1, 1}, d.uv = {0, 1};
+  return copy;
 }
 
 /// As high as the room around the copy allows, since they reach beyond the leaning edges.
@@ -231,7 +289,7 @@ void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const Dra
          {{right, foot}, corner + wide, a.color},
          {{right, top}, corner + wide + high, a.color},
          {{left, top}, corner + high, a.color}},
-        shown, true);
+        shown);
   }
 }
 
@@ -239,7 +297,7 @@ void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const Dra
 
 /// `pixels` is how large the part is on the screen. None for what changes or is large, and while the sheet is full.
 const UprightPieces::Copy* UprightPieces::CopyOf(const Texture& from, Rect part, float pixels) {
-  constexpr float TexelsPerPixel = 2, Largest = 600;
+  constexpr float TexelsPerPixel = 1.6f, Largest = 600;
   const Texture::Store& store = from.Stored();
   const Vec2 texels = part.size * store.Size();
   if (store.levels.empty() || store.bytesPerPixel != 4 || store.keepsPixels || store.repeats) return nullptr;

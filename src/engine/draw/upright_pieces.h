@@ -8,6 +8,7 @@
 #include <tuple>
 #include <vector>
 
+#include "engine/draw/still_copies.h"
 #include "engine/draw_list.h"
 
 namespace engine {
@@ -28,8 +29,8 @@ struct Drawing {
 class UprightPieces {
  public:
   UprightPieces();
-  /// The same picture. It holds until the next one is cut.
-  Drawing Cut(const DrawList& list);
+  /// The same picture for a target of this size. It holds until the next one is cut.
+  Drawing Cut(const DrawList& list, Vec2 target);
 
  private:
   using Corners = std::array<DrawList::Vertex, 4>;  // around
@@ -38,10 +39,12 @@ class UprightPieces {
     Rect part, place;
     float margin;  // transparent room around it, in pixels of the sheet
   };
-  void Add(Corners piece, const DrawList::Run& run, bool upright);
+  void Add(Corners piece, DrawList::Run run);
   void AddCut(Corners piece, const DrawList::Run& run);
   void AddSteps(const Corners& leaning, const DrawList::Run& run);
   void AddBands(const Corners& leaning, const Copy& copy, const DrawList::Run& run);
+  void AddRows(const std::array<DrawList::Vertex, 3>& corners, const DrawList::Run& run);
+  const Copy* CopyOf(Corners& piece, const Look& look);
   const Copy* CopyOf(const Texture& from, Rect part, float pixels);
   std::optional<Vec2> FindRoom(Vec2 size);
   void MakeRoom();
@@ -52,7 +55,7 @@ class UprightPieces {
   std::vector<DrawList::Run> runs_;
   Vec2 size_{};
 
-  static constexpr int SheetWidth = 2080, SheetHeight = 1536, ColumnWidth = 32;
+  static constexpr int SheetWidth = 2080, SheetHeight = 1024, ColumnWidth = 32;
   std::shared_ptr<Texture> white_;
   std::shared_ptr<DrawTarget> sheet_;  // of all copies
   std::map<std::tuple<uint64_t, float, float, float, float, float>, Copy> copies_;
@@ -61,6 +64,7 @@ class UprightPieces {
   bool isFull_ = false;
   int listsSinceEmpty_ = 0;
   DrawList list_;
+  StillCopies stills_;
 };
 
 }  // namespace engine

@@ -24,6 +24,7 @@ void SoundSource::Play() {
   Audio& audio = Engine::Current().Get<Audio>();
   playing_ = clip;
   take_ = clip->ChooseTake(audio.place_, audio.dice_);
+  fits_ = 1;
   start_ = ++audio.starts_;
   second_ = 0;
 }
@@ -96,6 +97,7 @@ void Audio::Sound() {
   loudest_.clear();
   for (SoundSource* source : sources_) {
     if (!source->playing_) continue;
+    FollowPlace(*source, seconds);
     Place(*source, ears);
     if (source->gain_ > 1e-4f && !source->playing_->IsSilent()) {
       loudest_.push_back(source);
@@ -125,13 +127,23 @@ void Audio::StepBack(double seconds) {
       isSpoken ? std::max(besideVoice_ - step / SecondsDown, Lower) : std::min(besideVoice_ + step / SecondsUp, 1.0f);
 }
 
+/// The wind dies down before the rain begins.
+void Audio::FollowPlace(SoundSource& source, double seconds) {
+  constexpr float SecondsDown = 2, SecondsUp = 3;
+  if (!source.loop || !source.playing_->isForPlaces_) return;
+  const size_t wanted = source.playing_->ChooseTake(place_, dice_);
+  if (source.fits_ <= 0) source.take_ = wanted;  // the other one is heard no more
+  const float change = static_cast<float>(seconds) / (source.take_ == wanted ? SecondsUp : -SecondsDown);
+  source.fits_ = std::clamp(source.fits_ + change, 0.0f, 1.0f);
+}
+
 /// How loud and from where: the share of the way from the near to the far distance, read from the curve.
 void Audio::Place(SoundSource& source, const Object* ears) const {
-  float gain = source.volume * groupVolumes_[0];
+  float gain = source.volume * source.fits_ * groupVolumes_[0];
   if (source.group != SoundGroup::Master) gain *= groupVolumes_[static_cast<size_t>(source.group)];
   if (source.group != SoundGroup::Voice) gain *= besideVoice_;
   source.pan_ = 0;
-  if (source.positional) gain *= placedVolume_;
+  if (source.positional || source.group == SoundGroup::Scenery) gain *= placedVolume_;
   if (source.positional && ears) {
     const Vec3 way = source.Owner().DrawnPosition() - ears->DrawnPosition();
     const float distance = std::sqrt(way.x * way.x + way.y * way.y + way.z * way.z);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "components/audio.h"
 #include "data/database/entity_utility.h"
 #include "game/common/sound_fades.h"
 
@@ -9,6 +10,7 @@ namespace treadline {
 
 Entity TutorialVoice::Play(const World& world, int audioEntityId) {
   const Entity voice = EntityUtility::PlayAudio(world, audioEntityId);
+  if (voice.IsAlive()) SetDialogue(voice, true);  // the records of some lines call them effects
   FadeIn(voice, FADE_DURATION);
   return voice;
 }

@@ -60,7 +60,8 @@
 //   rockets n=3 gap=4 type=fast               soldiers with rocket launchers; walls around them: left=-30 right=13
 //   rockets wakes=12                          they let the tank pass, and rise behind it
 //   show passing steam-engine wagon*8         drives by behind the road; also truck, tram, boat, plane; "to=90" rests
-//   show lightning every=6                    and thunder; also bells, tracks, dust, smoke, battle, dogfight
+//   show lightning every=6                    and thunder; also tracks, dust, smoke, battle, dogfight
+//   show bells every=12                       also cow, and whistle of a ship
 //   show lamp up=5                            on the road or on planks, shines in the dark; also tank PKW_2 lit
 //   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
 //   field reeds length=20                     also wheat and sunflowers

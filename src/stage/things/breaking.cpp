@@ -8,6 +8,7 @@
 #include "components/health.h"
 #include "data/database/entity_authoring.h"
 #include "engine/scene.h"
+#include "stage/things/sounds.h"
 
 namespace treadline {
 
@@ -15,7 +16,7 @@ namespace {
 
 class BreaksInto final : public Component, public IEntityListener {
  public:
-  explicit BreaksInto(std::function<void(Object&)> build) : build_(std::move(build)) {}
+  BreaksInto(const char* sound, std::function<void(Object&)> build) : sound_(sound), build_(std::move(build)) {}
   void OnLinkEntity(Entity unit) override {
     if (HasDeathObject(unit)) RemoveDeathObject(unit);
     if (HasDeathEffect(unit)) RemoveDeathEffect(unit);
@@ -26,20 +27,22 @@ class BreaksInto final : public Component, public IEntityListener {
 
  private:
   void Break() const {
-    constexpr float UntilTheyAreGone = 4;
+    constexpr float UntilTheyAreGone = 4, Heard = 40;
     Object& pieces = Owner().Home()->Create("pieces");
     pieces.SetPosition(Owner().Position());
     build_(pieces);
+    AddSound(pieces, sound_, Heard).Play();
     Destroy(pieces, UntilTheyAreGone);
   }
+  const char* sound_;
   std::function<void(Object&)> build_;
   ecs::Subscription broken_;
 };
 
 }  // namespace
 
-void LetBreakInto(EntityAuthoringBehavior& unit, std::function<void(Object&)> build) {
-  unit.Listen<BreaksInto>(std::move(build));
+void LetBreakInto(EntityAuthoringBehavior& unit, const char* sound, std::function<void(Object&)> build) {
+  unit.Listen<BreaksInto>(sound, std::move(build));
 }
 
 }  // namespace treadline

@@ -8,7 +8,8 @@ namespace treadline {
 
 class EntityAuthoringBehavior;
 
-/// What it leaves when it breaks, instead of what its record says. Built where it stood, and gone after some seconds.
-void LetBreakInto(EntityAuthoringBehavior& unit, std::function<void(engine::Object& pieces)> build);
+/// What it leaves when it breaks, instead of what its record says, and what is heard then. Built where it stood, and
+/// gone after some seconds.
+void LetBreakInto(EntityAuthoringBehavior& unit, const char* sound, std::function<void(engine::Object& pieces)> build);
 
 }  // namespace treadline

@@ -135,7 +135,7 @@ void HangOnRopes(Object& deck) {
 
 void TurnToIce(Object& deck) {
   deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>(IceSheet, "bridge-ice").Wait();
-  LetBreakInto(*deck.Find<EntityAuthoringBehavior>(), [](Object& pieces) {
+  LetBreakInto(*deck.Find<EntityAuthoringBehavior>(), BreakingIce, [](Object& pieces) {
     AddDebris(pieces, floes);
     pieces.Add<BridgeDestroyBehaviour>().OnLinkEntity({});
   });

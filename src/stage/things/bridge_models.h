@@ -16,6 +16,6 @@ void HangOnRopes(engine::Object& deck);
 
 /// A floe in place of the planks, which breaks into smaller ones. Its drawings lie in a sheet of their own.
 void TurnToIce(engine::Object& deck);
-inline constexpr const char* IceSheet = "bridge-ice";
+inline constexpr const char *IceSheet = "bridge-ice", *BreakingIce = "ice-breaks";
 
 }  // namespace treadline

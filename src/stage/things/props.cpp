@@ -117,22 +117,26 @@ struct PropLook {
   } shape{};
   /// What it breaks into; without any, as its record says.
   struct {
-    const char *first, *second;
+    const char *first, *second, *sound;
   } chips{};
   float glow = 0;  // so far it shines in the dark
 };
 constexpr PropLook propLooks[] = {
-    {GUIDConstants::ROCK, "logs", "wall-logs", {3.6f, 2.8f, 3.1f}, {"fx-wood-1", "fx-wood-2"}},
-    {GUIDConstants::ROCK, "crates", "wall-crates", {3.2f, 1.8f, 2.9f}, {"fx-wood-1", "fx-wood-2"}},
-    {GUIDConstants::ROCK, "hay", "wall-hay", {3, 1.6f, 2.8f}, {"fx-leaf", "fx-leaf"}},
-    {GUIDConstants::ROCK, "snow", "wall-snow", {3.9f, 1.9f, 3.1f}, {"fx-snow", "fx-smoke-2"}},
-    {GUIDConstants::ROCK, "earth", "wall-earth", {4.1f, 1.5f, 2.9f}, {"fx-clod-1", "fx-clod-3"}},
-    {GUIDConstants::ROCK, "hedge", "wall-hedge", {3.7f, 2.4f, 2.8f}, {"fx-leaf", "fx-wood-2"}},
-    {GUIDConstants::ROCK, "wagon", "wall-wagon", {6.2f, 6.2f, 3}, {"fx-wood-1", "fx-steel-1"}},
-    {GUIDConstants::ROCK, "wall", "wall-stone", {3, 3, 3.2f}, {"fx-stone-1", "fx-stone-3"}},
-    {GUIDConstants::ROCK, "salt", "wall-salt", {4, 1.2f, 2.9f}, {"fx-snow", "fx-smoke-2"}},
-    {GUIDConstants::ROCK, "container", "wall-container", {4.7f, 4.6f, 2.7f}, {"fx-steel-1", "fx-steel-2"}},
-    {GUIDConstants::ROCK, "door", "wall-door", {2.7f, 2.7f, 3.6f}, {"fx-steel-1", "fx-steel-2"}},
+    {GUIDConstants::ROCK, "logs", "wall-logs", {3.6f, 2.8f, 3.1f}, {"fx-wood-1", "fx-wood-2", "logs-break"}},
+    {GUIDConstants::ROCK, "crates", "wall-crates", {3.2f, 1.8f, 2.9f}, {"fx-wood-1", "fx-wood-2", "logs-break"}},
+    {GUIDConstants::ROCK, "hay", "wall-hay", {3, 1.6f, 2.8f}, {"fx-leaf", "fx-leaf", "hedge-breaks"}},
+    {GUIDConstants::ROCK, "snow", "wall-snow", {3.9f, 1.9f, 3.1f}, {"fx-snow", "fx-smoke-2", "snow-slides"}},
+    {GUIDConstants::ROCK, "earth", "wall-earth", {4.1f, 1.5f, 2.9f}, {"fx-clod-1", "fx-clod-3", "stones-fall"}},
+    {GUIDConstants::ROCK, "hedge", "wall-hedge", {3.7f, 2.4f, 2.8f}, {"fx-leaf", "fx-wood-2", "hedge-breaks"}},
+    {GUIDConstants::ROCK, "wagon", "wall-wagon", {6.2f, 6.2f, 3}, {"fx-wood-1", "fx-steel-1", "logs-break"}},
+    {GUIDConstants::ROCK, "wall", "wall-stone", {3, 3, 3.2f}, {"fx-stone-1", "fx-stone-3", "stones-fall"}},
+    {GUIDConstants::ROCK, "salt", "wall-salt", {4, 1.2f, 2.9f}, {"fx-snow", "fx-smoke-2", "snow-slides"}},
+    {GUIDConstants::ROCK,
+     "container",
+     "wall-container",
+     {4.7f, 4.6f, 2.7f},
+     {"fx-steel-1", "fx-steel-2", "steel-fall"}},
+    {GUIDConstants::ROCK, "door", "wall-door", {2.7f, 2.7f, 3.6f}, {"fx-steel-1", "fx-steel-2", "steel-fall"}},
     {GUIDConstants::ROLLING_BARREL, "hay", "rolling-hay", {}, {}, 2.5f},
     {GUIDConstants::ROLLING_BARREL, "stone", "rolling-stone", {}, {}, 2},
     {GUIDConstants::ROLLING_BARREL, "log", "rolling-log"},
@@ -235,9 +239,12 @@ std::vector<std::string_view> LooksOf(int64_t prop) {
   return names;
 }
 
-std::string SheetOfLook(int64_t prop, std::string_view name) {
+std::vector<std::string> NeedsOfLook(int64_t prop, std::string_view name) {
   const PropLook* look = FindLook(prop, name);
-  return look ? look->picture : "";
+  if (!look) return {};
+  std::vector<std::string> needs{look->picture, "effects"};
+  if (look->chips.sound) needs.emplace_back(look->chips.sound);
+  return needs;
 }
 
 void Dress(Object& prop, int64_t record, std::string_view name) {
@@ -250,7 +257,7 @@ void Dress(Object& prop, int64_t record, std::string_view name) {
   if (foot > 0) prop.Find<Collider>()->SetPolygon({{-foot, 0}, {foot, 0}, {head, height}, {-head, height}});
   if (look->glow > 0) AddLight(prop, look->glow);
   if (!look->chips.first) return;
-  LetBreakInto(*unit, [look](Object& pieces) {
+  LetBreakInto(*unit, look->chips.sound, [look](Object& pieces) {
     pieces.SetPosition(pieces.Position() + Vec3(0, Middle, 0));
     AddSplinters(pieces, look->chips.first, look->chips.second, Chips);
   });

@@ -14,8 +14,8 @@ void RegisterProps();
 
 /// What else may stand in the way than a rock: "logs", "crates", "snow". Empty for a prop that has no other looks.
 std::vector<std::string_view> LooksOf(int64_t prop);
-/// Where the drawing of such a look lies.
-std::string SheetOfLook(int64_t prop, std::string_view look);
+/// The drawings and sounds that such a look takes.
+std::vector<std::string> NeedsOfLook(int64_t prop, std::string_view look);
 /// Gives a prop of this record one of its looks, with the size and what it breaks into.
 void Dress(engine::Object& prop, int64_t record, std::string_view look);
 

@@ -6,24 +6,18 @@
 
 #include "components/layers.h"
 #include "core/random.h"
-#include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "stage/things/darkness.h"
+#include "stage/things/sounds.h"
 #include "stage/things/tank_watch.h"
 
 namespace treadline {
 
 namespace {
-
-SoundSource& AddSound(Object& object, const char* clip) {
-  SoundSource& sound = object.Add<SoundSource>();
-  sound.clip = AssetRef<SoundClip>(clip).Wait();
-  return sound;
-}
 
 /// White light over the whole view, for as long as it is told.
 class Flash final : public Drawable {
@@ -132,18 +126,18 @@ class Lightning final : public TankWatch {
   Random dice_{7};  // of its own: it never changes the course of a battle
 };
 
-class Bells final : public TankWatch {
+class Calls final : public TankWatch {
  public:
-  Bells(float from, float to, float every, SoundSource& bell) : from_(from), to_(to), every_(every), bell_(bell) {}
+  Calls(float from, float to, float every, SoundSource& call) : from_(from), to_(to), every_(every), call_(call) {}
 
  private:
   void OnFrame() override {
     if (!HasTankPassed(from_) || HasTankPassed(to_) || (wait_ -= Engine::Current().Now().delta) > 0) return;
     wait_ = every_;
-    bell_->Play();
+    call_->Play();
   }
   float from_, to_, every_, wait_ = 0;
-  Ref<SoundSource> bell_;
+  Ref<SoundSource> call_;
 };
 
 }  // namespace
@@ -161,9 +155,9 @@ void AddLightning(Scene& scene, float from, float to, float every) {
   storm.Add<Lightning>(from, to, every, flash, bolt, AddSound(storm, Thunder));
 }
 
-void AddBells(Scene& scene, float from, float to, float every) {
-  Object& tower = scene.Create("bells");
-  tower.Add<Bells>(from, to, every, AddSound(tower, Bell));
+void AddCalls(Scene& scene, const char* clip, float from, float to, float every) {
+  Object& caller = scene.Create(clip);
+  caller.Add<Calls>(from, to, every, AddSound(caller, clip));
 }
 
 }  // namespace treadline

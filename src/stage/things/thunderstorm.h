@@ -6,10 +6,9 @@ namespace treadline {
 
 /// Lightning over a stretch of road, some seconds apart, and thunder after it. It lights the darkest night.
 void AddLightning(engine::Scene& scene, float from, float to, float every);
-inline constexpr const char* Thunder = "thunder";
+inline constexpr char Thunder[] = "thunder";
 
-/// A bell that strikes every so many seconds while the tank is on a stretch of road.
-void AddBells(engine::Scene& scene, float from, float to, float every);
-inline constexpr const char* Bell = "church-bell";
+/// A bell, a whistle or a cow that is heard every so many seconds while the tank is on a stretch of road.
+void AddCalls(engine::Scene& scene, const char* clip, float from, float to, float every);
 
 }  // namespace treadline

@@ -14,7 +14,8 @@
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both; "ice"
 // lays floes that bear and break as planks do.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
-// on them, and falls with them. "hanging" ones are held by ropes instead of a trestle.
+// on them, and falls with them. "hanging" ones are held by ropes instead of a trestle. With up=0 they go on from the road
+// at their left end, high over a valley in which others may stand.
 
 namespace treadline {
 
@@ -39,7 +40,7 @@ std::optional<Gap> GapAt(const LevelPlan& plan, float x) {
   return Gap{left, right, height, height - bed};
 }
 
-constexpr float LowestPlanks = 3, HighestPlanks = 20;
+constexpr float LowestPlanks = 0, HighestPlanks = 20;
 constexpr LevelItemSetting Settings[] = {{"up", LowestPlanks, HighestPlanks}, {"length", 8, 200}};
 
 bool IsHanging(const LevelItem& item) { return &BridgeItem == KindOf(item) && item.Options.contains("up"); }
@@ -53,7 +54,7 @@ int64_t RecordOfDeck(const LevelItem& item) {
 
 std::vector<std::string> NeedsOfBridge(const LevelPlan&, const LevelItem& item) {
   std::vector<std::string> needs = NeedsOfRecord(RecordOfDeck(item));
-  if (IsIce(item)) needs.insert(needs.end(), {IceSheet, "effects"});
+  if (IsIce(item)) needs.insert(needs.end(), {IceSheet, "effects", BreakingIce});
   return needs;
 }
 

@@ -29,7 +29,7 @@
 //   @60 show passing truck*40 lead=8                 drives and halts with the tank, the first so far before it
 //   @60 show passing plane*3 speed=20 up=8           flies over it
 //   @60 show lightning every=6 length=100            and thunder; it lights the darkest night
-//   @60 show bells every=12                          a stroke every 12 seconds
+//   @60 show bells every=12                          a stroke every 12 seconds; also whistle (of a ship) and cow
 //   @60 show lamp up=5 size=1.2                      on the road or on planks; a shell puts it out
 //   @60 show tracks length=50                        a tank has driven here
 //   @60 show dust up=1                               a cloud behind a crest
@@ -125,8 +125,14 @@ void BuildPassing(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 void BuildLightning(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   AddLightning(scene, item.X, EndOf(plan, item), item.Number("every", UsualEvery));
 }
-void BuildBells(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
-  AddBells(scene, item.X, EndOf(plan, item), item.Number("every", UsualEvery));
+constexpr char Bell[] = "church-bell", Whistle[] = "ship-whistle", Cow[] = "cow-far-away";
+template <const char* Clip>
+void BuildCalls(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
+  AddCalls(scene, Clip, item.X, EndOf(plan, item), item.Number("every", UsualEvery));
+}
+template <const char* Clip>
+std::vector<std::string> Needs() {
+  return {Clip};
 }
 
 void BuildLamp(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
@@ -161,8 +167,10 @@ constexpr std::array Shows{
     Show{"smoke", BuildSmoke},
     Show{"dust", BuildDust},
     Show{"passing", BuildPassing, NeedsOfVehicles},
-    Show{"lightning", BuildLightning, []() -> std::vector<std::string> { return {Thunder}; }},
-    Show{"bells", BuildBells, []() -> std::vector<std::string> { return {Bell}; }},
+    Show{"lightning", BuildLightning, Needs<Thunder>},
+    Show{"bells", BuildCalls<Bell>, Needs<Bell>},
+    Show{"whistle", BuildCalls<Whistle>, Needs<Whistle>},
+    Show{"cow", BuildCalls<Cow>, Needs<Cow>},
     Show{"tracks", BuildTracks},
     Show{"lamp", BuildLamp,
          []() -> std::vector<std::string> {

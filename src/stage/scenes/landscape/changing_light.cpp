@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 
@@ -59,6 +60,9 @@ void ChangingLight::BeforeDraw() {
 }
 
 void ChangingLight::Show(float hour) {
+  const auto nearest = std::lround(hour);
+  if (nearest != std::lround(shown_))
+    Engine::Current().Get<Audio>().SetPlace({campaign_, hours_[static_cast<size_t>(nearest)].Mood});
   shown_ = hour;
   for (const Part& part : parts_) {
     if (!part.picture) continue;

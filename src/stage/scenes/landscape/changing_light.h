@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -11,11 +12,12 @@
 
 namespace treadline {
 
-/// Lets the drawings of one hour go over into those of the next, by the place of the camera. Between two changes it costs
-/// nothing.
+/// Lets the drawings and the weather's sounds of one hour go over into those of the next, by the place of the camera.
+/// Between two changes it costs nothing.
 class ChangingLight final : public Component {
  public:
-  explicit ChangingLight(std::vector<Hour> hours) : hours_(std::move(hours)) {}
+  ChangingLight(std::string campaign, std::vector<Hour> hours)
+      : campaign_(std::move(campaign)), hours_(std::move(hours)) {}
 
   /// How the drawings of a layer look that several hours share.
   struct Looks {
@@ -38,6 +40,7 @@ class ChangingLight final : public Component {
     float rate;  // of particles
     bool isOpaque;
   };
+  std::string campaign_;
   std::vector<Hour> hours_;
   std::vector<Looks> looks_;
   std::vector<Part> parts_;

@@ -1,0 +1,36 @@
+#include "stage/things/sounds.h"
+
+#include <cmath>
+#include <string>
+
+#include "components/visibility.h"
+#include "engine/assets.h"
+
+namespace treadline {
+
+SoundSource& AddSound(Object& object, std::string_view clip, float reach) {
+  constexpr float FarAway = 0.3f;
+  SoundSource& sound = object.Add<SoundSource>();
+  sound.clip = AssetRef<SoundClip>(std::string(clip)).Wait();
+  sound.positional = reach > 0;
+  if (sound.positional) {
+    sound.maxDistance = reach;
+  } else {
+    sound.volume = FarAway;
+  }
+  return sound;
+}
+
+void Snores::OnLinkEntity(Entity sleeper) {
+  constexpr float Reach = 32, Deepest = 0.85f, Steps = 7, Step = 0.05f;
+  SoundSource& snoring = AddSound(Owner().Home()->Create("crew", &Owner()), Snoring, Reach);
+  snoring.loop = true;
+  snoring.pitch = Deepest + Step * std::fmod(std::abs(Owner().Position().x), Steps);  // each in its own time
+  snoring.Play();
+  awake_ = sleeper.GetWorld().SubscribeEntityComponentAdded<VisibleComponent>(
+      [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, VisibleComponent) {
+        if (awake == sleeper && sound) sound->Stop();
+      });
+}
+
+}  // namespace treadline
