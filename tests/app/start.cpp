@@ -194,7 +194,7 @@ TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {
         },
         300);
   };
-  EXPECT_TRUE(isHeard(SoundGroup::Sfx));
+  EXPECT_TRUE(isHeard(SoundGroup::Scenery));
   ASSERT_TRUE(ReachMenu(3600));
   EXPECT_TRUE(isHeard(SoundGroup::Music));
 }

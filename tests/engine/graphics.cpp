@@ -310,7 +310,7 @@ TEST(UprightPieces, ShowWhatLeansInRectanglesThatTheDriverKnows) {
   lay({500, 100}, {-47, 31}, {31, 47});  // mirrored
 
   UprightPieces pieces;
-  const Drawing drawing = pieces.Cut(list);
+  const Drawing drawing = pieces.Cut(list, {640, 640});
   EXPECT_GT(drawing.indices.size(), 6 * 40);
   for (const DrawList::Run& run : drawing.runs) EXPECT_TRUE(run.upright);
   for (size_t i = 0; i + 3 < drawing.vertices.size(); i += 4) {
@@ -349,7 +349,7 @@ TEST(UprightPieces, KeepTheTrianglesOfAFan) {
     return sum;
   };
   UprightPieces pieces;
-  EXPECT_NEAR(area(pieces.Cut(list)), area(Drawing(list)), 50);
+  EXPECT_NEAR(area(pieces.Cut(list, {640, 640})), area(Drawing(list)), 50);
 }
 
 TEST(Graphics, DrawsASpriteWhereItStands) {

@@ -379,7 +379,7 @@ void GlDevice::Apply(const DrawList::Run& run, const View& view) {
 void GlDevice::Draw(const DrawList& list) {
   if (!isSoftware_) return Submit(Drawing(list));
   Prepare(list.Runs());  // copies may be made of them
-  Submit(upright_.Cut(list));
+  Submit(upright_.Cut(list, boundSize_));
 }
 
 void GlDevice::Prepare(std::span<const DrawList::Run> runs) {

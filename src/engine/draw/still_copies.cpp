@@ -16,9 +16,12 @@ Color ColorOf(uint32_t bytes) {
 
 }  // namespace
 
-void StillCopies::BeginList() {
+void StillCopies::BeginList(Vec2 view) {
   constexpr int64_t Kept = 200;
+  constexpr float Views = 6.5f;
   ++list_;
+  mostPixels_ = Views * view.x * view.y;
+  hasPainted_ = false;
   std::erase_if(copies_, [this](const auto& entry) {
     const Copy& copy = entry.second;
     if (copy.last + (copy.picture ? Kept : 2) >= list_) return false;
@@ -28,15 +31,15 @@ void StillCopies::BeginList() {
 }
 
 void StillCopies::Use(Corners& piece, DrawList::Run& run) {
-  constexpr float Smallest = 2000, Most = 6e6f;  // pixels
-  constexpr int64_t Patience = 20;               // lists
+  constexpr float Smallest = 2000, LargestSide = 4096;  // pixels
+  constexpr int64_t Patience = 20;                      // lists
   const Look& look = run.look;
   if (!look.map || (look.shader > Shader::Plain && look.shader != Shader::Mist)) return;
   const Texture::Store& store = look.map->Stored();
   if (store.isTarget || store.keepsPixels || store.bytesPerPixel != 4) return;
   const auto& [a, b, c, d] = piece;
   const Vec2 way = c.position - a.position, uvWay = c.uv - a.uv;
-  if (uvWay.x == 0 || uvWay.y == 0) return;
+  if (uvWay.x == 0 || uvWay.y == 0 || (a.uv.x != b.uv.x && a.uv.y != b.uv.y)) return;
   if (a.color != c.color || b.color != d.color || a.color != b.color || a.color >> 24 == 0) return;
 
   // What repeats shows another part in every frame.
@@ -51,7 +54,10 @@ void StillCopies::Use(Corners& piece, DrawList::Run& run) {
   if (copy.last != list_) ++copy.wanted;
   copy.last = list_;
   if (!copy.picture) {
-    if (copy.wanted < Patience || pixels_ + size.x * size.y > Most) return;
+    // One at a time, or a frame would wait for all of them.
+    if (copy.wanted < Patience || hasPainted_ || pixels_ + size.x * size.y > mostPixels_) return;
+    if (std::max(size.x, size.y) > LargestSide) return;
+    hasPainted_ = true;
     copy.picture = Paint(piece, run, part, size);
     pixels_ += size.x * size.y;
   }

@@ -16,7 +16,7 @@ class StillCopies {
  public:
   using Corners = std::array<DrawList::Vertex, 4>;
   /// Once for each list that is drawn.
-  void BeginList();
+  void BeginList(Vec2 view);
   /// Draws the piece from its copy, if there is one.
   void Use(Corners& piece, DrawList::Run& run);
 
@@ -30,7 +30,8 @@ class StillCopies {
 
   std::map<Key, Copy> copies_;
   int64_t list_ = 0;
-  float pixels_ = 0;  // of all copies
+  float pixels_ = 0, mostPixels_ = 0;  // of all copies
+  bool hasPainted_ = false;
   DrawList drawing_;
 };
 

@@ -91,20 +91,25 @@ UprightPieces::UprightPieces()
   sheet_->Stored().paint = [this](Vec2 size) -> const DrawList& { return DrawNewCopies(size); };
 }
 
-Drawing UprightPieces::Cut(const DrawList& list) {
+Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
   Drawing drawing(list);
   const float roll = RollOf(drawing.view);
   if (std::abs(roll) > Slight) return drawing;
   vertices_.clear();
   indices_.clear();
   runs_.clear();
-  size_ = drawing.view.size;
+  const Vec2 scale = target / drawing.view.size;
+  drawing.view.size = size_ = target;
   MakeRoom();
-  stills_.BeginList();
-  for (const DrawList::Run& run : drawing.runs) {
+  stills_.BeginList(size_);
+  for (DrawList::Run run : drawing.runs) {
+    run.clip = {run.clip.min * scale, run.clip.size * scale};
     const auto indices = drawing.indices.subspan(run.firstIndex, run.indexCount);
     // A view that rolls a little keeps its vertical lines.
-    const auto level = [&](Vertex& corner) { corner.position.x += roll * (corner.position.y - size_.y / 2); };
+    const auto level = [&](Vertex& corner) {
+      corner.position *= scale;
+      corner.position.x += roll * (corner.position.y - size_.y / 2);
+    };
     for (size_t i = 0; i < indices.size();) {
       Corners piece;
       if (i + 6 <= indices.size() && TakeCorners(drawing.vertices, indices.subspan(i, 6), piece)) {

@@ -29,8 +29,8 @@ struct Drawing {
 class UprightPieces {
  public:
   UprightPieces();
-  /// The same picture. It holds until the next one is cut.
-  Drawing Cut(const DrawList& list);
+  /// The same picture for a target of this size. It holds until the next one is cut.
+  Drawing Cut(const DrawList& list, Vec2 target);
 
  private:
   using Corners = std::array<DrawList::Vertex, 4>;  // around
