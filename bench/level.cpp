@@ -1,9 +1,9 @@
 // What a level costs in the middle of its largest fight: build/bench/level
 //
 // The simulation of 8 enemies, 200 shells and 40 explosions takes a millisecond a frame on one core. Drawn by the
-// software driver at 1280 x 720, half of all frames take at most 4.5 ms, 95 of 100 at most 6 ms; all threads together
-// use at most 25 ms, and the program stays under 180 MB. A tank that meets everything at once costs half as much again,
-// and 12 ms a frame while strikes fall.
+// software driver at 1280 x 720, a fight costs twice as much as its pixels would in plain pictures, and a tank that
+// meets everything at once 2.6 times as much: `ratio`, which hardly depends on the machine. LP_NUM_THREADS=0
+// in the environment gives the steadiest figures. 20 MB of those in `MB` are the plain pictures.
 //
 // FIGHT_PICTURE=file.png shows what was drawn.
 #include <benchmark/benchmark.h>

@@ -394,6 +394,20 @@ TEST(Graphics, WhatStaysTheSameForAWhileStillFollowsEveryChange) {
   EXPECT_COLOR(stage, Vec2(2, -2), Rgb{0, 128, 0});
 }
 
+TEST(Graphics, AViewThatRollsALittleShowsNoCorners) {
+  Stage stage(true);
+  SpriteDrawable& backdrop = stage.Add<SpriteDrawable>({0, 0, 0});
+  backdrop.sprite = FourColors(.24f);  // hardly wider than the view
+  for (const float angle : {1.5f, -1.5f}) {
+    stage.camera.Owner().SetAngle(angle);
+    backdrop.Owner().SetAngle(angle);
+    EXPECT_COLOR(stage, Vec2(-15.95f, -8.95f), Rgb{255, 0, 0});
+    EXPECT_COLOR(stage, Vec2(15.95f, -8.95f), Rgb{0, 255, 0});
+    EXPECT_COLOR(stage, Vec2(-15.95f, 8.95f), Rgb{0, 0, 255});
+    EXPECT_COLOR(stage, Vec2(15.95f, 8.95f), Rgb{128, 128, 128});
+  }
+}
+
 TEST(Graphics, UnpacksALatePictureWhenItIsFirstDrawn) {
   Stage stage(true);
   int unpacked = 0;

@@ -130,6 +130,9 @@ Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
 }
 
 void UprightPieces::Add(Corners piece, DrawList::Run run) {
+  const Vec2 low = glm::min(piece[0].position, piece[2].position),
+             high = glm::max(piece[0].position, piece[2].position);
+  if (!(high.x > 0 && high.y > 0 && low.x < size_.x && low.y < size_.y)) return;
   run.upright = true;
   Clip(piece, size_);
   stills_.Use(piece, run);
@@ -211,11 +214,11 @@ void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList
 
 /// What slopes between two upright sides becomes a stair with steps that are too small to be seen.
 void UprightPieces::AddSteps(const Corners& leaning, const DrawList::Run& run) {
-  constexpr float Height = 1;  // pixels
+  constexpr float Height = 1, MostSteps = 2000;  // pixels
   const auto& [low, high, highEnd, lowEnd] = leaning;
   const Vec2 foot = lowEnd.position - low.position, head = highEnd.position - high.position;
-  const float count =
-      std::clamp(std::ceil(std::max(std::abs(foot.y), std::abs(head.y)) / Height), 1.f, std::abs(foot.x) + 1);
+  const float count = std::clamp(std::ceil(std::max(std::abs(foot.y), std::abs(head.y)) / Height), 1.f,
+                                 std::min(std::abs(foot.x) + 1, MostSteps));
   for (float step = 0; step < count; ++step) {
     Corners part = leaning;
     for (size_t i = 0; i < 4; ++i) {
@@ -266,8 +269,8 @@ void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const Dra
 
   const auto [lowest, highest] =
       std::ranges::minmax(leaning, {}, [](const Vertex& corner) { return corner.position.y; });
-  const float end = std::ceil(highest.position.y);
-  for (float foot = std::floor(lowest.position.y), top = foot; foot < end; foot = top) {
+  const float end = std::min(std::ceil(highest.position.y), size_.y);
+  for (float foot = std::max(std::floor(lowest.position.y), 0.f), top = foot; foot < end; foot = top) {
     top = std::min(foot + height, end);
     float left = size_.x, right = 0;
     for (size_t i = 0; i < 4; ++i) {
