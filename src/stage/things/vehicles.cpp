@@ -38,7 +38,7 @@ constexpr Vehicle vehicles[] = {
     {"flatcar", 7.1f},
     {"tram", 11, {}, {3.8f, 1.2f}, "train", "tram-bell"},
     {"truck", 8.5f, {}, {2.7f, 1}, "column", nullptr, true},
-    {"cow", 8.5f, {}, {}, nullptr, nullptr, true},  // on a truck
+    {"cow", 8.5f, {}, {}, "column", nullptr, true},  // on a truck
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine", "ship-whistle"},
     {"bicycle", 3, {}, {}, nullptr, "bicycle-bell"},
     {"plane", 14, {}, {}, "planes-passing"},
