@@ -62,6 +62,8 @@ struct LayerKind {
   void (*Add)(Backdrop& to, Layer layer) = AddMovingStrip;
   /// Whether its drawings stand on the road, each in its own place; else they go with the camera.
   bool StandsOnRoad = false;
+  /// Whether it comes from the sky, and never shines or falls under another one.
+  bool BelongsToSky = false;
 };
 
 constexpr LayerKind LayerKinds[] = {
@@ -74,12 +76,12 @@ constexpr LayerKind LayerKinds[] = {
      true},
     {"undergrowth", false, [](Backdrop& to, Layer layer) { AddUndergrowth(to.scene, to.plan, layer); }},
     {"mist", true, nullptr},
-    {"light", true, AddLight},
+    {"light", true, AddLight, false, true},
     {"frame", true, [](Backdrop& to, Layer layer) { AddFrame(to.scene, to.plan, layer, to.air, to.views, to.dice); },
      true},
     {"ground", false, AddRoad},
     {"front", true, [](Backdrop& to, Layer layer) { AddFront(to.scene, to.plan, layer, to.dice); }, true},
-    {"weather", true, [](Backdrop& to, Layer layer) { AddWeather(to.scene, layer); }},
+    {"weather", true, [](Backdrop& to, Layer layer) { AddWeather(to.scene, layer); }, false, true},
 };
 
 const LayerKind& KindOf(Layer layer) {
@@ -88,8 +90,20 @@ const LayerKind& KindOf(Layer layer) {
   return *kind;
 }
 
+/// A dark hour is a night with the weather of its own mood, and a sky without a bright moon.
+std::vector<LandscapeLayer> DarkLayersOf(const LevelPlan& plan) {
+  std::vector<LandscapeLayer> layers = LayersOf(LandscapeTable(), plan.Campaign, "night", plan.Place);
+  std::erase_if(layers, [](Layer layer) { return layer.name == "weather"; });
+  for (LandscapeLayer& layer : LayersOf(LandscapeTable(), plan.Campaign, plan.Mood, plan.Place))
+    if (layer.name == "weather") layers.push_back(std::move(layer));
+  for (LandscapeLayer& layer : layers)
+    if (layer.name == "sky") layer.pieces = {"sky-dark"};
+  return layers;
+}
+
 std::vector<LandscapeLayer> LayersOf(const LevelPlan& plan) {
-  std::vector<LandscapeLayer> layers = LayersOf(LandscapeTable(), plan.Campaign, plan.Mood, plan.Place);
+  std::vector<LandscapeLayer> layers =
+      plan.IsDark ? DarkLayersOf(plan) : LayersOf(LandscapeTable(), plan.Campaign, plan.Mood, plan.Place);
   const auto ground = std::ranges::find(layers, "ground", &LandscapeLayer::name);
   if (ground != layers.end() && !plan.Ground.empty()) ground->pieces = {plan.Ground};
   return layers;
@@ -99,6 +113,7 @@ LevelPlan PlanAt(const LevelPlan& plan, const Hour& hour) {
   LevelPlan changed = plan;
   changed.Mood = hour.Mood;
   changed.Place = hour.Place;
+  changed.IsDark = hour.IsDark;
   if (hour.Place != plan.Place) changed.Ground.clear();
   return changed;
 }
@@ -150,6 +165,7 @@ class ChangingLandscape {
     ChangingLight::Looks looks;
     looks.first = looks.last = hour;
     looks.fades = !kind.StandsOnRoad;
+    looks.yields = kind.BelongsToSky;
     while (looks.last + 1 < hours_.size() && IsLikeBefore(looks.last + 1, layer.name)) ++looks.last;
     for (size_t each = 0; each < hours_.size(); ++each) {
       const LandscapeLayer* now = Find(each, layer.name);

@@ -24,10 +24,12 @@ Color Between(const std::vector<Color>& colors, float place) {
 /// The later drawing comes over the earlier one, which then goes: nothing behind them shines through.
 float AlphaAt(float hour, const ChangingLight::Looks& looks) {
   if (!looks.fades) return 1;
-  const auto first = static_cast<float>(looks.first), last = static_cast<float>(looks.last);
-  constexpr float Whole = 0.8f;  // of the change, when the later one covers all
-  const float comes = looks.first == 0 ? 1 : (hour - first + 1) / Whole, goes = (1 + last - hour) / (1 - Whole);
-  return std::clamp(std::min(comes, goes), 0.0f, 1.0f);
+  const float before = static_cast<float>(looks.first) - hour, after = hour - static_cast<float>(looks.last);
+  constexpr float Whole = 0.8f;   // of the change, when the later one covers all
+  constexpr float Yields = 0.4f;  // of the change, when the earlier one's light and weather are over
+  const float comes = looks.yields ? 1 - before / Yields : (1 - before) / Whole;
+  const float goes = looks.yields ? 1 - after / Yields : (1 - after) / (1 - Whole);
+  return std::clamp(std::min(looks.first == 0 ? 1 : comes, goes), 0.0f, 1.0f);
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ class ChangingLight final : public Component {
     size_t first = 0, last = 0;
     std::vector<Color> colors, air;  // in each hour of the level
     bool fades = true;               // else they stand in their own part of the road
+    bool yields = false;             // gone before the next sky has come, as sunlight and rain are
   };
   void Add(std::span<Object* const> made, Looks looks);
   /// From where to where on the road the drawings of these hours stand that don't fade.
