@@ -122,9 +122,7 @@ LevelPlan PlanAt(const LevelPlan& plan, const Hour& hour) {
 class ChangingLandscape {
  public:
   ChangingLandscape(Scene& scene, const LevelPlan& plan)
-      : scene_(scene),
-        hours_(HoursOf(plan)),
-        light_(scene.Create("hours").Add<ChangingLight>(std::string(FolderOf(plan.Campaign)), hours_)) {
+      : scene_(scene), hours_(HoursOf(plan)), light_(scene.Create("hours").Add<ChangingLight>(plan, hours_)) {
     for (const Hour& hour : hours_) {
       plans_.push_back(PlanAt(plan, hour));
       layers_.push_back(LayersOf(plans_.back()));

@@ -42,12 +42,14 @@ Vec2 ChangingLight::StretchOf(const Looks& looks) const {
 }
 
 void ChangingLight::Add(std::span<Object* const> made, Looks looks) {
-  for (const Object* object : made)
+  for (const Object* object : made) {
+    const float fire = looks.fades ? 0 : fires_.ShareAt(object->Position().x);
     for (Drawable* picture : object->FindAllBelow<Drawable>()) {
       const auto* particles = dynamic_cast<const Particles*>(picture);
       const bool isOpaque = !picture->materials.empty() && picture->materials[0]->shader == "Opaque";
-      parts_.push_back({*picture, looks_.size(), picture->color, particles ? particles->rate : 0, isOpaque});
+      parts_.push_back({*picture, looks_.size(), picture->color, fire, particles ? particles->rate : 0, isOpaque});
     }
+  }
   looks_.push_back(std::move(looks));
 }
 
@@ -71,7 +73,8 @@ void ChangingLight::Show(float hour) {
     Drawable& picture = *part.picture.Get();
     const Looks& looks = looks_[part.looks];
     const float alpha = AlphaAt(hour, looks);
-    const Color light = Between(looks.colors, hour), usual = looks.colors[looks.first];
+    const Color light = Firelight::On(Between(looks.colors, hour), part.fire),
+                usual = Firelight::On(looks.colors[looks.first], part.fire);
     const auto lit = [](float own, float now, float before) { return before > 0 ? own * now / before : own; };
     picture.color = {lit(part.color.r, light.r, usual.r), lit(part.color.g, light.g, usual.g),
                      lit(part.color.b, light.b, usual.b), part.color.a * alpha};
