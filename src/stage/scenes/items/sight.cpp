@@ -45,7 +45,7 @@ void AddFires(Scene& scene, const LevelPlan& plan, const LevelItem& item, float 
   if (!sprite) return;
   const auto* odd = std::ranges::find(OddFlames, drawing, &Flames::drawing);
   Object& fire = scene.Create("burning sight");
-  fire.SetPosition({item.X, plan.HeightAt(item.X), 0});
+  fire.SetPosition({item.X, FootOf(plan, item.X, size * sprite->Size().x), 0});
   for (const Vec2 share : odd == std::end(OddFlames) ? UsualFlames : odd->places) {
     const Vec2 place = size * (share - sprite->pivot) * sprite->Size();
     AddWreckFire(fire, {item.Has("turned") ? -place.x : place.x, place.y});

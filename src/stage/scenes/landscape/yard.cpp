@@ -33,7 +33,8 @@ constexpr float Clear = 6.5f, Margin = 3;
 SpriteDrawable* PlaceInYard(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, const std::string& piece,
                             float x, float scale) {
   if (x < BankOf(plan)) return nullptr;
-  const Vec2 foot(x, plan.HeightAt(x) + 0.1f);
+  const auto sprite = PieceOf(SheetOf(plan), piece);
+  const Vec2 foot(x, FootOf(plan, x, sprite ? sprite->Size().x * scale : 0) + 0.1f);
   const Color light = Firelight::On(layer.color, Firelight(plan).ShareAt(x));
   return PlacePiece(scene, SheetOf(plan), piece, foot, scale, LandscapeOrder::Yard, light);
 }
