@@ -1,0 +1,80 @@
+#include "stage/things/toppling.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include <glm/trigonometric.hpp>
+
+#include "authoring/entity_listener.h"
+#include "components/combat.h"
+#include "core/signal.h"
+#include "data/database/entity_authoring.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
+#include "engine/engine.h"
+#include "engine/scene.h"
+#include "game/world/destructibles.h"
+
+namespace treadline {
+
+namespace {
+
+/// Turns about its foot, slowly at first.
+class Topples final : public Component {
+ public:
+  Topples(World world, float height, float lies) : world_(std::move(world)), height_(height), lies_(lies) {}
+
+ private:
+  void OnFixedStep() override {
+    constexpr float Pull = 170, FirstLean = 0.1f;  // degrees/s² when it lies
+    const float delta = Engine::Current().Now().delta;
+    speed_ += Pull * (FirstLean + std::sin(glm::radians(angle_))) * delta;
+    angle_ = std::min(angle_ + speed_ * delta, lies_);
+    Owner().SetAngle(-angle_);
+    if (angle_ < lies_) return;
+    SetEnabled(false);
+    Crush();
+  }
+
+  /// Whatever lies under it is lost, however strong.
+  void Crush() {
+    constexpr std::array Places{.4f, .7f, 1.0f};  // shares of its height
+    constexpr float Reach = 3.5f, Share = 2, UntilItIsGone = 25;
+    const float turn = glm::radians(lies_);
+    for (const float place : Places) {
+      const Vec3 at = Owner().Position() + Vec3(std::sin(turn), std::cos(turn), 0) * (height_ * place);
+      const Entity blow = EntityUtility::Instantiate(world_, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, at).first;
+      SetMaxRange(blow, {Reach});
+      SetTargetMaxHPDamageFraction(blow, {Share});
+    }
+    Destroy(Owner(), UntilItIsGone);
+  }
+
+  World world_;
+  float height_, lies_, angle_ = 0, speed_ = 0;
+};
+
+class FallsOver final : public Component, public IEntityListener {
+ public:
+  FallsOver(Object& drawing, float height, float lies) : drawing_(drawing), height_(height), lies_(lies) {}
+  void OnLinkEntity(Entity scenery) override {
+    fall_ = Owner().Find<DestroyableObject>()->destroyed.Add([this, world = scenery.GetWorld()] {
+      drawing_->SetParent(nullptr);
+      drawing_->Add<Topples>(world, height_, lies_);
+    });
+  }
+
+ private:
+  Ref<Object> drawing_;
+  float height_, lies_;
+  core::Signal<>::Connection fall_;
+};
+
+}  // namespace
+
+void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, float height, float lies) {
+  scenery.Listen<FallsOver>(drawing, height, lies);
+}
+
+}  // namespace treadline
