@@ -96,7 +96,11 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   object.Add<Collider>().SetBox(size, {0, size.y / 2});
   auto& unit = object.Add<EntityAuthoringBehavior>();
   auto& scenery = unit.Listen<DestroyableObject>();
-  if (item.Has("falls")) LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
+  if (item.Has("falls")) {
+    LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
+  } else if (!TargetOf(item)) {
+    LetCollapse(unit, look, size.y);
+  }
 
   ObjectiveTrigger* goal = nullptr;
   for (const Object* root : scene.Roots())
