@@ -57,7 +57,7 @@ Particles& AddFogBank(Object& root, float width, Color color) {
             .order = 70,
             .offset = {0, 2.2f},
             .box = width - 2 * Edge};
-  Particles& fog = AddStream(root, bank, .46f * width);
+  Particles& fog = AddStream(root, bank, .42f * width);
   fog.boxSize.y = 2.1f;
   const auto more = [&](Vec2 place, Vec2 box, float size, float alpha, float rate) {
     bank.offset = place;
