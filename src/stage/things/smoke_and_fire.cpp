@@ -68,9 +68,9 @@ Particles& AddFogBank(Object& root, float width, Color color) {
   };
   more({-.07f * width, 1.5f}, {.42f * width, 1.7f}, 2.6f, .6f, .14f);
   more({0, -1.45f}, {width + Edge, .3f}, 2.4f, .55f, .2f);
-  // A thin veil lies over the player's own tank, which stands before the rest.
+  // The tracks of the player's own tank, which stands before the rest, are lost in it.
   bank.order = TankInFogOrder + 1;
-  more({0, -.3f}, {width - 2 * Edge, 1.6f}, 2.6f, .3f, .35f);
+  more({0, -1.35f}, {width - 2 * Edge, .7f}, 2.3f, .5f, .3f);
   return fog;
 }
 
