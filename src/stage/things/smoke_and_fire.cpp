@@ -57,7 +57,7 @@ Particles& AddFogBank(Object& root, float width, Color color) {
             .order = 70,
             .offset = {0, 2.2f},
             .box = width - 2 * Edge};
-  Particles& fog = AddStream(root, bank, .46f * width);
+  Particles& fog = AddStream(root, bank, .42f * width);
   fog.boxSize.y = 2.1f;
   const auto more = [&](Vec2 place, Vec2 box, float size, float alpha, float rate) {
     bank.offset = place;
@@ -68,9 +68,9 @@ Particles& AddFogBank(Object& root, float width, Color color) {
   };
   more({-.07f * width, 1.5f}, {.42f * width, 1.7f}, 2.6f, .6f, .14f);
   more({0, -1.45f}, {width + Edge, .3f}, 2.4f, .55f, .2f);
-  // A thin veil lies over the player's own tank, which stands before the rest.
+  // The tracks of the player's own tank, which stands before the rest, are lost in it.
   bank.order = TankInFogOrder + 1;
-  more({0, -.3f}, {width - 2 * Edge, 1.6f}, 2.6f, .3f, .35f);
+  more({0, -1.35f}, {width - 2 * Edge, .7f}, 2.3f, .5f, .3f);
   return fog;
 }
 
