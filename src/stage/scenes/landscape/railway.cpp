@@ -54,7 +54,7 @@ float RailwayLine::HeightAt(float x) const {
 
 /// Rails, sleepers and gravel keep their height; the bank below them reaches down behind the road.
 void AddRailway(Scene& scene, const LevelPlan& plan, Color light) {
-  constexpr float Step = 4, Gravel = 0.75f, Lowest = 2, Behind = 0.3f;
+  constexpr float Step = 4, Gravel = 0.75f, Behind = 0.3f;
   const auto sprite = AssetRef<Sprite>(RailwayPicture(plan), RailwayPicture(plan)).Wait();
   if (!sprite) return;
   const RailwayLine rails(plan);
@@ -63,7 +63,7 @@ void AddRailway(Scene& scene, const LevelPlan& plan, Color light) {
   const auto mesh = std::make_shared<Mesh>();
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After + Step; x += Step) {
     const float rail = rails.HeightAt(x), ground = std::min(plan.HeightAt(x), plan.HeightAt(x + Step / 2)) - Behind;
-    const float foot = std::min(rail - Lowest, ground);
+    const float foot = std::min(rail - Gravel, ground);
     constexpr float Edge = 0.01f;
     const float share = x / size.x;
     mesh->vertices.insert(mesh->vertices.end(), {{x, foot, 0}, {x, rail - Gravel, 0}, {x, rail + top, 0}});
