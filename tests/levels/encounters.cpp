@@ -1,4 +1,5 @@
 #include <SDL_scancode.h>
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -275,6 +276,22 @@ TEST(RocketLaunchers, WakeTogetherAndFallToTheMachineGunAlone) {
   EXPECT_TRUE(std::ranges::all_of(group, [](Entity each) { return !each.IsAlive() || HasDead(each); }));
   EXPECT_EQ(game.AllOf(GUIDConstants::AMMO_KIT).size(), 1u);
   EXPECT_EQ(game.AllOf(GUIDConstants::ANTI_TANK_OBSTACLE).size(), 0u);
+}
+
+TEST(RocketLaunchers, RaiseNoWallBelowThePlayersTank) {
+  constexpr float Launcher = 50;
+  const auto wake = [&](float left) {
+    Game game(fmt::format("blocks flat*4\n@{} rockets left={} right=13\n", Launcher, left), 3);
+    game.engine.Get<Input>().FeedStick({1, 0});
+    game.Until([&] { return !game.AllOf(GUIDConstants::ANTI_TANK_OBSTACLE).empty(); });
+    const float tank = GetPosition(game.Tank()).Value.x;
+    float nearest = 100;
+    for (const Entity wall : game.AllOf(GUIDConstants::ANTI_TANK_OBSTACLE))
+      nearest = std::min(nearest, std::abs(GetPosition(wall).Value.x - tank));
+    return std::pair(tank, nearest);
+  };
+  const float tank = wake(-30).first;
+  EXPECT_GT(wake(tank - Launcher).second, 5);
 }
 
 TEST(RocketLaunchers, TakeAShareOfTheTanksFullHitPoints) {

@@ -27,7 +27,11 @@ namespace treadline {
 
 class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
  public:
-  explicit AreaLimitObstacleSystem(World& owner) : ExecuteSystem(owner), launchers_(world), enemies_(world) {
+  explicit AreaLimitObstacleSystem(World& owner)
+      : ExecuteSystem(owner),
+        launchers_(world),
+        enemies_(world),
+        players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()) {
     using Self = AreaLimitObstacleSystem;
     const auto buddies = [&] { return world.GetEntities().With<BuddyTankBehaviour>().With<BuddyComponent>(); };
     const auto launchers = [&] { return world.GetEntities().With<RocketLauncherGroupBehaviour>(); };
@@ -58,15 +62,16 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     const Ref<RocketLauncherGroupBehaviour> group = launcher.Get<RocketLauncherGroupBehaviour>();
     if (group->AreaObstaclesRaised || !launchers_.HasOther(group, Entity::Dummy)) return;
     group->AreaObstaclesRaised = true;
-    if (group->LeftObstacle) RaiseOnGround(BesideEnemies(group->LeftObstacle->Position().x, -1), group->AreaObstacles);
-    if (group->RightObstacle) RaiseOnGround(BesideEnemies(group->RightObstacle->Position().x, 1), group->AreaObstacles);
+    if (group->LeftObstacle) RaiseOnGround(BesideTanks(group->LeftObstacle->Position().x, -1), group->AreaObstacles);
+    if (group->RightObstacle) RaiseOnGround(BesideTanks(group->RightObstacle->Position().x, 1), group->AreaObstacles);
   }
 
   /// The next free place that way: a wall that rises below a tank throws it over.
-  float BesideEnemies(float x, float way) const {
+  float BesideTanks(float x, float way) const {
     constexpr float Room = 5.2f;
     std::vector<float> places;
     enemies_.ForEach([&](Entity, Vec2 place) { places.push_back(place.x * way); });
+    for (const Entity player : players_) places.push_back(GetPosition(player).Value.x * way);
     std::ranges::sort(places);
     x *= way;
     for (const float place : places)
@@ -98,6 +103,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
 
   LivingLaunchers launchers_;
   StandingEnemies enemies_;
+  ecs::EntitySet players_;
 };
 SYSTEM(AreaLimitObstacleSystem)
 
