@@ -32,7 +32,8 @@ bool IsBusy(const World& level, float x) {
   if (target != Entity::Dummy && GetTransform(target).Value->Position().x - x < Near) return true;
   for (const Entity plane : level.GetEntities().With<HarrowhawkState>().AsEnumerable())
     if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) return true;
-  for (const Entity enemy : level.GetEntities().With<EnemyTypeComponent>().With<ActiveComponent>().AsEnumerable())
+  const auto enemies = level.GetEntities().With<EnemyTypeComponent>().With<ActiveComponent>().Without<DeadComponent>();
+  for (const Entity enemy : enemies.AsEnumerable())
     if (GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher) return true;
   for (const Entity thing : level.GetEntities().With<EntityAuthoringBehavior>().Without<DeadComponent>().AsEnumerable())
     if (const auto& record = thing.Get<EntityAuthoringBehavior>();
@@ -51,7 +52,7 @@ bool IsBusy(const World& level, float x) {
 }  // namespace
 
 std::string Complain(const Rest& longest, const Rest& next, float patience) {
-  constexpr float LongestView = 12, LongestRest = 8;  // seconds: once in a level, and otherwise
+  constexpr float LongestView = 12, LongestRest = 10;  // seconds: once in a level, and otherwise
   if (next.seconds > LongestRest * patience)
     return fmt::format("nothing to do until {:.0f}, nor until {:.0f}", longest.until, next.until);
   return longest.seconds > LongestView * patience ? fmt::format("nothing to do until {:.0f}", longest.until) : "";
