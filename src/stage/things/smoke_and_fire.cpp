@@ -134,7 +134,7 @@ void AddEngineFire(Object& hull, Vec2 place) {
 
 void AddWreckFire(Object& hull, Vec2 place) {
   constexpr float LeanOfSmoke = 9;  // a light wind
-  constexpr float Reach = 8;
+  constexpr float Reach = 11;  // of its light: what stands beside it is seen
   Object& fire = hull.Home()->Create("fire", &hull);
   fire.SetLocalPosition({place, 0});
   AddLight(fire, Reach);
