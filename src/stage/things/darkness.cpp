@@ -114,8 +114,8 @@ Bounds Darkness::WorldBounds() const {
   return {Vec3(view.min + view.size / 2.0f, 0), Vec3(view.size / 2.0f, 1)};
 }
 
-/// How dark each corner is. The sky keeps a faint light, before which hills and roofs are black shapes, and lamps on the
-/// ground hardly reach it.
+/// How dark each corner is. The sky keeps a faint light, before which hills and roofs are black shapes, and lamps on
+/// the ground hardly reach it.
 void Darkness::Measure(const Rect& view, float darkest) const {
   constexpr float Sky = 0.42f, SkyWhenLit = 0.16f;
   constexpr float Horizon = 0.6f, Clear = 5.5f;  // over the middle of the view
