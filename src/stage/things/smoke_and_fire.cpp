@@ -54,8 +54,8 @@ struct FogLayer {
 };
 
 /// Thickest over the ground, where it hides a tank, and thinner the higher, so that trunks and walls fade into it.
-constexpr std::array StillFog{FogLayer{1.1f, 1.3f, 1, 3, .85f, .34f}, FogLayer{2.9f, 1.2f, .84f, 3.5f, .6f, .24f},
-                              FogLayer{4.7f, 1.6f, .66f, 4, .3f, .13f}, FogLayer{6.6f, 1.8f, .44f, 4.2f, .17f, .07f}};
+constexpr std::array StillFog{FogLayer{1, 1.2f, 1, 2.9f, .7f, .32f}, FogLayer{2.8f, 1.3f, .86f, 3.5f, .48f, .22f},
+                              FogLayer{4.9f, 1.8f, .7f, 4.2f, .27f, .14f}, FogLayer{7.2f, 2, .5f, 4.6f, .16f, .08f}};
 /// It rises from the ground, drifts with the wind and is lost in the air.
 constexpr std::array RisingSmoke{FogLayer{.9f, 1.2f, 1, 2.6f, .85f, .42f}, FogLayer{2.6f, 1.4f, .8f, 2.9f, .62f, .26f}};
 
