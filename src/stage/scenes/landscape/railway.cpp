@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <memory>
 #include <numeric>
 
@@ -28,20 +29,17 @@ std::string RailwayPicture(const LevelPlan& plan) {
 }
 
 RailwayLine::RailwayLine(const LevelPlan& plan) {
-  constexpr int Sight = 45, Slope = 20;  // units to each side
-  constexpr float Low = 0.25f;           // of the road around lies below the line
-  constexpr float Bank = 0.55f;
+  constexpr int Sight = 7, Slope = 14;  // units to each side
+  constexpr float Bank = 0.3f;
   const int count = static_cast<int>(LevelPlan::Before + plan.End + LevelPlan::After);
-  std::vector<float> low;
+  std::vector<float> high;
   for (int i = -Slope; i <= count + Slope; ++i) {
-    std::vector<float> around;
+    float highest = std::numeric_limits<float>::lowest();
     for (int k = i - Sight; k <= i + Sight; ++k)
-      around.push_back(plan.HeightAt(static_cast<float>(k) - LevelPlan::Before));
-    const auto level = around.begin() + std::lround(Low * static_cast<float>(around.size()));
-    std::ranges::nth_element(around, level);
-    low.push_back(*level);
+      highest = std::max(highest, plan.HeightAt(static_cast<float>(k) - LevelPlan::Before));
+    high.push_back(highest);
   }
-  for (auto from = low.begin(); from + 2 * Slope < low.end(); ++from)
+  for (auto from = high.begin(); from + 2 * Slope < high.end(); ++from)
     heights_.push_back(Bank + std::accumulate(from, from + 2 * Slope + 1, 0.0f) / (2 * Slope + 1));
 }
 
