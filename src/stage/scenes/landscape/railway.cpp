@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <memory>
 #include <numeric>
 
@@ -29,17 +28,20 @@ std::string RailwayPicture(const LevelPlan& plan) {
 }
 
 RailwayLine::RailwayLine(const LevelPlan& plan) {
-  constexpr int Sight = 7, Slope = 14;  // units to each side
-  constexpr float Bank = 0.3f;
+  constexpr int Sight = 32, Slope = 16;  // units to each side
+  constexpr float Low = 0.72f;           // of the road around lies below the line
+  constexpr float Bank = 0.45f;
   const int count = static_cast<int>(LevelPlan::Before + plan.End + LevelPlan::After);
-  std::vector<float> high;
+  std::vector<float> low;
   for (int i = -Slope; i <= count + Slope; ++i) {
-    float highest = std::numeric_limits<float>::lowest();
+    std::vector<float> around;
     for (int k = i - Sight; k <= i + Sight; ++k)
-      highest = std::max(highest, plan.HeightAt(static_cast<float>(k) - LevelPlan::Before));
-    high.push_back(highest);
+      around.push_back(plan.HeightAt(static_cast<float>(k) - LevelPlan::Before));
+    const auto level = around.begin() + std::lround(Low * static_cast<float>(around.size()));
+    std::ranges::nth_element(around, level);
+    low.push_back(*level);
   }
-  for (auto from = high.begin(); from + 2 * Slope < high.end(); ++from)
+  for (auto from = low.begin(); from + 2 * Slope < low.end(); ++from)
     heights_.push_back(Bank + std::accumulate(from, from + 2 * Slope + 1, 0.0f) / (2 * Slope + 1));
 }
 

@@ -14,8 +14,7 @@ bool HasRailway(const LevelPlan& plan);
 std::string RailwayPicture(const LevelPlan& plan);
 void AddRailway(Scene& scene, const LevelPlan& plan, Color light);
 
-/// How high the rails lie. They rise gently and hardly ever below the road, which would hide half of a train; hollows
-/// show their bank.
+/// How high the rails lie. They rise gently: only the tops of the road's hills hide them, and its hollows show their bank.
 class RailwayLine {
  public:
   explicit RailwayLine(const LevelPlan& plan);
