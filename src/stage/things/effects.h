@@ -42,7 +42,12 @@ Particles& AddExhaust(Object& pipe);
 void AddChimneySmoke(Object& top);
 
 /// A standing bank, thick enough to hide a tank.
-Particles& AddFogBank(Object& root, float width, Color color = {.88f, .89f, .9f, 1});
+struct FogLook {
+  Color color{.88f, .89f, .9f, 1};
+  bool rises = false;  // as smoke does
+  bool isOld = false;  // it was there before the player came
+};
+void AddFogBank(Object& root, float width, const FogLook& look = {});
 
 /// What tracks throw up: dust that stays in the air, and clods that fall down again at once.
 struct TerrainLook {
@@ -59,6 +64,8 @@ inline constexpr const char* WaterEffect = "terrain-water";
 
 /// What a tank throws up that drives behind a crest.
 void AddDustCloud(Object& place, Color dust, float size);
+/// What slides off a roof and falls in front of the wall.
+void AddSlide(Object& roof, Color dust, std::string_view clod, float size);
 
 /// Flames and black smoke over something that was destroyed.
 void AddWreckFire(Object& wreck, Vec2 place);
