@@ -16,6 +16,7 @@ namespace treadline {
 
 namespace {
 
+constexpr Rect Whole{{0, 0}, {1, 1}};
 constexpr float Rim = 0.2f;  // the road hides what lies lower than this behind it
 
 Vec2 Turned(Vec2 way, float angle) {
@@ -58,16 +59,16 @@ Rubble::Piece Rubble::Cut(const SpriteDrawable& picture, const std::array<Vec2, 
   return piece;
 }
 
-/// Boards and beams: each square of the picture gives some, upright or across.
-void Rubble::CutShort(const SpriteDrawable& picture, Random& dice) {
+/// Boards and beams: each square of this part of the picture gives some, upright or across.
+void Rubble::CutShort(const SpriteDrawable& picture, Rect area, Random& dice) {
   constexpr float Squares = 26, Smallest = 0.9f, Largest = 3.6f, Thinnest = 0.3f, Slant = 0.16f;
   constexpr int Strips = 3;
-  const Vec2 size = DrawnSize(picture);
+  const Vec2 size = DrawnSize(picture) * area.size;
   const float side = std::clamp(std::sqrt(size.x * size.y / Squares), Smallest, Largest);
-  const Vec2 counts = glm::max(glm::round(size / side), Vec2(1)), square = Vec2(1) / counts;
+  const Vec2 counts = glm::max(glm::round(size / side), Vec2(1)), square = area.size / counts;
   for (int index = 0; index < static_cast<int>(counts.x * counts.y); ++index) {
     const int columns = static_cast<int>(counts.x);
-    const Vec2 corner = Vec2(index % columns, index / columns) * square;
+    const Vec2 corner = area.min + Vec2(index % columns, index / columns) * square;
     const bool isUpright = dice.Chance(50);
     for (int strip = 0; strip < Strips; ++strip) {
       Vec2 part = square, from = corner;
@@ -82,7 +83,6 @@ void Rubble::CutShort(const SpriteDrawable& picture, Random& dice) {
       Piece piece = Cut(picture, {bent(low, {1, 1}), bent({high.x, low.y}, {-1, 1}), bent(high, {-1, -1}),
                                   bent({low.x, high.y}, {1, -1})});
       piece.turn = isUpright ? std::numbers::pi_v<float> / (dice.Chance(50) ? 2 : -2) : 0;
-      piece.color = Sooted(piece.color, dice);
       pieces_.push_back(piece);
     }
   }
@@ -109,11 +109,14 @@ float Rubble::Collapse(const Object& thing) {
   Vec2 size{};
   for (const SpriteDrawable* picture : PicturesOf(thing)) {
     size = glm::max(size, DrawnSize(*picture));
-    CutShort(*picture, dice);
+    CutShort(*picture, Whole, dice);
   }
   const float top = std::clamp(size.y * OfHeight, Lowest, Highest);
   const float half = std::max(size.x * Air / 2, .5f);
-  for (Piece& piece : pieces_) FallOnHeap(piece, foot_.x, half, top, dice);
+  for (Piece& piece : pieces_) {
+    piece.color = Sooted(piece.color, dice);
+    FallOnHeap(piece, foot_.x, half, top, dice);
+  }
   // The lowest ones lie in front.
   std::ranges::stable_sort(pieces_, std::ranges::greater(), [](const Piece& piece) { return piece.to.y; });
   falls_ = true;
@@ -123,7 +126,8 @@ float Rubble::Collapse(const Object& thing) {
 
 void Rubble::CutAcross(const SpriteDrawable& picture, Random& dice) {
   constexpr int Rows = 40;
-  constexpr float Row = 1.0f / Rows, Longest = 3.4f, Stump = 0.35f, WideFoot = 1.6f, HighestFoot = 0.3f, Slant = 0.25f;
+  constexpr float Row = 1.0f / Rows, Longest = 3.4f, Stump = 0.35f, WideFoot = 1.6f, HighestFoot = 0.3f, Slant = 0.25f,
+                  Slender = 2.6f;
   const Vec2 size = DrawnSize(picture);
   std::vector<float> widths;
   for (int row = 0; row < Rows; ++row)
@@ -139,9 +143,12 @@ void Rubble::CutAcross(const SpriteDrawable& picture, Random& dice) {
   while (foot < HighestFoot && widths[static_cast<size_t>(foot * Rows + .5f)] > usual * WideFoot) foot += Row;
   foot = std::max(foot, std::min(picture.sprite->pivot.y + Stump / size.y, HighestFoot));
 
+  // A slender thing breaks into a few long pieces, a house into all that it was built of.
+  const bool isSlender = usual * size.x < Slender;
+  if (!isSlender) CutShort(picture, {{0, foot}, {1, 1 - foot}}, dice);
   const int count = std::max(static_cast<int>(std::ceil(size.y * (1 - foot) / Longest)), 2);
   std::array<float, 2> slants{0, 0};
-  for (int index = -1; index < count; ++index) {
+  for (int index = -1; index < (isSlender ? count : 0); ++index) {
     const float length = (1 - foot) / static_cast<float>(count);
     const float low = index < 0 ? 0 : foot + static_cast<float>(index) * length, high = index < 0 ? foot : low + length;
     slants = {slants[1], index + 1 < count ? dice.Range(-Slant, Slant) * size.x / size.y : 0};
@@ -163,7 +170,7 @@ void Rubble::Break(const Object& thing) {
     if (&picture->Owner() == &thing)
       CutAcross(*picture, dice);
     else
-      CutShort(*picture, dice);
+      CutShort(*picture, Whole, dice);
   Draw();
 }
 
@@ -173,7 +180,7 @@ void Rubble::Lean(float degrees) {
 }
 
 void Rubble::LieDown() {
-  constexpr float Seconds = 0.3f, HighestMiddle = 1.2f, Uneven = 0.07f;
+  constexpr float Seconds = 0.3f, HighestMiddle = 1.2f, Uneven = 0.07f, Settles = 0.45f;
   Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 2);
   for (Piece& piece : pieces_) {
     if (piece.stands) continue;
@@ -187,7 +194,8 @@ void Rubble::LieDown() {
     const float level = -std::numbers::pi_v<float> / 2 - lean_;  // from how it leans to flat ground
     piece.turn = (piece.turn == 0 ? level : piece.turn) + std::atan2(right - left, 2 * half.x) +
                  dice.Range(-Uneven, Uneven);
-    piece.to = {piece.from.x, (left + right) / 2 + Rim + std::min(half.y, HighestMiddle)};
+    const float above = std::max(piece.from.y - (left + right) / 2, 0.0f) * Settles;
+    piece.to = {piece.from.x, (left + right) / 2 + Rim + std::min(std::max(half.y, above), HighestMiddle)};
     piece.begins = age_;
     piece.lasts = Seconds;
   }

@@ -17,7 +17,7 @@ class Rubble final : public engine::Drawable {
  public:
   /// All fall at once into a low heap. Gives half its width.
   float Collapse(const engine::Object& thing);
-  /// Long pieces that stay together and lean over until they lie down. What the thing stands on keeps standing.
+  /// The pieces stay together and lean over until they lie down. What the thing stands on keeps standing.
   void Break(const engine::Object& thing);
   /// To the right, about their foot.
   void Lean(float degrees);
@@ -41,7 +41,7 @@ class Rubble final : public engine::Drawable {
   bool Moves() const override { return true; }
   void Advance(float seconds) override;
   static Piece Cut(const engine::SpriteDrawable& picture, const std::array<engine::Vec2, 4>& shares);
-  void CutShort(const engine::SpriteDrawable& picture, core::Random& dice);
+  void CutShort(const engine::SpriteDrawable& picture, core::Rect area, core::Random& dice);
   void CutAcross(const engine::SpriteDrawable& picture, core::Random& dice);
   void FallOnHeap(Piece& piece, float middle, float half, float top, core::Random& dice) const;
   void Draw();

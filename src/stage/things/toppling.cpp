@@ -6,6 +6,7 @@
 #include <functional>
 #include <utility>
 
+#include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
 #include "authoring/entity_listener.h"
@@ -16,6 +17,7 @@
 #include "data/database/guids.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
+#include "engine/physics.h"
 #include "engine/scene.h"
 #include "game/world/destructibles.h"
 #include "stage/things/darkness.h"
@@ -113,6 +115,22 @@ void BurnDown(Object& ruin, float width, Tinder tinder) {
   }
 }
 
+class LiesFlat final : public Component {
+ public:
+  explicit LiesFlat(Body& wreck) : wreck_(wreck) {}
+
+ private:
+  void OnFixedStep() override {
+    constexpr float Slow = 1.5f, SlowTurn = 45, Push = 75, Upright = 0.55f;  // units, degrees a second; sine
+    const float angle = glm::radians(Owner().Angle());
+    const bool isUpright = std::abs(std::sin(angle)) > Upright;
+    if (!isUpright && !wreck_->IsAwake()) SetEnabled(false);
+    if (!isUpright || glm::length(wreck_->Velocity()) > Slow || std::abs(wreck_->Spin()) > SlowTurn) return;
+    wreck_->SetSpin(std::sin(2 * angle) > 0 ? -Push : Push);
+  }
+  Ref<Body> wreck_;
+};
+
 /// Leaves pieces of the drawing when the scenery that it belongs to is destroyed.
 class ComesDown final : public Component, public IEntityListener {
  public:
@@ -143,6 +161,8 @@ void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, float height, 
     pieces.Owner().Add<Topples>(pieces, world, height, lies);
   });
 }
+
+void LetLieFlat(Body& wreck) { wreck.Owner().Add<LiesFlat>(wreck); }
 
 void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, Tinder tinder) {
   scenery.Listen<ComesDown>(drawing, [=](Rubble& pieces, const Object& whole, const World&) {

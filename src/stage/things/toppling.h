@@ -13,6 +13,9 @@ class EntityAuthoringBehavior;
 /// many degrees it turns until it lies on the ground.
 void LetTopple(EntityAuthoringBehavior& scenery, engine::Object& drawing, float height, float lies);
 
+/// Turns a body until it lies flat when it comes to rest on one of its ends.
+void LetLieFlat(engine::Body& wreck);
+
 /// What fire finds in a ruin.
 enum class Tinder { Nothing, Wood, Fuel };
 /// When it is destroyed, the drawing breaks apart and lies there as rubble. Fuel and shells go up with a bang.
