@@ -78,8 +78,8 @@ Body& AddBody(Object& root, int layer, std::vector<Vec2> outline) {
 }
 
 void BuildCannon(Object& root, const Cannon& row) {
-  Body& body = AddBody(root, Layers::Solid,
-                       {{-2.9f, .05f}, {.5f, .05f}, {.7f, .5f}, {.7f, 2.2f}, {-.3f, 2.2f}, {-.5f, .9f}});
+  Body& body =
+      AddBody(root, Layers::Solid, {{-2.9f, .05f}, {.5f, .05f}, {.7f, .5f}, {.7f, 2.2f}, {-.3f, 2.2f}, {-.5f, .9f}});
   const TankPicture picture = AddPicture(root, row);
   RaiseGun(picture);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
@@ -99,7 +99,7 @@ void BuildWreck(Object& root, const Cannon& row) {
   LetLieFlat(body);
   const TankPicture picture = AddPicture(root, row);
   picture.model.color = BurntColor;
-  picture.model.pieces.erase(picture.model.pieces.begin());  // the far wheel has flown off
+  picture.model.pieces.erase(picture.model.pieces.begin());    // the far wheel has flown off
   constexpr float Legs = .24f, Shield = 1.4f, Barrel = -.12f;  // radians
   constexpr Vec2 Spade{2.8f, 0};
   const auto turned = [](float angle) { return glm::angleAxis(angle, Vec3(0, 0, 1)); };

@@ -192,8 +192,8 @@ void Rubble::LieDown() {
     const auto ground = [&](float x) { return GroundAt(x).value_or(foot_.y); };
     const float left = ground(piece.from.x - half.x), right = ground(piece.from.x + half.x);
     const float level = -std::numbers::pi_v<float> / 2 - lean_;  // from how it leans to flat ground
-    piece.turn = (piece.turn == 0 ? level : piece.turn) + std::atan2(right - left, 2 * half.x) +
-                 dice.Range(-Uneven, Uneven);
+    piece.turn =
+        (piece.turn == 0 ? level : piece.turn) + std::atan2(right - left, 2 * half.x) + dice.Range(-Uneven, Uneven);
     const float above = std::max(piece.from.y - (left + right) / 2, 0.0f) * Settles;
     piece.to = {piece.from.x, (left + right) / 2 + Rim + std::min(std::max(half.y, above), HighestMiddle)};
     piece.begins = age_;

@@ -41,8 +41,9 @@ constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f,
                              Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
 
 /// All others are of wood, straw or cloth, at least in part.
-constexpr std::array<std::string_view, 8> Fuel{"drums",      "depot",       "fuel-depot",
-                                               "shell-dump", "tank-wagons", "fuel-truck-russian-summer",
+constexpr std::array<std::string_view, 8> Fuel{"drums",       "depot",
+                                               "fuel-depot",  "shell-dump",
+                                               "tank-wagons", "fuel-truck-russian-summer",
                                                "barrel-cart", "shell-dump-russian-winter"};
 constexpr std::array<std::string_view, 4> NeverBurn{"snowman-russian-winter", "sandcastle-pacific", "columns",
                                                     "castle-russian-winter"};
