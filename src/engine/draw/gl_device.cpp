@@ -378,7 +378,8 @@ void GlDevice::Apply(const DrawList::Run& run, const View& view) {
 
 void GlDevice::Draw(const DrawList& list) {
   if (!isSoftware_) return Submit(Drawing(list));
-  Prepare(list.Runs());  // copies may be made of them
+  for (const DrawList::Run& run : list.Runs())
+    if (run.look.map) run.look.map->Stored().drawn = frame_;
   Submit(upright_.Cut(list, boundSize_));
 }
 
@@ -387,7 +388,7 @@ void GlDevice::Prepare(std::span<const DrawList::Run> runs) {
     for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {
       if (!texture) continue;
       if (NeedsUpload(*texture)) Upload(*texture);
-      texture->Stored().drawn = frame_;
+      texture->Stored().drawn = texture->Stored().used = frame_;
     }
   }
 }

@@ -17,7 +17,7 @@ Color ColorOf(uint32_t bytes) {
 }  // namespace
 
 void StillCopies::BeginList(Vec2 view) {
-  constexpr int64_t Kept = 200;
+  constexpr int64_t Kept = 40;
   constexpr float Views = 6.5f;
   ++list_;
   mostPixels_ = Views * view.x * view.y;
@@ -32,7 +32,7 @@ void StillCopies::BeginList(Vec2 view) {
 
 void StillCopies::Use(Corners& piece, DrawList::Run& run) {
   constexpr float Smallest = 2000, LargestSide = 4096;  // pixels
-  constexpr int64_t Patience = 20;                      // lists
+  constexpr int64_t Patience = 20, Rest = 300;          // lists, frames
   const Look& look = run.look;
   if (!look.map || (look.shader > Shader::Plain && look.shader != Shader::Mist)) return;
   const Texture::Store& store = look.map->Stored();
@@ -61,6 +61,8 @@ void StillCopies::Use(Corners& piece, DrawList::Run& run) {
     copy.picture = Paint(piece, run, part, size);
     pixels_ += size.x * size.y;
   }
+  // What is seen by its copies alone leaves the driver until it is needed again.
+  if (store.unpack && store.drawn - store.used > Rest) look.map->Stored().LeaveCard();
   const Vec2 begin = a.position, from = (a.uv - part.min) / part.size, step = glm::sign(way * uvWay) / size;
   for (DrawList::Vertex& corner : piece) corner.uv = from + (corner.position - begin) * step;
   run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = copy.picture.get()};
