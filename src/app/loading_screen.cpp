@@ -11,6 +11,8 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
+#include "game/common/campaign_rules.h"
+#include "game/common/levels.h"
 #include "presentation/canvases.h"
 
 namespace treadline {
@@ -58,11 +60,35 @@ void BuildLoadingGUI(Object& root) {
   circle.WhiteImage = AssetRef<Sprite>("interface", "ui-dot-on").Wait();
 }
 
+/// "loading-desert" for its levels and its map, as far as there is such a picture.
+std::string PictureFor(std::string_view scene) {
+  for (int index = 0; index < KorvathUtility::CampaignCount; ++index) {
+    const CampaignTypeEnum campaign = KorvathUtility::CampaignAt(index);
+    bool belongs = scene == KorvathUtility::CampaignIdToMapAddress(index);
+    for (int level = 0; !belongs && level < KorvathUtility::LevelCountForCampaign(campaign); ++level)
+      belongs = scene == KorvathUtility::LevelScene(campaign, level);
+    const std::string own = "loading-" + std::string(RulesOf(campaign).Folder);
+    if (belongs && Engine::Current().Get<Assets>().Has(own)) return own;
+  }
+  return "loading";
+}
+
 }  // namespace
 
 void RegisterLoadingScreen() {
   Engine::Current().Get<Scenes>().Register("Loading", {}, [](Scene& scene) { scene.Create("Loading"); });
   Engine::Current().Get<Templates>().Register("LoadingGUI", {"loading", "interface"}, BuildLoadingGUI);
+}
+
+void LoadingGUI::PrepareFor(std::string_view scene) {
+  const std::string wanted = PictureFor(scene);
+  if (wanted == picture_.Key()) return;
+  picture_ = AssetRef<Sprite>(wanted, wanted);
+  picture_.Load();
+  picture_.OnDone([self = Ref<LoadingGUI>(this), wanted](const AssetRef<Sprite>& loaded) {
+    Image* image = self && self->Picture ? self->Picture->Owner().Find<Image>() : nullptr;
+    if (image && loaded.Get() && self->picture_.Key() == wanted) image->sprite = loaded.Get();
+  });
 }
 
 /// A fade from here stays covered for a moment, so that the scene can settle.

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <string_view>
+
 #include "components/prelude.h"
+#include "engine/assets.h"
+#include "engine/graphics.h"
 #include "engine/ui.h"
 
 namespace treadline {
@@ -13,6 +17,8 @@ class LoadingGUI final : public Component {
  public:
   Ref<Graphic> Picture;
 
+  /// Shows the picture of the campaign to which a scene belongs, or else the usual one.
+  void PrepareFor(std::string_view scene);
   Task<> StartIndicator();
   Task<> StopIndicator();
   /// How much of what lies below is covered.
@@ -26,6 +32,7 @@ class LoadingGUI final : public Component {
   Task<bool> Fade(float from, float to);
   void Cover(float share, bool throughDark);
   Ref<UiGroup> group_;
+  AssetRef<Sprite> picture_{"loading", "loading"};
   int fade_ = 0;
 };
 

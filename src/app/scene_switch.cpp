@@ -47,6 +47,7 @@ Task<> AppController::LoadSceneByReference(std::string scene) {
 Task<> AppController::LoadSceneAsync(std::string scene) {
   if (!Engine::Current().Get<Scenes>().Knows(scene)) throw std::invalid_argument("There is no scene " + scene);
   co_await LoadLoadingGUI();
+  loadingGUI_->PrepareFor(scene);
   taskId_ = static_cast<int>(Engine::Current().Now().realTime);
   const Passage passage{*this};
   Detach(loadingGUI_->StartAnim(passage.entity, passage.screen.Token()), "loading screen");

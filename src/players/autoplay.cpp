@@ -111,6 +111,12 @@ std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBes
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
 
+/// A drum at the bow is pushed along: no gun reaches so low.
+bool IsPushed(Entity enemy, float away) {
+  constexpr float Bow = 5.5f;
+  return away < Bow && HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Barrel;
+}
+
 /// Calls for each enemy before this place that can be seen and hurt.
 template <class Use>
 void EachEnemy(const World& level, float x, const Use& use) {
@@ -123,7 +129,8 @@ void EachEnemy(const World& level, float x, const Use& use) {
                                 .AsEnumerable()) {
     const float away = GetPosition(enemy).Value.x - x;
     const bool isHidden = !HasRigidbody2D(enemy) && !HasVisible(enemy);  // a bunker beyond the edge of the view
-    if (GetTransform(enemy).Value && !isHidden && Darkness::Shows(Vec2(GetPosition(enemy).Value)) && away >= 0)
+    if (GetTransform(enemy).Value && !isHidden && Darkness::Shows(Vec2(GetPosition(enemy).Value)) && away >= 0 &&
+        !IsPushed(enemy, away))
       use(enemy, away);
   }
 }
@@ -332,9 +339,8 @@ void Autoplay::CallShells(Entity tank, Hands& hands) {
   if ((shellsFall_ -= Engine::Current().Now().delta) > 0) hands.drive = std::min(hands.drive, 0.0f);
   if (!HasRadioUses(level_) || GetRadioUses(level_).Value <= 0 || shellsFall_ > 0) return;
   int below = 0;
-  EachEnemy(level_, GetPosition(tank).Value.x, [&](Entity enemy, float away) {
-    below += HasReloadTime(enemy) && away > First && away < Last;
-  });
+  EachEnemy(level_, GetPosition(tank).Value.x,
+            [&](Entity enemy, float away) { below += HasReloadTime(enemy) && away > First && away < Last; });
   if (below < 2) return;
   const float speed = HasVelocity(tank) ? GetVelocity(tank).Value.x : 0;
   hands.drive = speed > Still ? -1.0f : 0.0f;

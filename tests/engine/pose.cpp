@@ -5,6 +5,7 @@
 
 #include "engine/engine.h"
 #include "engine/scene.h"
+#include "engine/seen_aside.h"
 
 using namespace engine;
 
@@ -107,6 +108,9 @@ TEST_F(PoseTest, BlendedObjectsAreDrawnBetweenTwoSteps) {
   hull.SetActive(false);
   hull.SetActive(true);
   ExpectNear(hull.DrawnPosition(), {51, 0, 0});
+  SetSeenAside(hull, {3, 1, 0});
+  ExpectNear(gun.DrawnPosition(), {54, 2, 0});
+  ExpectNear(gun.Position(), {51, 1, 0});
   hull.SetBlended(false);
   ExpectNear(gun.DrawnPosition(), {51, 1, 0});
 }

@@ -60,6 +60,7 @@ TEST(Announcements, TheFirstLauncherIsAloneAndExplained) {
 TEST(Announcements, TwoAtOnceComeInTurnAndEndWithTheirScene) {
   Game game("blocks flat\n");
   SetInstallVersion(Player(game), {17});
+  Player(game).Set(RocketLauncherTutorialSeenComponent{});  // or soldiers in a level come first
   const auto enter = [&](int level) {
     game.Run(3);
     ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, level));

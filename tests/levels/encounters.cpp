@@ -146,6 +146,15 @@ TEST(Mines, ATankPushesABarrelAheadAndNeverClimbsIt) {
   }
 }
 
+TEST(Mines, ARowOfBarrelsHardlySlowsATankUphill) {
+  const auto secondsToTop = [](const std::string& barrels) {
+    Game game("road 20,0 26,1 48,8 54,9 80,9\n" + barrels);
+    SetConstantMoveInput(game.Tank(), {{1, 0}});
+    return game.Until([&] { return game.X() > 40; });
+  };
+  EXPECT_NEAR(secondsToTop("@36 prop ROLLING_BARREL*4 every=1.4\n"), secondsToTop(""), 1);
+}
+
 TEST(Mines, ABarrelGoesOffAgainstAnEnemyTankOnly) {
   Game game("blocks flat*3\n@20 prop ROLLING_BARREL up=.7\n@40 tank PKW_2\n");
   const Entity barrel = game.AllOf(GUIDConstants::ROLLING_BARREL).at(0);

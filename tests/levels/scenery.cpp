@@ -48,3 +48,16 @@ TEST(Goals, AreDoneWhenEveryTargetIsGone) {
   game.Run(2);
   EXPECT_GT(height(), 275);
 }
+
+TEST(Targets, FallOnWhatStandsBehindThem) {
+  Game game("blocks flat*3\n@14 target mill falls\n@19 tank PKW_2 elite late=60\n@29 tank PKW_2 late=60\n");
+  game.Run(2);
+  const Entity near = game.AllOf(GUIDConstants::GERMAN_PKW_2_ELITE).at(0);
+  const Entity far = game.AllOf(GUIDConstants::GERMAN_PKW_2).at(0);
+  EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(14, 1, 0));
+  game.Run(0.5f);
+  EXPECT_TRUE(IsWhole(near)) << "it takes its time";
+  game.Run(4);
+  EXPECT_FALSE(IsWhole(near));
+  EXPECT_TRUE(IsWhole(far)) << "it is not so high";
+}

@@ -5,6 +5,7 @@
 
 #include "engine/engine.h"
 #include "engine/life/life.h"
+#include "engine/seen_aside.h"
 
 namespace engine {
 
@@ -37,6 +38,7 @@ struct Object::BlendedPose {
   Vec3 from{}, to{};
   Quat turn{1, 0, 0, 0};
   glm::mat3 turnAxes{1};
+  Vec3 aside{0};
 
   void Settle(const Object& object) {
     positions[0] = positions[1] = object.Position();
@@ -56,7 +58,7 @@ struct Object::BlendedPose {
     if (blend == blendNow) return;
     blend = blendNow;
     from = positions[1];
-    to = glm::mix(positions[0], positions[1], blend);
+    to = glm::mix(positions[0], positions[1], blend) + aside;
     if (rotations[0] == rotations[1]) {
       turn = Quat(1, 0, 0, 0);
     } else {
@@ -197,6 +199,14 @@ void Object::SetBlended(bool blended) {
 void Object::ShowAtOnce() {
   if (blend_) blend_->Settle(*this);
 }
+
+void Life::SetAside(Object& object, Vec3 way) {
+  if (!object.blend_ || object.blend_->aside == way) return;
+  object.blend_->aside = way;
+  object.blend_->blend = -1;
+}
+
+void SetSeenAside(Object& object, Vec3 way) { Life::SetAside(object, way); }
 
 void Object::SetBlendedAbove(Object* above) {
   blendedAbove_ = above;

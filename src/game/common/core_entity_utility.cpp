@@ -84,9 +84,10 @@ void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notific
     height += BehaviourIconsHeight;
   if (float bubble = 0; TryGetTrackedMessageHeight(world, target, bubble)) height += bubble + TrackedMessageMargin;
   const Object* object = ObjectOf(target);
+  const Vec3 place = object ? object->DrawnPosition() : GetPosition(target).Value;
   const Vec3 up = object ? object->Up() : Vec3(0, 1, 0);
   notification.Get<DisplayIngameNotification>().Target = target;
-  SetPosition(notification, {GetPosition(target).Value + up * height});
+  SetPosition(notification, {place + up * height});
 }
 
 bool CoreEntityUtility::TryGetTrackedMessageHeight(const World& world, Entity target, float& height) {

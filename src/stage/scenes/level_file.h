@@ -66,6 +66,7 @@
 //   fog 20 look=smoke                         mist, smoke, dust, sand, ash or steam
 //   field reeds length=20                     also wheat and sunflowers
 //   goal towers                               and any drawing as its target: target watchtower size=.7
+//   target water-tower falls                  comes down on what stands behind it; without a goal as well
 //   buddy M24 every=6 : PKW_2*2 PKW_3/1.5     a friend with a broken track, and the enemies that come for him
 //
 // A scene of scenes.txt goes to the next line that begins with "scene". Its places count from its own left end, and

@@ -167,7 +167,8 @@ void BuildMine(Object& root) {
 }
 
 void BuildRollingBarrel(Object& root) {
-  constexpr float Mass = 6, Radius = .64f;
+  constexpr float Mass = 1.5f, Radius = .64f;
+  constexpr float Apart = .03f;  // two drums meet at their smooth rims: rough ones would stop each other from rolling
   root.SetLayer(Layers::Solid);
   root.SetBlended(true);
   Body& body = root.Add<Body>();
@@ -179,7 +180,7 @@ void BuildRollingBarrel(Object& root) {
   Object& rim = root.Home()->Create("rim", &root);  // what the player's tank pushes
   rim.SetLayer(Layers::Drums);
   Collider& edge = rim.Add<Collider>();
-  edge.SetCircle(Radius);
+  edge.SetCircle(Radius + Apart);
   edge.SetSurface(0, 0);
   AddSprite(root, "machines", "barrel-rolling", -9);
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::ROLLING_BARREL);

@@ -43,39 +43,34 @@ Particles& AddStream(Object& root, const Puff& puff, float rate) {
   return made;
 }
 
+/// Low and thin at its ends and over the ground, thick in the middle, with a ragged crown.
 Particles& AddFogBank(Object& root, float width, Color color) {
   const auto air = [&](float alpha) { return Color{color.r, color.g, color.b, alpha}; };
-  const Color thick = air(.8f), gone = air(0);
-  constexpr float Edge = 3.5f, Density = .78f;
+  const auto life = [&](float alpha) { return std::vector<Color>{air(0), air(alpha), air(alpha), air(0)}; };
+  constexpr float Edge = 2.8f;
   Puff bank{.sprite = "fx-fog",
             .life = 4.5f,
-            .size = 3.2f,
-            .growth = 1.7f,
+            .size = 3.4f,
+            .growth = 1.6f,
             .speed = .25f,
-            .colors = {gone, thick, thick, gone},
+            .colors = life(.85f),
             .order = 70,
-            .offset = {0, 2.4f},
+            .offset = {0, 2.2f},
             .box = width - 2 * Edge};
-  Particles& fog = AddStream(root, bank, .7f * Density * width);
-  fog.boxSize.y = 1.4f;
-  // Higher in the middle than at its ends.
-  bank.offset = {-.05f * width, 1.6f};
-  bank.box *= .45f;
-  AddStream(fog.Owner(), bank, .3f * Density * width).boxSize.y = 1.2f;
-  // A thin veil lies over the player's own tank, which stands before the rest.
-  const Color veil = air(.28f);
-  AddStream(fog.Owner(),
-            {.sprite = "fx-fog",
-             .life = 4.5f,
-             .size = 2.6f,
-             .growth = 1.7f,
-             .speed = .25f,
-             .colors = {gone, veil, veil, gone},
-             .order = TankInFogOrder + 1,
-             .offset = {0, .5f},
-             .box = width - 2 * Edge},
-            Density * width / 2)
-      .boxSize.y = 1.6f;
+  Particles& fog = AddStream(root, bank, .42f * width);
+  fog.boxSize.y = 2.1f;
+  const auto more = [&](Vec2 place, Vec2 box, float size, float alpha, float rate) {
+    bank.offset = place;
+    bank.box = box.x;
+    bank.size = size;
+    bank.colors = life(alpha);
+    AddStream(fog.Owner(), bank, rate * width).boxSize.y = box.y;
+  };
+  more({-.07f * width, 1.5f}, {.42f * width, 1.7f}, 2.6f, .6f, .14f);
+  more({0, -1.45f}, {width + Edge, .3f}, 2.4f, .55f, .2f);
+  // The tracks of the player's own tank, which stands before the rest, are lost in it.
+  bank.order = TankInFogOrder + 1;
+  more({0, -1.35f}, {width - 2 * Edge, .7f}, 2.3f, .5f, .3f);
   return fog;
 }
 

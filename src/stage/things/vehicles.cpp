@@ -28,17 +28,18 @@ struct Vehicle {
   float length;  // with the gap to the next one
   Vec2 funnel{}, lamp{};
   const char *sound = nullptr, *call = nullptr;
-  bool raisesDust = false;
+  enum class Way : uint8_t { Track, Road, Rails } way = Way::Track;  // on a road it raises dust
 };
+using enum Vehicle::Way;
 constexpr Vehicle vehicles[] = {
-    {"steam-engine", 10.1f, {3.55f, 3.5f}, {4.7f, 1.7f}, "train", "train-whistle"},
-    {"wagon", 7.1f},
-    {"tanker", 7.1f},
-    {"coach", 7.1f, {}, {0, 2}},
-    {"flatcar", 7.1f},
-    {"tram", 11, {}, {3.8f, 1.2f}, "train", "tram-bell"},
-    {"truck", 8.5f, {}, {2.7f, 1}, "column", nullptr, true},
-    {"cow", 8.5f, {}, {}, "column", nullptr, true},  // on a truck
+    {"steam-engine", 10.1f, {3.55f, 3.5f}, {4.7f, 1.7f}, "train", "train-whistle", Rails},
+    {"wagon", 7.1f, {}, {}, nullptr, nullptr, Rails},
+    {"tanker", 7.1f, {}, {}, nullptr, nullptr, Rails},
+    {"coach", 7.1f, {}, {0, 2}, nullptr, nullptr, Rails},
+    {"flatcar", 7.1f, {}, {}, nullptr, nullptr, Rails},
+    {"tram", 11, {}, {3.8f, 1.2f}, "train", "tram-bell", Rails},
+    {"truck", 8.5f, {}, {2.7f, 1}, "column", nullptr, Road},
+    {"cow", 8.5f, {}, {}, "column", nullptr, Road},  // on a truck
     {"boat", 14, {-2.45f, 2.3f}, {}, "landing-craft-engine", "ship-whistle"},
     {"bicycle", 3, {}, {}, nullptr, "bicycle-bell"},
     {"plane", 14, {}, {}, "planes-passing"},
@@ -135,11 +136,11 @@ class Convoy final : public TankWatch {
   }
 
   void Place(const Car& car, float way) const {
-    constexpr float Wheelbase = 2, Behind = 0.15f;
+    constexpr float Wheelbase = 2;
     const float x = front_ - way * car.behind;
     if (passage_.up > 0) return car.object->SetPosition({x, passage_.height(passage_.from) + passage_.up, 0});
     const float left = passage_.height(x - Wheelbase), right = passage_.height(x + Wheelbase);
-    car.object->SetPosition({x, (left + right) / 2 + Behind, 0});
+    car.object->SetPosition({x, (left + right) / 2, 0});
     car.object->SetAngle(glm::degrees(std::atan2(right - left, 2 * Wheelbase)));
   }
 
@@ -161,6 +162,11 @@ constexpr auto names = [] {
 }  // namespace
 
 std::span<const std::string_view> VehicleNames() { return names; }
+
+bool RunsOnRails(std::string_view vehicle) {
+  const auto* known = std::ranges::find(vehicles, vehicle, &Vehicle::name);
+  return known != std::end(vehicles) && known->way == Rails;
+}
 
 std::vector<std::string> NeedsOfVehicles() {
   std::vector<std::string> needs{Sheet, "effects"};
@@ -189,7 +195,7 @@ void AddPassage(Scene& scene, Passage passage) {
     };
     if (vehicle.funnel != Vec2(0)) AddChimneySmoke(at(vehicle.funnel));
     if (vehicle.lamp != Vec2(0)) AddLight(at(vehicle.lamp), Light);
-    if (vehicle.raisesDust) convoy.Add(AddTrail(at(LastWheel), passage.dust, size, order + 1));
+    if (vehicle.way == Road) convoy.Add(AddTrail(at(LastWheel), passage.dust, size, order + 1));
     for (const char* clip : {vehicle.sound, vehicle.call}) {
       if (i > 0 || !clip) continue;
       SoundSource& sound = AddSound(at({}), clip, Heard);

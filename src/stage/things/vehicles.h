@@ -23,11 +23,13 @@ struct Passage {
   float size = 1;
   core::Color light;
   core::Color dust;                    // what the wheels of trucks throw up
-  std::function<float(float)> height;  // of the road
+  std::function<float(float)> height;  // of the rails, or of the far side of the road
 };
 void AddPassage(engine::Scene& scene, Passage passage);
 
 std::span<const std::string_view> VehicleNames();
+/// False for an unknown one.
+bool RunsOnRails(std::string_view vehicle);
 /// Assets by key.
 std::vector<std::string> NeedsOfVehicles();
 

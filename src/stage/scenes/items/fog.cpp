@@ -1,5 +1,8 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
+
+#include <glm/trigonometric.hpp>
 
 #include "authoring/entity_listener.h"
 #include "components/motion.h"
@@ -50,6 +53,8 @@ void PlaceFog(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   const float width = WidthOf(item);
   Object& bank = scene.Create("fog");
   bank.SetPosition({item.X, plan.HeightAt(item.X), 0});
+  const float half = .35f * width, rise = plan.HeightAt(item.X + half) - plan.HeightAt(item.X - half);
+  bank.SetAngle(glm::degrees(std::atan2(rise, 2 * half)));  // it lies on the slope
   auto& unit = bank.Add<EntityAuthoringBehavior>();
   unit.Listen<Gives<PositionComponent>>(PositionComponent{bank.Position()});
   unit.Listen<Gives<FogComponent>>(FogComponent{width / 2});

@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <iterator>
 #include <string>
 #include <vector>
+
+#include <glm/trigonometric.hpp>
 
 #include "components/layers.h"
 #include "data/database/entity_authoring.h"
@@ -16,10 +19,12 @@
 #include "stage/scenes/landscape/moving_parts.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/things/picture.h"
+#include "stage/things/toppling.h"
 #include "ui/hud/objectives.h"
 
 // "@80 target drums" is scenery that a shell destroys. Tanks drive past it. It belongs to the goal before it. Any
-// drawing of the campaign can be one: "@80 target watchtower size=.7".
+// drawing of the campaign can be one: "@80 target watchtower size=.7". One that "falls" comes down on what stands
+// behind it, as far away as it is high.
 
 namespace treadline {
 
@@ -49,12 +54,23 @@ void CheckTarget(ItemCheck& check) {
   check.IsOneOf(names);
 }
 
+/// How many degrees something so high turns to the right until it lies on the ground.
+float LiesAfter(const LevelPlan& plan, float x, float height) {
+  constexpr float Steepest = 130;
+  float angle = 45;
+  const auto isAbove = [&](float share) {
+    const float turn = glm::radians(angle), along = height * share;
+    return plan.HeightAt(x) + along * std::cos(turn) > plan.HeightAt(x + along * std::sin(turn));
+  };
+  while (angle < Steepest && isAbove(.5f) && isAbove(1)) ++angle;
+  return angle;
+}
+
 /// The picture of a target. Gives the size of what shells hit: most of it, for a drawing has air around it.
-Vec2 AddLook(Scene& scene, const LevelPlan& plan, const LevelItem& item, Object& parent) {
+Vec2 AddLook(const LevelPlan& plan, const LevelItem& item, Object& look) {
   constexpr int BehindTanks = -13;
   constexpr float Usual = 0.8f;
   constexpr Vec2 Solid{0.7f, 0.8f};
-  Object& look = scene.Create("picture", &parent);
   if (const Target* target = TargetOf(item)) {
     const float scale = target->scale * item.Number("size", 1);
     look.SetLocalScale({scale, scale, 1});
@@ -75,9 +91,16 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   Object& object = scene.Create("target");
   object.SetPosition({item.X, plan.HeightAt(item.X) + .05f, 0});
   object.SetLayer(Layers::Pickup);
-  const Vec2 size = AddLook(scene, plan, item, object);
+  Object& look = scene.Create("picture", &object);
+  const Vec2 size = AddLook(plan, item, look);
   object.Add<Collider>().SetBox(size, {0, size.y / 2});
-  auto& scenery = object.Add<EntityAuthoringBehavior>().Listen<DestroyableObject>();
+  auto& unit = object.Add<EntityAuthoringBehavior>();
+  auto& scenery = unit.Listen<DestroyableObject>();
+  if (item.Has("falls")) {
+    LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
+  } else if (!TargetOf(item)) {
+    LetCollapse(unit, look, size.y);
+  }
 
   ObjectiveTrigger* goal = nullptr;
   for (const Object* root : scene.Roots())
@@ -88,12 +111,16 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 }  // namespace
 
 constexpr LevelItemKind TargetItem{.Name = "target",
+                                   .Manners = "falls",
                                    .Settings = Settings,
                                    .Check = CheckTarget,
                                    .Needs = [](const LevelPlan&, const LevelItem& item) -> std::vector<std::string> {
                                      std::vector<std::string> needs =
                                          NeedsOfRecord(GUIDConstants::DEATH_EXPLOSION_EFFECT);
                                      const Target* target = TargetOf(item);
+                                     if (item.Has("falls"))
+                                       for (std::string& need : NeedsOfRecord(GUIDConstants::LANDMINE_EXPLOSION_EFFECT))
+                                         needs.push_back(std::move(need));
                                      const std::string& drawing = item.Words[0].Text;
                                      if (target) needs.emplace_back(target->sheet);
                                      if (!target && Engine::Current().Get<Assets>().Has(drawing))

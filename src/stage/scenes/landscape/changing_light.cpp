@@ -24,10 +24,12 @@ Color Between(const std::vector<Color>& colors, float place) {
 /// The later drawing comes over the earlier one, which then goes: nothing behind them shines through.
 float AlphaAt(float hour, const ChangingLight::Looks& looks) {
   if (!looks.fades) return 1;
-  const auto first = static_cast<float>(looks.first), last = static_cast<float>(looks.last);
-  constexpr float Whole = 0.8f;  // of the change, when the later one covers all
-  const float comes = looks.first == 0 ? 1 : (hour - first + 1) / Whole, goes = (1 + last - hour) / (1 - Whole);
-  return std::clamp(std::min(comes, goes), 0.0f, 1.0f);
+  const float before = static_cast<float>(looks.first) - hour, after = hour - static_cast<float>(looks.last);
+  constexpr float Whole = 0.8f;   // of the change, when the later one covers all
+  constexpr float Yields = 0.4f;  // of the change, when the earlier one's light and weather are over
+  const float comes = looks.yields ? 1 - before / Yields : (1 - before) / Whole;
+  const float goes = looks.yields ? 1 - after / Yields : (1 - after) / (1 - Whole);
+  return std::clamp(std::min(looks.first == 0 ? 1 : comes, goes), 0.0f, 1.0f);
 }
 
 }  // namespace
@@ -40,12 +42,14 @@ Vec2 ChangingLight::StretchOf(const Looks& looks) const {
 }
 
 void ChangingLight::Add(std::span<Object* const> made, Looks looks) {
-  for (const Object* object : made)
+  for (const Object* object : made) {
+    const float fire = looks.fades ? 0 : fires_.ShareAt(object->Position().x);
     for (Drawable* picture : object->FindAllBelow<Drawable>()) {
       const auto* particles = dynamic_cast<const Particles*>(picture);
       const bool isOpaque = !picture->materials.empty() && picture->materials[0]->shader == "Opaque";
-      parts_.push_back({*picture, looks_.size(), picture->color, particles ? particles->rate : 0, isOpaque});
+      parts_.push_back({*picture, looks_.size(), picture->color, fire, particles ? particles->rate : 0, isOpaque});
     }
+  }
   looks_.push_back(std::move(looks));
 }
 
@@ -69,7 +73,8 @@ void ChangingLight::Show(float hour) {
     Drawable& picture = *part.picture.Get();
     const Looks& looks = looks_[part.looks];
     const float alpha = AlphaAt(hour, looks);
-    const Color light = Between(looks.colors, hour), usual = looks.colors[looks.first];
+    const Color light = Firelight::On(Between(looks.colors, hour), part.fire),
+                usual = Firelight::On(looks.colors[looks.first], part.fire);
     const auto lit = [](float own, float now, float before) { return before > 0 ? own * now / before : own; };
     picture.color = {lit(part.color.r, light.r, usual.r), lit(part.color.g, light.g, usual.g),
                      lit(part.color.b, light.b, usual.b), part.color.a * alpha};

@@ -126,9 +126,9 @@ void AddSky(Scene& scene, const LandscapeLayer& layer) {
   Object& object = scene.Create("sky");
   object.Add<Sky>(below);
   AddSprite(object, layer.pieces[0], layer.pieces[0], LandscapeOrder::Sky);
-  if (layer.pieces[0] != "sky-night") return;
+  if (layer.pieces[0] != "sky-dark") return;
   constexpr Vec2 Place{22.7f, -4.8f};  // from the upper left corner
-  constexpr float Halo = 7;
+  constexpr float Halo = 5;
   Object& moon = scene.Create("moon", &object);
   moon.SetLocalPosition({Place, 0});
   AddLight(moon, Halo);

@@ -1,5 +1,6 @@
 #include "stage/scenes/landscape/pieces.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/assets.h"
@@ -20,6 +21,12 @@ std::shared_ptr<Sprite> PieceOf(const std::string& sheet, const std::string& spr
   if (Engine::Current().Get<Assets>().Has(sprite)) return AssetRef<Sprite>(sprite, sprite).Wait();
   const bool isOwn = sheet == "effects" || sprite.ends_with("-" + sheet);
   return AssetRef<Sprite>(isOwn ? sheet : "scenery", sprite).Wait();
+}
+
+float FootOf(const LevelPlan& plan, float x, float width) {
+  constexpr float Foot = 0.35f, Deepest = 1.5f;  // of the width to each side; so much of it may be in the ground
+  const float middle = plan.HeightAt(x), half = Foot * std::abs(width);
+  return std::max(std::min({middle, plan.HeightAt(x - half), plan.HeightAt(x + half)}), middle - Deepest);
 }
 
 SpriteDrawable* PlacePiece(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,

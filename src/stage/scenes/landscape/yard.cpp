@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
+#include "stage/scenes/landscape/firelight.h"
 #include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/moving_parts.h"
 #include "stage/scenes/landscape/pieces.h"
@@ -32,8 +33,10 @@ constexpr float Clear = 6.5f, Margin = 3;
 SpriteDrawable* PlaceInYard(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, const std::string& piece,
                             float x, float scale) {
   if (x < BankOf(plan)) return nullptr;
-  const Vec2 foot(x, plan.HeightAt(x) + 0.1f);
-  return PlacePiece(scene, SheetOf(plan), piece, foot, scale, LandscapeOrder::Yard, layer.color);
+  const auto sprite = PieceOf(SheetOf(plan), piece);
+  const Vec2 foot(x, FootOf(plan, x, sprite ? sprite->Size().x * scale : 0) + 0.1f);
+  const Color light = Firelight::On(layer.color, Firelight(plan).ShareAt(x));
+  return PlacePiece(scene, SheetOf(plan), piece, foot, scale, LandscapeOrder::Yard, light);
 }
 
 /// A sight names the level: it stands before the sunlight, and in less mist than a yard.
@@ -49,7 +52,6 @@ std::vector<OpenView> AddSights(Scene& scene, const LevelPlan& plan, const Lands
     if (!picture) continue;
     picture->materials = {mist};
     picture->order = LandscapeOrder::Light + 1;
-    if (item.Has("lit")) picture->color = {1, 1, 1, 1};
     AddMovingParts(*picture, item.Words[0].Text);
   }
   return views;
@@ -93,6 +95,7 @@ std::vector<OpenView> AddYard(Scene& scene, const LevelPlan& plan, const Landsca
 void AddFrame(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, Color air,
               const std::vector<OpenView>& views, Random& dice) {
   constexpr float Bush = -2;
+  const Firelight fires(plan);
   const std::string sheet = SheetOf(plan);
   for (float x = -LevelPlan::Before; x < plan.End + LevelPlan::After; x += dice.Range(7, 15)) {
     const auto isNear = [x](float place) { return std::abs(place - x) < 7; };
@@ -104,8 +107,9 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, 
     if (IsShown(views, x, isBush ? Bush : 0) || (isOpen && !isBush)) continue;
     const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
     if (x < BankOf(plan)) continue;
+    const Color light = Firelight::On(layer.color, fires.ShareAt(x));
     SpriteDrawable* tree =
-        PlacePiece(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, LandscapeOrder::Frame, layer.color);
+        PlacePiece(scene, sheet, piece, {x, plan.HeightAt(x) + 0.05f}, scale, LandscapeOrder::Frame, light);
     if (tree && layer.airFoot > 0) tree->materials.push_back(Mist(air, layer.airHead, layer.airFoot));
   }
 }

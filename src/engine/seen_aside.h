@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/scene.h"
+
+namespace engine {
+
+/// Shows a blended object so far from where it is, with all that hangs on it and isn't blended by itself.
+void SetSeenAside(Object& object, Vec3 way);
+
+}  // namespace engine

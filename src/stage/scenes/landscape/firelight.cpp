@@ -1,0 +1,28 @@
+#include "stage/scenes/landscape/firelight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "stage/scenes/items/item_kind.h"
+
+namespace treadline {
+
+Firelight::Firelight(const LevelPlan& plan) {
+  for (const LevelItem& item : plan.Items)
+    if (item.Kind.Text == SightItem.Name && (item.Has("burning") || item.Has("lit"))) places_.push_back(item.X);
+}
+
+float Firelight::ShareAt(float x) const {
+  constexpr float Bright = 3, Reach = 16;
+  float share = 0;
+  for (const float place : places_) share = std::max(share, (Reach - std::abs(place - x)) / (Reach - Bright));
+  return std::min(share, 1.0f);
+}
+
+Color Firelight::On(Color light, float share) {
+  constexpr Color Flames{.95f, .74f, .5f, 1};
+  const Color lit{std::max(light.r, Flames.r), std::max(light.g, Flames.g), std::max(light.b, Flames.b), light.a};
+  return Mix(light, lit, share);
+}
+
+}  // namespace treadline
