@@ -200,6 +200,10 @@ void GlDevice::Upload(const Texture& texture) {
 }
 
 void GlDevice::Paint(const Texture::Store& store) {
+  // The software driver counts a texture as being drawn until another picture takes its place in the queue, and pauses
+  // whenever such a texture is shown. Only the first place is sure to be taken again: so the queue is empty before and
+  // after.
+  if (isSoftware_) glFinish();
   const uint32_t framebuffer = boundFramebuffer_;
   const Vec2 size = boundSize_;
   for (const Texture::Store::Level& level : store.levels) {
@@ -212,8 +216,6 @@ void GlDevice::Paint(const Texture::Store& store) {
     if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
     Submit(drawing);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    // The software driver counts a texture as being drawn until another picture takes its place in the queue, and
-    // pauses whenever such a texture is shown.
     if (isSoftware_) glFinish();
   }
   Bind(framebuffer, size);
@@ -388,7 +390,7 @@ void GlDevice::Prepare(std::span<const DrawList::Run> runs) {
     for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {
       if (!texture) continue;
       if (NeedsUpload(*texture)) Upload(*texture);
-      texture->Stored().drawn = texture->Stored().used = frame_;
+      texture->Stored().drawn = frame_;
     }
   }
 }

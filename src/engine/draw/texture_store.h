@@ -36,8 +36,7 @@ struct Texture::Store {
   std::vector<std::shared_ptr<PaintedSheet>> painted;  // the same tank in the paints that are worn
   void Fill(std::vector<uint8_t> rgba);
   void LeaveCard();
-  int64_t drawn = 0;  // the last frame that showed it, be it by a copy
-  int64_t used = 0;   // the last one that needed the texture itself
+  int64_t drawn = 0;  // the last frame that showed it
   bool repeats = false, isTarget = false;
   ShownParts shown;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
