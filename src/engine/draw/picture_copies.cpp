@@ -17,6 +17,12 @@ Color ColorOf(uint32_t bytes) {
   return {share(0), share(8), share(16), share(24)};
 }
 
+/// Without a rest too small to be seen. Sums of these are exact, or the driver wouldn't see that a copy isn't scaled.
+Vec2 Exact(Vec2 pixels) {
+  constexpr float Steps = 256;
+  return glm::round(pixels * Steps) / Steps;
+}
+
 }  // namespace
 
 /// Large enough for a sky. What outlives the room for it is copied anew.
@@ -127,6 +133,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (!look.map || (look.shader > Shader::Plain && look.shader != Shader::Mist)) return;
   const Texture::Store& store = look.map->Stored();
   if (store.isTarget || store.keepsPixels || store.bytesPerPixel != 4) return;
+  for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const auto& [a, b, c, d] = piece;
   const Vec2 way = c.position - a.position, uvWay = c.uv - a.uv;
   const bool isTurned = (a.uv.x == b.uv.x) != (a.position.x == b.position.x);
@@ -158,10 +165,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
     list.Quad({copy.place.min - copy.margin, size + 2 * copy.margin}, {part.min - margin, part.size + 2.f * margin},
               {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
   }
-  // Exact sums, or the driver doesn't see that the copy isn't scaled.
-  const auto exact = [](Vec2 place) { return glm::round(place * 256.f) / 256.f; };
-  for (DrawList::Vertex& corner : piece) corner.position = exact(corner.position);
-  const Vec2 begin = a.position, from = exact(copy.place.min + (a.uv - part.min) / part.size * size);
+  const Vec2 begin = a.position, from = Exact(copy.place.min + (a.uv - part.min) / part.size * size);
   const Vec2 step = glm::sign(way * uvWay), sheet(copy.sheet->picture->width, copy.sheet->picture->height);
   for (DrawList::Vertex& corner : piece) corner.uv = (from + (corner.position - begin) * step) / sheet;
   run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = copy.sheet->picture.get()};
