@@ -133,7 +133,6 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (!look.map || (look.shader > Shader::Plain && look.shader != Shader::Mist)) return;
   const Texture::Store& store = look.map->Stored();
   if (store.isTarget || store.keepsPixels || store.bytesPerPixel != 4) return;
-  for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const auto& [a, b, c, d] = piece;
   const Vec2 way = c.position - a.position, uvWay = c.uv - a.uv;
   const bool isTurned = (a.uv.x == b.uv.x) != (a.position.x == b.position.x);
@@ -146,6 +145,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (pixels < (look.shader == Shader::Sprite && !isWhole ? SmallestColored : Smallest)) return;
   const Rect part = isWhole ? Rect{{0, 0}, {1, 1}} : Rect{glm::min(a.uv, c.uv), glm::abs(uvWay)};
   const Vec2 size = glm::round(glm::abs(way / uvWay) * part.size);
+  for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const bool isExact = size == glm::round(part.size * store.Size()) && a.position == glm::round(a.position);
   if (isExact && look.shader == Shader::Plain && pixels > SmallestColored) return;
   Copy& copy = copies_[{store.serial, look.shader, part.min.x, part.min.y, part.size.x, part.size.y, size.x, size.y,
