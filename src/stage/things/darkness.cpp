@@ -117,7 +117,6 @@ Bounds Darkness::WorldBounds() const {
 /// How dark each corner is. The sky keeps a faint light, before which hills and roofs are black shapes, and lamps on
 /// the ground hardly reach it.
 void Darkness::Measure(const Rect& view, float darkest) const {
-  constexpr float Sky = 0.42f, SkyWhenLit = 0.16f;
   constexpr float Horizon = 0.6f, Clear = 5.5f;  // over the middle of the view
   const Vec2 cell = view.size / Vec2(Columns, Rows);
   alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), 1);
@@ -136,10 +135,11 @@ void Darkness::Measure(const Rect& view, float darkest) const {
   const float middle = view.min.y + view.size.y / 2;
   for (int row = 0; row <= Rows; ++row) {
     const float height = view.min.y + cell.y * static_cast<float>(row) - middle;
-    const float share = std::clamp((height - Horizon) / (Clear - Horizon), 0.0f, 1.0f), sky = share * (2 - share);
+    const float share = std::clamp((height - Horizon) / (Clear - Horizon), 0.0f, 1.0f),
+                sky = share * share * (3 - 2 * share);
     for (int column = 0; column <= Columns; ++column) {
       float& alpha = alphas_[static_cast<size_t>(row * (Columns + 1) + column)];
-      alpha = darkest * std::lerp(alpha, std::lerp(SkyWhenLit, Sky, alpha), sky);
+      alpha *= darkest * (1 - sky);
     }
   }
 }
