@@ -106,6 +106,8 @@ void RegisterEffect(int32_t record, Way way, std::function<void(Object&)> build)
 
 }  // namespace
 
+void AddBurst(Object& root, std::string_view name, float scale) { AddBurst(root, BurstNamed(name), scale); }
+
 void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale) {
   std::vector<Puff> puffs = BurstNamed("splinters");
   for (Puff& puff : puffs) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -38,8 +39,8 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   return made;
 }
 
-Particles& AddStream(Object& root, const Puff& puff, float rate) {
-  Particles& made = AddParticles(root, puff, 1);
+Particles& AddStream(Object& root, const Puff& puff, float rate, float scale) {
+  Particles& made = AddParticles(root, puff, scale);
   made.rate = rate;
   made.variation = .3f;
   made.playOnEnable = true;
@@ -143,6 +144,23 @@ void AddChimneySmoke(Object& top) {
 
 namespace {
 
+/// Keeps fire upright over a wreck that tumbles. One that lies on its head burns at its belly.
+class Rises final : public Component {
+ public:
+  explicit Rises(Vec2 place) : place_(place) {}
+
+ private:
+  void OnFixedStep() override {
+    const Object& wreck = *Owner().Parent();
+    if (wreck.PoseVersion() == seen_) return;
+    seen_ = wreck.PoseVersion();
+    const Vec3 place = wreck.ToWorld(Vec3(place_, 0)), foot = wreck.Position();
+    Owner().SetPose({place.x, std::max(place.y, foot.y), place.z}, Quat(1, 0, 0, 0));
+  }
+  Vec2 place_;
+  uint32_t seen_ = 0;
+};
+
 std::vector<Color> FlameOverLife() { return {{1, 1, 1, .1f}, {1, 1, 1, 1}, {1, .8f, .55f, .9f}, {1, .55f, .35f, 0}}; }
 
 }  // namespace
@@ -166,12 +184,13 @@ void AddEngineFire(Object& hull, Vec2 place) {
       .boxSize.y = .1f;
 }
 
-void AddWreckFire(Object& hull, Vec2 place) {
+void AddWreckFire(Object& hull, Vec2 place, float size) {
   constexpr float LeanOfSmoke = 9;  // a light wind
   constexpr float Reach = 11;       // of its light: what stands beside it is seen
   Object& fire = hull.Home()->Create("fire", &hull);
   fire.SetLocalPosition({place, 0});
-  AddLight(fire, Reach);
+  fire.Add<Rises>(place);
+  AddLight(fire, Reach * size);
   AddStream(fire,
             {.sprite = "fx-smoke",
              .life = 4.6f,
@@ -190,7 +209,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
                         {.5f, .5f, .5f, 0}},
              .order = -10,
              .box = .7f},
-            6.5f);
+            6.5f, size);
   AddStream(fire,
             {.sprite = "fx-blaze",
              .life = .5f,
@@ -199,7 +218,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .colors = {{1, .8f, .6f, 0}, {1, .8f, .6f, .3f}, {1, .8f, .6f, 0}},
              .order = -9,
              .box = .3f},
-            5);
+            5, size);
   AddStream(fire,
             {.sprite = "fx-flame",
              .life = .6f,
@@ -212,8 +231,8 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .order = -8,
              .offset = {0, .3f},
              .box = 1.3f},
-            18)
-      .boxSize.y = .2f;
+            18, size)
+      .boxSize.y = .2f * size;
 }
 
 }  // namespace treadline

@@ -41,6 +41,19 @@ constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f,
                              Target{"depot", "fuel-depot", "fuel-depot", .5f, {6, 2.8f}},
                              Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
 
+/// All others are of wood, straw or cloth, at least in part.
+constexpr std::array<std::string_view, 8> Fuel{"drums",       "depot",
+                                               "fuel-depot",  "shell-dump",
+                                               "tank-wagons", "fuel-truck-russian-summer",
+                                               "barrel-cart", "shell-dump-russian-winter"};
+constexpr std::array<std::string_view, 4> NeverBurn{"snowman-russian-winter", "sandcastle-pacific", "columns",
+                                                    "castle-russian-winter"};
+
+Tinder TinderIn(const std::string& drawing) {
+  if (std::ranges::find(Fuel, drawing) != Fuel.end()) return Tinder::Fuel;
+  return std::ranges::find(NeverBurn, drawing) != NeverBurn.end() ? Tinder::Nothing : Tinder::Wood;
+}
+
 constexpr LevelItemSetting Settings[] = {{"size", .2f, 2}};
 
 /// Null for a drawing that isn't made for it.
@@ -101,8 +114,8 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   unit.Listen<Gives<HighPoint>>(HighPoint{Vec2(object.Position()) + Vec2(0, size.y / Solid.y)});
   if (item.Has("falls")) {
     LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
-  } else if (!TargetOf(item)) {
-    LetCollapse(unit, look, size.y);
+  } else {
+    LetCollapse(unit, look, TinderIn(item.Words[0].Text));
   }
 
   ObjectiveTrigger* goal = nullptr;
@@ -120,6 +133,7 @@ constexpr LevelItemKind TargetItem{.Name = "target",
                                    .Needs = [](const LevelPlan&, const LevelItem& item) -> std::vector<std::string> {
                                      std::vector<std::string> needs =
                                          NeedsOfRecord(GUIDConstants::DEATH_EXPLOSION_EFFECT);
+                                     for (std::string& need : NeedsOfRuins()) needs.push_back(std::move(need));
                                      const Target* target = TargetOf(item);
                                      if (item.Has("falls"))
                                        for (std::string& need : NeedsOfRecord(GUIDConstants::LANDMINE_EXPLOSION_EFFECT))
