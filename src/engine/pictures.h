@@ -22,6 +22,10 @@ class SpriteAtlas {
   const Sprite* Find(std::string_view name) const;
 };
 
+/// The smallest box that holds all that a part of a sprite shows, and a few pixels around. Both are shares of the
+/// sprite. Without a size when nothing is shown there; the part itself as long as the colours are unknown.
+Rect ShownBox(const Sprite& sprite, Rect part);
+
 /// When the colours of a picture are unpacked. Without them there are sizes and places.
 enum class Unpacking : uint8_t { Never, Now, WhenDrawn };
 

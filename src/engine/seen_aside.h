@@ -4,7 +4,8 @@
 
 namespace engine {
 
-/// Shows a blended object so far from where it is, with all that hangs on it and isn't blended by itself.
-void SetSeenAside(Object& object, Vec3 way);
+/// Shows a blended object so far from where it is and in this size, with all that hangs on it and isn't blended by
+/// itself.
+void SetSeenAside(Object& object, Vec3 way, float size = 1);
 
 }  // namespace engine

@@ -111,6 +111,8 @@ TEST_F(PoseTest, BlendedObjectsAreDrawnBetweenTwoSteps) {
   SetSeenAside(hull, {3, 1, 0});
   ExpectNear(gun.DrawnPosition(), {54, 2, 0});
   ExpectNear(gun.Position(), {51, 1, 0});
+  SetSeenAside(hull, {3, 1, 0}, .5f);
+  ExpectNear(gun.DrawnPosition(), {54, 1.5f, 0});
   hull.SetBlended(false);
   ExpectNear(gun.DrawnPosition(), {51, 1, 0});
 }

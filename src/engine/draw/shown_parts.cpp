@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <tuple>
 #include <utility>
+
+#include <glm/common.hpp>
 
 namespace engine {
 
@@ -84,6 +87,24 @@ std::vector<Rect> ShownParts::Cut(Rect part, const ShownParts* overlay) const {
     pieces.push_back({from, (Vec2(band.right, band.high) - low) / (high - low) - from});
   }
   return pieces;
+}
+
+Rect ShownParts::BoxOf(Rect part) const {
+  if (squares_.empty()) return part;
+  const Vec2 low = part.min * size_, high = part.Max() * size_;
+  const auto square = [](float pixel) { return std::max(static_cast<int>(pixel), 0) / Side; };
+  std::optional<Band> box;
+  for (int row = square(low.y); row <= square(std::nextafter(high.y, 0.f)); ++row) {
+    for (int column = square(low.x); column <= square(std::nextafter(high.x, 0.f)); ++column) {
+      if (!Shows(column, row)) continue;
+      const auto edge = [](int index) { return static_cast<float>(index * Side); };
+      const Band shown{edge(column), edge(column + 1), edge(row), edge(row + 1)};
+      box = box ? Join(*box, shown) : shown;
+    }
+  }
+  if (!box) return {part.min, {0, 0}};
+  const Vec2 from = glm::max(Vec2(box->left, box->low), low), to = glm::min(Vec2(box->right, box->high), high);
+  return {from / size_, (to - from) / size_};
 }
 
 std::span<const Rect> ShownParts::Of(Rect part, const ShownParts* overlay) const {

@@ -16,6 +16,8 @@ class ShownParts {
   /// A few pieces that hold all that a part of the picture shows, and maybe an overlay of the same size. All are
   /// shares: the part of the picture, the pieces of the part.
   std::span<const Rect> Of(Rect part, const ShownParts* overlay) const;
+  /// The smallest box around what a part shows, as shares of the picture; without a size when it shows nothing.
+  Rect BoxOf(Rect part) const;
 
  private:
   static constexpr int Side = 8;  // of the squares that are looked at, in pixels

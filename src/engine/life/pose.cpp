@@ -39,6 +39,7 @@ struct Object::BlendedPose {
   Quat turn{1, 0, 0, 0};
   glm::mat3 turnAxes{1};
   Vec3 aside{0};
+  float size = 1;
 
   void Settle(const Object& object) {
     positions[0] = positions[1] = object.Position();
@@ -64,7 +65,7 @@ struct Object::BlendedPose {
     } else {
       turn = glm::slerp(rotations[0], rotations[1], blend) * glm::inverse(rotations[1]);
     }
-    turnAxes = glm::mat3_cast(turn);
+    turnAxes = size * glm::mat3_cast(turn);
   }
 };
 
@@ -200,13 +201,14 @@ void Object::ShowAtOnce() {
   if (blend_) blend_->Settle(*this);
 }
 
-void Life::SetAside(Object& object, Vec3 way) {
-  if (!object.blend_ || object.blend_->aside == way) return;
+void Life::SetAside(Object& object, Vec3 way, float size) {
+  if (!object.blend_ || (object.blend_->aside == way && object.blend_->size == size)) return;
   object.blend_->aside = way;
+  object.blend_->size = size;
   object.blend_->blend = -1;
 }
 
-void SetSeenAside(Object& object, Vec3 way) { Life::SetAside(object, way); }
+void SetSeenAside(Object& object, Vec3 way, float size) { Life::SetAside(object, way, size); }
 
 void Object::SetBlendedAbove(Object* above) {
   blendedAbove_ = above;
@@ -220,7 +222,8 @@ Pose Object::Drawn() const {
   if (!blendedAbove_) return pose;
   BlendedPose& blend = *blendedAbove_->blend_;
   blend.Update(*blendedAbove_, Engine::Current().Blend());
-  return {blend.to + blend.turn * (pose.position - blend.from), blend.turn * pose.rotation, blend.turnAxes * pose.axes};
+  return {blend.to + blend.turnAxes * (pose.position - blend.from), blend.turn * pose.rotation,
+          blend.turnAxes * pose.axes};
 }
 
 void Life::AddBlended(Object& object) {

@@ -10,9 +10,10 @@ void RegisterBridges();
 /// Units that one deck spans.
 constexpr float WoodenDeck = 8, StoneDeck = 10;
 
-/// Planks high above the road stand on a trestle down to the ground, or hang on ropes.
+/// Planks so high above the road stand on a trestle down to the ground, or hang on ropes from a frame that remains when
+/// they fall.
 void AddTrestle(engine::Object& deck, float height);
-void HangOnRopes(engine::Object& deck);
+void HangOnRopes(engine::Object& deck, float height);
 
 /// A floe in place of the planks, which breaks into smaller ones. Its drawings lie in a sheet of their own.
 void TurnToIce(engine::Object& deck);

@@ -17,12 +17,12 @@ namespace {
 
 constexpr int Columns = 40, Rows = 23;
 constexpr Color Night{.012f, .02f, .05f, 1};
-/// What the tank's own lamp shows: from behind it to some 12 units ahead.
-constexpr float HeadlightRadius = 12.5f, HeadlightAhead = 4.5f;
+/// What the tank's own lamp shows: from behind it to some 12 units ahead, and a little beyond.
+constexpr float HeadlightRadius = 14, HeadlightAhead = 4.5f;
 
 /// From 1 where it is light to 0 where its light ends.
 float LightOf(float distance, float radius) {
-  constexpr float Bright = 0.4f;  // of the radius
+  constexpr float Bright = 0.3f;  // of the radius
   const float edge = std::clamp((1 - distance / radius) / (1 - Bright), 0.0f, 1.0f);
   return edge * edge * (3 - 2 * edge);
 }
@@ -58,7 +58,7 @@ void AddDarkness(Scene& scene, std::span<const NightFall> changes) {
   night.SetChanges({changes.begin(), changes.end()});
 }
 
-void Darkness::OnUniverseInitializationCompleted(Universe& universe) { level_ = universe.SimulationWorld; }
+void Darkness::OnUniverseInitializationCompleted(Universe& universe) { tank_ = SeenTank(universe.SimulationWorld); }
 
 float Darkness::DarknessAt(float x) const {
   float darkness = 0;
@@ -84,7 +84,7 @@ void Darkness::OnFrame() {
     glows_.push_back({light->Place(), light->Radius()});
     if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
   }
-  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+  if (const std::optional<Vec2> tank = tank_.Place())
     glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
 }
 
@@ -114,10 +114,12 @@ Bounds Darkness::WorldBounds() const {
   return {Vec3(view.min + view.size / 2.0f, 0), Vec3(view.size / 2.0f, 1)};
 }
 
-/// How dark each corner is.
+/// How dark each corner is. The sky keeps a faint light, before which hills and roofs are black shapes, and lamps on
+/// the ground hardly reach it.
 void Darkness::Measure(const Rect& view, float darkest) const {
+  constexpr float Horizon = 0.6f, Clear = 5.5f;  // over the middle of the view
   const Vec2 cell = view.size / Vec2(Columns, Rows);
-  alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), darkest);
+  alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), 1);
   for (const Glow& glow : glows_) {
     const auto cells = [&](float place, float size, int most) {
       return std::clamp(static_cast<int>(std::floor(place / size)), 0, most);
@@ -129,6 +131,16 @@ void Darkness::Measure(const Rect& view, float darkest) const {
         alphas_[static_cast<size_t>(row * (Columns + 1) + column)] *=
             1 - LightOf(glm::distance(corner, glow.place), glow.radius);
       }
+  }
+  const float middle = view.min.y + view.size.y / 2;
+  for (int row = 0; row <= Rows; ++row) {
+    const float height = view.min.y + cell.y * static_cast<float>(row) - middle;
+    const float share = std::clamp((height - Horizon) / (Clear - Horizon), 0.0f, 1.0f),
+                sky = share * share * (3 - 2 * share);
+    for (int column = 0; column <= Columns; ++column) {
+      float& alpha = alphas_[static_cast<size_t>(row * (Columns + 1) + column)];
+      alpha *= darkest * (1 - sky);
+    }
   }
 }
 

@@ -72,7 +72,7 @@ constexpr Explosion explosions[] = {
 void BuildExplosion(Object& root, const Explosion& explosion) {
   root.Find<EntityAuthoringBehavior>()->Listen<DestroyBlast>();
   AddBurst(root, BurstNamed("ground"), explosion.ground);
-  constexpr float Seconds = 0.7f, Reach = 4.5f;
+  constexpr float Seconds = 0.9f, Reach = 8;
   AddLight(root, Reach + 2 * explosion.ground, Seconds);
   if (explosion.steel > 0) AddBurst(root, BurstNamed("steel"), explosion.steel);
 }
@@ -84,7 +84,7 @@ void BuildSmokeScreen(Object& root) {
 }
 
 void BuildMuzzleFlash(Object& root) {
-  constexpr float Seconds = 0.6f, Reach = 7.5f;
+  constexpr float Seconds = 0.7f, Reach = 10;
   AddBurst(root, BurstNamed("muzzle"));
   AddLight(root, Reach, Seconds);
   AddFlash(root, .5f, .08f);
@@ -105,6 +105,8 @@ void RegisterEffect(int32_t record, Way way, std::function<void(Object&)> build)
 }
 
 }  // namespace
+
+void AddBurst(Object& root, std::string_view name, float scale) { AddBurst(root, BurstNamed(name), scale); }
 
 void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale) {
   std::vector<Puff> puffs = BurstNamed("splinters");

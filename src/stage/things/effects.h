@@ -29,11 +29,14 @@ struct Puff {
 /// At rest until it is told how many to throw.
 Particles& AddParticles(Object& root, const Puff& puff, float scale);
 
+/// Everything at once that art/explosions.txt tells under this name.
+void AddBurst(Object& root, std::string_view name, float scale = 1);
+
 /// Chips of wood or stone in a little dust.
 void AddSplinters(Object& root, std::string_view first, std::string_view second, float scale = 1);
 
 /// A steady stream, so many a second.
-Particles& AddStream(Object& root, const Puff& puff, float rate);
+Particles& AddStream(Object& root, const Puff& puff, float rate, float scale = 1);
 
 /// Fumes of an engine; how many is told by its speed.
 Particles& AddExhaust(Object& pipe);
@@ -42,7 +45,12 @@ Particles& AddExhaust(Object& pipe);
 void AddChimneySmoke(Object& top);
 
 /// A standing bank, thick enough to hide a tank.
-Particles& AddFogBank(Object& root, float width, Color color = {.88f, .89f, .9f, 1});
+struct FogLook {
+  Color color{.88f, .89f, .9f, 1};
+  bool rises = false;  // as smoke does
+  bool isOld = false;  // it was there before the player came
+};
+void AddFogBank(Object& root, float width, const FogLook& look = {});
 
 /// What tracks throw up: dust that stays in the air, and clods that fall down again at once.
 struct TerrainLook {
@@ -59,9 +67,11 @@ inline constexpr const char* WaterEffect = "terrain-water";
 
 /// What a tank throws up that drives behind a crest.
 void AddDustCloud(Object& place, Color dust, float size);
+/// What slides off a roof and falls in front of the wall.
+void AddSlide(Object& roof, Color dust, std::string_view clod, float size);
 
-/// Flames and black smoke over something that was destroyed.
-void AddWreckFire(Object& wreck, Vec2 place);
+/// Flames and black smoke over something that was destroyed. They rise, however it lies.
+void AddWreckFire(Object& wreck, Vec2 place, float size = 1);
 /// Small flames over a deck that still has its colour.
 void AddEngineFire(Object& hull, Vec2 place);
 inline constexpr Color BurntColor{.34f, .31f, .3f, 1};

@@ -104,6 +104,39 @@ void AddDustCloud(Object& place, Color dust, float size) {
             9);
 }
 
+void AddSlide(Object& roof, Color dust, std::string_view clod, float size) {
+  constexpr float Width = 5;
+  const Color gone{dust.r, dust.g, dust.b, 0};
+  AddStream(roof,
+            {.sprite = "fx-dust",
+             .life = 1.6f,
+             .size = .9f * size,
+             .growth = 2.2f,
+             .speed = .6f,
+             .direction = 180,
+             .spread = 25,
+             .gravity = 4.2f,
+             .colors = {gone, dust, dust, gone},
+             .order = -14,
+             .box = Width * size},
+            14)
+      .boxSize.y = .3f;
+  AddStream(roof,
+            {.sprite = std::string(clod),
+             .life = 1.35f,
+             .size = .3f * size,
+             .speed = .5f,
+             .direction = 180,
+             .spread = 30,
+             .gravity = 7,
+             .spin = 140,
+             .colors = {White},
+             .order = -13,
+             .box = Width * size},
+            16)
+      .boxSize.y = .3f;
+}
+
 void RegisterSnow() {
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register("Snowfall", {"effects"}, BuildSnowfall);

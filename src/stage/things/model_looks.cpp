@@ -16,9 +16,9 @@ std::vector<ModelLook> ReadModelLooks() {
   std::vector<ModelLook> looks;
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
-    std::string name, emblem;  // the emblem is a part of the look already
+    std::string name;
     ModelLook row;
-    if (!(words >> name >> row.look >> row.paint >> emblem >> row.sign) || name == "//") continue;
+    if (!(words >> name >> row.look >> row.paint >> row.emblem >> row.sign) || name == "//") continue;
     row.guid = GuidOfRecord(name);
     looks.push_back(std::move(row));
   }

@@ -10,7 +10,9 @@ namespace treadline {
 /// A row of art/looks-of-models.txt: how a vehicle of the database is drawn.
 struct ModelLook {
   int64_t guid = 0;
-  std::string look, paint, sign;  // the last one stands for its strength; "-" for none
+  std::string look, paint;
+  std::string emblem;  // a part of the look already
+  std::string sign;    // of its strength; "-" for none
   ecs::Entity Record() const;
 };
 std::vector<ModelLook> ReadModelLooks();

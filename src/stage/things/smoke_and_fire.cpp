@@ -1,3 +1,7 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "presentation/tank_in_fog.h"
@@ -35,43 +39,74 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   return made;
 }
 
-Particles& AddStream(Object& root, const Puff& puff, float rate) {
-  Particles& made = AddParticles(root, puff, 1);
+Particles& AddStream(Object& root, const Puff& puff, float rate, float scale) {
+  Particles& made = AddParticles(root, puff, scale);
   made.rate = rate;
   made.variation = .3f;
   made.playOnEnable = true;
   return made;
 }
 
-/// Low and thin at its ends and over the ground, thick in the middle, with a ragged crown.
-Particles& AddFogBank(Object& root, float width, Color color) {
-  const auto air = [&](float alpha) { return Color{color.r, color.g, color.b, alpha}; };
-  const auto life = [&](float alpha) { return std::vector<Color>{air(0), air(alpha), air(alpha), air(0)}; };
-  constexpr float Edge = 2.8f;
-  Puff bank{.sprite = "fx-fog",
-            .life = 4.5f,
-            .size = 3.4f,
-            .growth = 1.6f,
-            .speed = .25f,
-            .colors = life(.85f),
-            .order = 70,
-            .offset = {0, 2.2f},
-            .box = width - 2 * Edge};
-  Particles& fog = AddStream(root, bank, .42f * width);
-  fog.boxSize.y = 2.1f;
-  const auto more = [&](Vec2 place, Vec2 box, float size, float alpha, float rate) {
-    bank.offset = place;
-    bank.box = box.x;
-    bank.size = size;
-    bank.colors = life(alpha);
-    AddStream(fog.Owner(), bank, rate * width).boxSize.y = box.y;
+namespace {
+
+/// One height of a bank, which `share` of its width has.
+struct FogLayer {
+  float height, thickness, share, size, alpha, rate;
+};
+
+/// Thickest over the ground, where it hides a tank, and thinner the higher, so that trunks and walls fade into it.
+constexpr std::array StillFog{FogLayer{1, 1.2f, 1, 2.9f, .78f, .26f}, FogLayer{2.8f, 1.3f, .86f, 3.5f, .55f, .17f},
+                              FogLayer{4.9f, 1.8f, .7f, 4, .32f, .1f}, FogLayer{7, 1.8f, .5f, 4.2f, .2f, .05f}};
+/// It rises from the ground, drifts with the wind and is lost in the air.
+constexpr std::array RisingSmoke{FogLayer{.9f, 1.2f, 1, 2.6f, .85f, .42f}, FogLayer{2.6f, 1.4f, .8f, 2.9f, .62f, .26f}};
+
+}  // namespace
+
+void AddFogBank(Object& root, float width, const FogLook& look) {
+  constexpr float Edge = 2.6f;  // a puff reaches so far beyond its middle
+  const auto air = [&](float light, float alpha) {
+    return Color{std::lerp(look.color.r, 1.0f, light), std::lerp(look.color.g, 1.0f, light),
+                 std::lerp(look.color.b, 1.0f, light), alpha};
   };
-  more({-.07f * width, 1.5f}, {.42f * width, 1.7f}, 2.6f, .6f, .14f);
-  more({0, -1.45f}, {width + Edge, .3f}, 2.4f, .55f, .2f);
+  const auto add = [&](const FogLayer& layer, Puff puff) {
+    const float half = (width / 2 - Edge) * layer.share;
+    puff.size = layer.size;
+    puff.offset = {0, layer.height};
+    puff.box = 2 * half;
+    Particles& stream = AddStream(root, puff, layer.rate * width);
+    stream.boxSize.y = layer.thickness;
+    if (look.isOld) stream.Simulate(puff.life);
+  };
+  constexpr int BeforeAll = 70;
+  if (look.rises) {
+    constexpr float Wind = 14;
+    for (const FogLayer& layer : RisingSmoke)
+      add(layer, {.sprite = "fx-smoke",
+                  .life = 5,
+                  .growth = 2.3f,
+                  .speed = 1.15f,
+                  .direction = Wind,
+                  .spread = 12,
+                  .gravity = -.1f,
+                  .colors = {air(0, 0), air(0, layer.alpha), air(.03f, layer.alpha), air(.1f, .55f * layer.alpha),
+                             air(.18f, .25f * layer.alpha), air(.25f, .08f * layer.alpha), air(.3f, 0)},
+                  .order = BeforeAll});
+  } else {
+    for (const FogLayer& layer : StillFog)
+      add(layer, {.sprite = "fx-fog",
+                  .life = 4.5f,
+                  .growth = 1.6f,
+                  .speed = .25f,
+                  .colors = {air(0, 0), air(0, layer.alpha), air(0, layer.alpha), air(0, 0)},
+                  .order = BeforeAll});
+  }
   // The tracks of the player's own tank, which stands before the rest, are lost in it.
-  bank.order = TankInFogOrder + 1;
-  more({0, -1.35f}, {width - 2 * Edge, .7f}, 2.3f, .5f, .3f);
-  return fog;
+  add({.1f, .5f, 1, 1.3f, .5f, .38f}, {.sprite = "fx-fog",
+                                       .life = 4.5f,
+                                       .growth = 1.5f,
+                                       .speed = .1f,
+                                       .colors = {air(0, 0), air(0, .5f), air(0, .5f), air(0, 0)},
+                                       .order = TankInFogOrder + 1});
 }
 
 Particles& AddExhaust(Object& pipe) {
@@ -109,6 +144,23 @@ void AddChimneySmoke(Object& top) {
 
 namespace {
 
+/// Keeps fire upright over a wreck that tumbles. One that lies on its head burns at its belly.
+class Rises final : public Component {
+ public:
+  explicit Rises(Vec2 place) : place_(place) {}
+
+ private:
+  void OnFixedStep() override {
+    const Object& wreck = *Owner().Parent();
+    if (wreck.PoseVersion() == seen_) return;
+    seen_ = wreck.PoseVersion();
+    const Vec3 place = wreck.ToWorld(Vec3(place_, 0)), foot = wreck.Position();
+    Owner().SetPose({place.x, std::max(place.y, foot.y), place.z}, Quat(1, 0, 0, 0));
+  }
+  Vec2 place_;
+  uint32_t seen_ = 0;
+};
+
 std::vector<Color> FlameOverLife() { return {{1, 1, 1, .1f}, {1, 1, 1, 1}, {1, .8f, .55f, .9f}, {1, .55f, .35f, 0}}; }
 
 }  // namespace
@@ -132,12 +184,13 @@ void AddEngineFire(Object& hull, Vec2 place) {
       .boxSize.y = .1f;
 }
 
-void AddWreckFire(Object& hull, Vec2 place) {
+void AddWreckFire(Object& hull, Vec2 place, float size) {
   constexpr float LeanOfSmoke = 9;  // a light wind
-  constexpr float Reach = 8;
+  constexpr float Reach = 11;       // of its light: what stands beside it is seen
   Object& fire = hull.Home()->Create("fire", &hull);
   fire.SetLocalPosition({place, 0});
-  AddLight(fire, Reach);
+  fire.Add<Rises>(place);
+  AddLight(fire, Reach * size);
   AddStream(fire,
             {.sprite = "fx-smoke",
              .life = 4.6f,
@@ -156,7 +209,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
                         {.5f, .5f, .5f, 0}},
              .order = -10,
              .box = .7f},
-            6.5f);
+            6.5f, size);
   AddStream(fire,
             {.sprite = "fx-blaze",
              .life = .5f,
@@ -165,7 +218,7 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .colors = {{1, .8f, .6f, 0}, {1, .8f, .6f, .3f}, {1, .8f, .6f, 0}},
              .order = -9,
              .box = .3f},
-            5);
+            5, size);
   AddStream(fire,
             {.sprite = "fx-flame",
              .life = .6f,
@@ -178,8 +231,8 @@ void AddWreckFire(Object& hull, Vec2 place) {
              .order = -8,
              .offset = {0, .3f},
              .box = 1.3f},
-            18)
-      .boxSize.y = .2f;
+            18, size)
+      .boxSize.y = .2f * size;
 }
 
 }  // namespace treadline

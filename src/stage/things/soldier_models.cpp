@@ -290,6 +290,30 @@ SoldierFigure AddSoldier(Object& root, std::string_view uniform, std::string_vie
   return {root.Add<Animator>(), aim, muzzle};
 }
 
+void AddHammering(Object& root, std::string_view uniform, int order, std::function<void()> onBlow) {
+  constexpr Posture Raise{.sink = .36f,
+                          .lean = 6,
+                          .nearThigh = 88,
+                          .nearShin = -88,
+                          .farThigh = -14,
+                          .farShin = -74,
+                          .head = 4,
+                          .arms = 62};
+  constexpr Posture Strike{.sink = .4f,
+                           .lean = -20,
+                           .nearThigh = 92,
+                           .nearShin = -92,
+                           .farThigh = -10,
+                           .farShin = -78,
+                           .head = -4,
+                           .arms = -8};
+  constexpr float Blow = .62f;
+  const auto hammering =
+      Motion("Hammer", true, {{0, Raise}, {.45f, Raise}, {Blow, Strike}, {.75f, Strike}, {1.25f, Raise}});
+  hammering->Event(Blow, [onBlow = std::move(onBlow)](Object&) { onBlow(); });
+  AddSoldier(root, uniform, "soldier-hammer", order).animator.State("Hammer", hammering);
+}
+
 void RegisterSoldiers() {
   for (const Soldier& row : soldiers)
     RegisterRecord(row.record, {"soldier-" + std::string(row.uniform)},

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <string_view>
+
 #include "components/prelude.h"
 
 namespace engine {
@@ -15,6 +18,9 @@ struct SoldierFigure {
   Object& muzzle;
 };
 SoldierFigure AddSoldier(Object& root, std::string_view uniform, std::string_view weapon, int order);
+
+/// A crewman on his knees who swings a hammer at what lies before him; each blow is told.
+void AddHammering(Object& root, std::string_view uniform, int order, std::function<void()> onBlow);
 
 /// Soldiers of all armies and the nest of a rocket launcher.
 void RegisterSoldiers();

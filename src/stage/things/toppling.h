@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "engine/forward.h"
 
 namespace treadline {
@@ -9,7 +12,15 @@ class EntityAuthoringBehavior;
 /// When it is destroyed, the drawing falls over, away from the player, and crushes what stands there. `lies` is how
 /// many degrees it turns until it lies on the ground.
 void LetTopple(EntityAuthoringBehavior& scenery, engine::Object& drawing, float height, float lies);
-/// When it is destroyed, the drawing sinks into itself, and its burnt roof is left.
-void LetCollapse(EntityAuthoringBehavior& scenery, engine::Object& drawing, float height);
+
+/// Turns a body until it lies flat when it comes to rest on one of its ends.
+void LetLieFlat(engine::Body& wreck);
+
+/// What fire finds in a ruin.
+enum class Tinder { Nothing, Wood, Fuel };
+/// When it is destroyed, the drawing breaks apart and lies there as rubble. Fuel and shells go up with a bang.
+void LetCollapse(EntityAuthoringBehavior& scenery, engine::Object& drawing, Tinder tinder);
+/// Assets by key.
+std::vector<std::string> NeedsOfRuins();
 
 }  // namespace treadline

@@ -14,8 +14,8 @@
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both; "ice"
 // lays floes that bear and break as planks do.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
-// on them, and falls with them. "hanging" ones are held by ropes instead of a trestle. With up=0 they go on from the road
-// at their left end, high over a valley in which others may stand.
+// on them, and falls with them. "hanging" ones are held by ropes from a frame instead of a trestle. With up=0 they go
+// on from the road at their left end, high over a valley in which others may stand.
 
 namespace treadline {
 
@@ -95,7 +95,7 @@ void HangPlanks(const LevelPlan& plan, const LevelItem& item) {
     Object& deck =
         Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::WOODEN_BRIDGE), {x, planks.height, 0});
     const float lowest = std::min(plan.HeightAt(x - WoodenDeck / 2), plan.HeightAt(x + WoodenDeck / 2));
-    item.Has("hanging") ? HangOnRopes(deck) : AddTrestle(deck, planks.height - lowest);
+    (item.Has("hanging") ? HangOnRopes : AddTrestle)(deck, planks.height - lowest);
   }
 }
 

@@ -25,10 +25,11 @@ constexpr float Narrowest = 8, Widest = 60;
 struct Look {
   std::string_view name;
   Color color;
+  bool rises = false;
 };
-constexpr std::array Looks{Look{"mist", {.88f, .89f, .9f, 1}},  Look{"smoke", {.3f, .29f, .29f, 1}},
-                           Look{"dust", {.74f, .64f, .47f, 1}}, Look{"sand", {.9f, .77f, .53f, 1}},
-                           Look{"ash", {.47f, .45f, .45f, 1}},  Look{"steam", {.97f, .98f, 1, 1}}};
+constexpr std::array Looks{Look{"mist", {.88f, .89f, .9f, 1}},       Look{"smoke", {.36f, .35f, .35f, 1}, true},
+                           Look{"dust", {.74f, .64f, .47f, 1}},      Look{"sand", {.9f, .77f, .53f, 1}},
+                           Look{"ash", {.47f, .45f, .45f, 1}, true}, Look{"steam", {.97f, .98f, 1, 1}, true}};
 constexpr LevelItemSetting Settings[] = {{"look"}};
 
 /// Null for an unknown one.
@@ -58,10 +59,9 @@ void PlaceFog(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   auto& unit = bank.Add<EntityAuthoringBehavior>();
   unit.Listen<Gives<PositionComponent>>(PositionComponent{bank.Position()});
   unit.Listen<Gives<FogComponent>>(FogComponent{width / 2});
-  constexpr float UntilItIsThick = 4;  // seconds
-  constexpr float Scattered = .25f;    // it is lighter than what stands in the same light
-  AddFogBank(bank, width, LookOf(item)->color * Mix(LightBehindRoad(plan, item.X), {1, 1, 1, 1}, Scattered))
-      .Simulate(UntilItIsThick);
+  constexpr float Scattered = .25f;  // it is lighter than what stands in the same light
+  const Look& look = *LookOf(item);
+  AddFogBank(bank, width, {look.color * Mix(LightBehindRoad(plan, item.X), {1, 1, 1, 1}, Scattered), look.rises, true});
 }
 
 }  // namespace

@@ -33,7 +33,7 @@
 //   @60 show bells every=12                          a stroke every 12 seconds; also whistle (of a ship) and cow
 //   @60 show lamp up=5 size=1.2                      on the road or on planks; a shell puts it out
 //   @60 show tracks length=50                        a tank has driven here
-//   @60 show dust up=1                               a cloud behind a crest
+//   @60 show dust up=1                               a cloud behind a crest; from 4 up, what slides off a roof
 
 namespace treadline {
 
@@ -87,8 +87,14 @@ void BuildSmoke(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 
 void BuildDust(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   Object& cloud = scene.Create("dust");
-  cloud.SetPosition({item.X, plan.HeightAt(item.X) + item.Number("up", 0), 0});
-  AddDustCloud(cloud, LookOf(plan.Campaign).terrain.dust, item.Number("size", 1));
+  const float up = item.Number("up", 0), size = item.Number("size", 1);
+  cloud.SetPosition({item.X, plan.HeightAt(item.X) + up, 0});
+  const TerrainLook& terrain = LookOf(plan.Campaign).terrain;
+  constexpr float Roof = 4;
+  if (up >= Roof)
+    AddSlide(cloud, terrain.dust, terrain.clod, size);
+  else
+    AddDustCloud(cloud, terrain.dust, size);
 }
 
 /// "wagon*8" as eight wagons; nothing when there is no such vehicle.

@@ -53,7 +53,7 @@ void AddFires(Scene& scene, const LevelPlan& plan, const LevelItem& item, float 
 }
 
 void LightSight(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
-  constexpr float Reach = 8, Window = 3;
+  constexpr float Reach = 11, Window = 3;
   const float size = item.Number("size", 0.8f);
   if (item.Has("lit")) {
     Object& lamp = scene.Create("lit sight");

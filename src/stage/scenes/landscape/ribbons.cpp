@@ -4,8 +4,10 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"
+#include "stage/things/far_side.h"
 
 // Ribbons of pictures that follow the line of the ground.
 
@@ -72,6 +74,20 @@ void AddUndergrowth(Scene& scene, const LevelPlan& plan, const LandscapeLayer& l
       LandscapeOrder::Undergrowth;
 }
 
+/// The road is wider where a friend waits for help: a bank behind it, on which he is seen.
+void AddBay(Scene& scene, const LevelPlan& plan, float x, const LandscapeLayer& layer, const Sprite& sprite) {
+  constexpr float Step = 0.5f, End = FarSide::HalfBay + FarSide::EndOfBay, Sunk = 0.15f;
+  std::vector<Vec2> line;
+  for (float way = -End; way <= End; way += Step) {
+    const float share = std::clamp((End - std::abs(way)) / FarSide::EndOfBay, 0.0f, 1.0f);
+    const float place = x + FarSide::Ahead + way;
+    line.emplace_back(place, plan.HeightAt(place) - Sunk + FarSide::Above * share * share * (3 - 2 * share));
+  }
+  const float rim = (1 - sprite.pivot.y) * sprite.Size().y;
+  AddRibbon(scene, line, layer, sprite, -FarSide::Above - 2 * Sunk, rim, Drawn("Sprite")).order =
+      LandscapeOrder::Ground - 1;
+}
+
 void AddGround(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
   const std::string& piece = layer.pieces[0];
   const auto sprite = AssetRef<Sprite>(piece, piece).Wait();
@@ -82,6 +98,9 @@ void AddGround(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer)
   constexpr float Edge = -0.1f;  // below it no drawing has gaps
   AddRibbon(scene, line, layer, *sprite, rim - size.y, Edge, Drawn("Opaque"));
   AddRibbon(scene, line, layer, *sprite, Edge, rim, Drawn("Sprite"));
+
+  for (const LevelItem& item : plan.Items)
+    if (item.Kind.Text == BuddyItem.Name) AddBay(scene, plan, item.X, layer, *sprite);
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();

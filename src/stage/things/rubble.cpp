@@ -1,0 +1,245 @@
+#include "stage/things/rubble.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
+
+#include "components/prelude.h"
+#include "core/random.h"
+#include "engine/pictures.h"
+#include "game/common/ground.h"
+
+namespace treadline {
+
+namespace {
+
+constexpr Rect Whole{{0, 0}, {1, 1}};
+constexpr float Rim = 0.2f;  // the road hides what lies lower than this behind it
+
+Vec2 Turned(Vec2 way, float angle) {
+  const float along = std::cos(angle), up = std::sin(angle);
+  return {way.x * along - way.y * up, way.x * up + way.y * along};
+}
+
+/// Some pieces are black, most have kept their colour under the soot.
+Color Sooted(Color color, Random& dice) {
+  constexpr float Charred = 0.42f, Least = 0.66f, Most = 0.95f;
+  constexpr int OfHundred = 18;
+  const float light = dice.Chance(OfHundred) ? Charred : dice.Range(Least, Most);
+  return {color.r * light, color.g * light * .985f, color.b * light * .97f, color.a};
+}
+
+Vec2 DrawnSize(const SpriteDrawable& picture) {
+  const Pose& pose = picture.Owner().World();
+  return picture.sprite->Size() * Vec2(glm::length(pose.axes[0]), glm::length(pose.axes[1]));
+}
+
+std::vector<SpriteDrawable*> PicturesOf(const Object& thing) {
+  std::vector<SpriteDrawable*> pictures = thing.FindAllBelow<SpriteDrawable>();
+  std::erase_if(pictures, [](const SpriteDrawable* picture) { return !picture->IsComplete(); });
+  return pictures;
+}
+
+}  // namespace
+
+Rubble::Piece Rubble::Cut(const SpriteDrawable& picture, const std::array<Vec2, 4>& shares) {
+  const Sprite& sprite = *picture.sprite;
+  const Rect uv = sprite.Uv();
+  Piece piece{.sprite = picture.sprite, .color = picture.color};
+  for (size_t i = 0; i < shares.size(); ++i) {
+    piece.corners[i] = Vec2(picture.Owner().World().Apply(Vec3((shares[i] - sprite.pivot) * sprite.Size(), 0)));
+    piece.uv[i] = uv.min + shares[i] * uv.size;
+    piece.from += piece.corners[i] / 4.0f;
+  }
+  for (Vec2& corner : piece.corners) corner -= piece.from;
+  piece.to = piece.from;
+  return piece;
+}
+
+/// Boards and beams: each square of this part of the picture gives some, upright or across.
+void Rubble::CutShort(const SpriteDrawable& picture, Rect area, Random& dice) {
+  constexpr float Squares = 26, Smallest = 0.9f, Largest = 3.6f, Thinnest = 0.3f, Slant = 0.16f;
+  constexpr int Strips = 3;
+  const Vec2 size = DrawnSize(picture) * area.size;
+  const float side = std::clamp(std::sqrt(size.x * size.y / Squares), Smallest, Largest);
+  const Vec2 counts = glm::max(glm::round(size / side), Vec2(1)), square = area.size / counts;
+  for (int index = 0; index < static_cast<int>(counts.x * counts.y); ++index) {
+    const int columns = static_cast<int>(counts.x);
+    const Vec2 corner = area.min + Vec2(index % columns, index / columns) * square;
+    const bool isUpright = dice.Chance(50);
+    for (int strip = 0; strip < Strips; ++strip) {
+      Vec2 part = square, from = corner;
+      (isUpright ? part.x : part.y) /= Strips;
+      (isUpright ? from.x : from.y) += static_cast<float>(strip) * (isUpright ? part.x : part.y);
+      const Rect shown = ShownBox(*picture.sprite, {from, part});
+      if (shown.size.x * shown.size.y < Thinnest * part.x * part.y) continue;
+      const Vec2 low = shown.min, high = shown.Max(), slant = shown.size * Slant;
+      const auto bent = [&](Vec2 at, Vec2 inwards) {
+        return at + inwards * slant * (isUpright ? Vec2(0, dice.Unit()) : Vec2(dice.Unit(), 0));
+      };
+      Piece piece = Cut(picture, {bent(low, {1, 1}), bent({high.x, low.y}, {-1, 1}), bent(high, {-1, -1}),
+                                  bent({low.x, high.y}, {1, -1})});
+      piece.turn = isUpright ? std::numbers::pi_v<float> / (dice.Chance(50) ? 2 : -2) : 0;
+      pieces_.push_back(piece);
+    }
+  }
+}
+
+/// It lands somewhere in a heap so high in its middle, flat or nearly so. Some ends stick out.
+void Rubble::FallOnHeap(Piece& piece, float middle, float half, float top, Random& dice) const {
+  constexpr float Wider = 1.12f, Pull = 22, Flat = 0.4f, Steep = 1;
+  constexpr int SteepOfHundred = 12;
+  const float share = std::clamp((piece.from.x - middle) / half, -1.0f, 1.0f);
+  const float x = middle + (share * Wider + dice.Range(-.12f, .12f)) * half;
+  const float height = top * std::max(1 - share * share, .2f), place = dice.Unit();
+  piece.to = {x, GroundAt(x).value_or(foot_.y) + Rim + place * height};
+  const float leans = dice.Chance(SteepOfHundred) ? Steep : Flat;
+  piece.turn += dice.Range(-leans, leans);
+  piece.begins = age_ + dice.Range(0, .16f);
+  piece.lasts = std::sqrt(2 * std::max(piece.from.y - piece.to.y, .1f) / Pull);
+}
+
+float Rubble::Collapse(const Object& thing) {
+  constexpr float OfHeight = 0.2f, Lowest = 0.5f, Highest = 1.5f, Air = 0.8f;  // the drawing has air around it
+  foot_ = Vec2(thing.Position());
+  Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 1);
+  Vec2 size{};
+  for (const SpriteDrawable* picture : PicturesOf(thing)) {
+    size = glm::max(size, DrawnSize(*picture));
+    CutShort(*picture, Whole, dice);
+  }
+  const float top = std::clamp(size.y * OfHeight, Lowest, Highest);
+  const float half = std::max(size.x * Air / 2, .5f);
+  for (Piece& piece : pieces_) {
+    piece.color = Sooted(piece.color, dice);
+    FallOnHeap(piece, foot_.x, half, top, dice);
+  }
+  // The lowest ones lie in front.
+  std::ranges::stable_sort(pieces_, std::ranges::greater(), [](const Piece& piece) { return piece.to.y; });
+  falls_ = true;
+  Draw();
+  return half;
+}
+
+void Rubble::CutAcross(const SpriteDrawable& picture, Random& dice) {
+  constexpr int Rows = 40;
+  constexpr float Row = 1.0f / Rows, Longest = 3.4f, Stump = 0.35f, WideFoot = 1.6f, HighestFoot = 0.3f, Slant = 0.25f,
+                  Slender = 2.6f;
+  const Vec2 size = DrawnSize(picture);
+  std::vector<float> widths;
+  for (int row = 0; row < Rows; ++row)
+    widths.push_back(ShownBox(*picture.sprite, {{0, static_cast<float>(row) * Row}, {1, Row}}).size.x);
+  std::vector<float> sorted = widths;
+  std::erase(sorted, 0);
+  if (sorted.empty()) return;
+  std::ranges::nth_element(sorted, sorted.begin() + static_cast<std::ptrdiff_t>(sorted.size() / 2));
+  const float usual = sorted[sorted.size() / 2];
+
+  // A mound or a rock is wider than what stands on it.
+  float foot = 0;
+  while (foot < HighestFoot && widths[static_cast<size_t>(foot * Rows + .5f)] > usual * WideFoot) foot += Row;
+  foot = std::max(foot, std::min(picture.sprite->pivot.y + Stump / size.y, HighestFoot));
+
+  // A slender thing breaks into a few long pieces, a house into all that it was built of.
+  const bool isSlender = usual * size.x < Slender;
+  if (!isSlender) CutShort(picture, {{0, foot}, {1, 1 - foot}}, dice);
+  const int count = std::max(static_cast<int>(std::ceil(size.y * (1 - foot) / Longest)), 2);
+  std::array<float, 2> slants{0, 0};
+  for (int index = -1; index < (isSlender ? count : 0); ++index) {
+    const float length = (1 - foot) / static_cast<float>(count);
+    const float low = index < 0 ? 0 : foot + static_cast<float>(index) * length, high = index < 0 ? foot : low + length;
+    slants = {slants[1], index + 1 < count ? dice.Range(-Slant, Slant) * size.x / size.y : 0};
+    const Rect shown = ShownBox(*picture.sprite, {{0, low}, {1, high - low}});
+    if (shown.size.x <= 0) continue;
+    const float left = shown.min.x, right = shown.Max().x;
+    const auto cut = [&](float x, float y, float slant) { return Vec2(x, y + slant * (x - .5f)); };
+    Piece piece = Cut(picture, {cut(left, low, slants[0]), cut(right, low, slants[0]), cut(right, high, slants[1]),
+                                cut(left, high, slants[1])});
+    piece.stands = index < 0;
+    pieces_.push_back(piece);
+  }
+}
+
+void Rubble::Break(const Object& thing) {
+  foot_ = Vec2(thing.Position());
+  Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 1);
+  for (const SpriteDrawable* picture : PicturesOf(thing))
+    if (&picture->Owner() == &thing)
+      CutAcross(*picture, dice);
+    else
+      CutShort(*picture, Whole, dice);
+  Draw();
+}
+
+void Rubble::Lean(float degrees) {
+  lean_ = -glm::radians(degrees);
+  Draw();
+}
+
+void Rubble::LieDown() {
+  constexpr float Seconds = 0.3f, HighestMiddle = 1.2f, Uneven = 0.07f, Settles = 0.45f;
+  Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 2);
+  for (Piece& piece : pieces_) {
+    if (piece.stands) continue;
+    piece.from = foot_ + Turned(piece.from - foot_, lean_);
+    for (Vec2& corner : piece.corners) corner = Turned(corner, lean_);
+    Vec2 low = piece.corners[0], high = low;
+    for (const Vec2 corner : piece.corners) low = glm::min(low, corner), high = glm::max(high, corner);
+    const Vec2 half = (high - low) * .5f;
+    const auto ground = [&](float x) { return GroundAt(x).value_or(foot_.y); };
+    const float left = ground(piece.from.x - half.x), right = ground(piece.from.x + half.x);
+    const float level = -std::numbers::pi_v<float> / 2 - lean_;  // from how it leans to flat ground
+    piece.turn =
+        (piece.turn == 0 ? level : piece.turn) + std::atan2(right - left, 2 * half.x) + dice.Range(-Uneven, Uneven);
+    const float above = std::max(piece.from.y - (left + right) / 2, 0.0f) * Settles;
+    piece.to = {piece.from.x, (left + right) / 2 + Rim + std::min(std::max(half.y, above), HighestMiddle)};
+    piece.begins = age_;
+    piece.lasts = Seconds;
+  }
+  lean_ = 0;
+  falls_ = true;
+}
+
+void Rubble::Advance(float seconds) {
+  if (!falls_) return;
+  age_ += seconds;
+  falls_ = std::ranges::any_of(pieces_, [&](const Piece& piece) { return age_ < piece.begins + piece.lasts; });
+  Draw();
+}
+
+void Rubble::Draw() {
+  Vec2 low = foot_, high = foot_;
+  for (Piece& piece : pieces_) {
+    const float share = piece.lasts > 0 ? std::clamp((age_ - piece.begins) / piece.lasts, 0.0f, 1.0f) : 0;
+    Vec2 middle{std::lerp(piece.from.x, piece.to.x, share), std::lerp(piece.from.y, piece.to.y, share * share)};
+    float turn = piece.turn * share;
+    if (!piece.stands && lean_ != 0) {
+      middle = foot_ + Turned(middle - foot_, lean_);
+      turn += lean_;
+    }
+    for (size_t i = 0; i < piece.corners.size(); ++i) {
+      const Vec2 corner = middle + Turned(piece.corners[i], turn);
+      piece.drawn[i] = Vec3(corner, Owner().Position().z);
+      low = glm::min(low, corner);
+      high = glm::max(high, corner);
+    }
+  }
+  bounds_ = {Vec3((low + high) * .5f, Owner().Position().z), Vec3((high - low) * .5f, 0)};
+}
+
+Bounds Rubble::WorldBounds() const { return bounds_; }
+
+void Rubble::Fill(DrawList& list) const {
+  list.PlaceInWorld();
+  const Sprite* dressed = nullptr;
+  Color light;
+  for (const Piece& piece : pieces_) {
+    if (piece.sprite.get() != dressed) light = Dress(list, nullptr, dressed = piece.sprite.get());
+    list.Quad(piece.drawn, piece.uv, light * piece.color);
+  }
+}
+
+}  // namespace treadline
