@@ -209,7 +209,8 @@ int Play(Options options) {
 /// Lets the process give back the memory of a scene that has ended.
 void SetUpMemory() {
 #ifdef __GLIBC__
-  mallopt(M_MMAP_THRESHOLD, 1 << 20);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_MMAP_THRESHOLD, 1 << 18);  // pictures get memory of their own, which leaves no holes behind
+  mallopt(M_ARENA_MAX, 1);             // no other thread asks often enough for one of its own
   mallopt(M_TRIM_THRESHOLD, 4 << 20);  // what every frame needs isn't given back in between
 #endif
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 #include "components/aiming.h"
@@ -104,6 +105,13 @@ class CameraSystem final : public ecs::ExecuteSystem {
                            .With<TransformComponent>()
                            .Without<DeadComponent>()
                            .AsSet()),
+        targets_(world.GetEntities().With<HighPoint>().Without<DeadComponent>().Without<DestroyComponent>().AsSet()),
+        enemies_(world.GetEntities()
+                     .With<EnemyComponent>()
+                     .With<CannonRotationLimitComponent>()
+                     .With<PositionComponent>()
+                     .Without<DeadComponent>()
+                     .AsSet()),
         besiegers_(
             world.GetEntities().With<BuddySlotComponent>().With<PositionComponent>().Without<DeadComponent>().AsSet()) {
     Steps()
@@ -156,7 +164,9 @@ class CameraSystem final : public ecs::ExecuteSystem {
     Vec3 goal = GetTransform(followed).Value->Position() + offset;
     if (!(followed == target) && HasCameraFrustum(camera) && HasPosition(target))
       goal.x = ShowBesiegers(goal.x, GetCameraFrustum(camera).Value / 2, GetPosition(target).Value.x);
-    goal.y = std::min(goal.y, HighestView(goal));
+    const float highest = HighestView(goal);
+    lift_ += (WantedLift(camera, goal, highest) - lift_) * std::min(Engine::Current().Now().delta, 1.0f);
+    goal.y = std::min(goal.y, highest) + lift_;
     const float share = std::clamp(GetCamera(camera).SmoothTime * Engine::Current().Now().delta, 0.0f, 1.0f);
     root.SetPosition(root.Position() + (goal - root.Position()) * share);
   }
@@ -183,14 +193,31 @@ class CameraSystem final : public ecs::ExecuteSystem {
   static float HighestView(Vec3 goal) {
     constexpr float Corner[] = {7, 11, 15};       // from the middle of the view to its right edge
     constexpr float OverRoad = 3.4f, Lowest = 4;  // how far the middle lies above the road there, and may sink
-    float highest = goal.y;
+    float highest = std::numeric_limits<float>::infinity();
     for (const float way : Corner) {
       if (const std::optional<float> road = GroundAt(goal.x + way)) highest = std::min(highest, *road + OverRoad);
     }
     return std::max(highest, goal.y - Lowest);
   }
 
-  ecs::EntitySet players_, sceneInfo_, activeBuddies_, besiegers_;
+  /// As much as the view has to rise for the tops of towers and of what stands on them. The tank stays well in view,
+  /// and so does what waits on the road at the right edge.
+  float WantedLift(Entity camera, Vec3 goal, float highest) const {
+    constexpr float Most = 3.5f, BehindButtons = 1.8f, Counters = 1.6f, Enemy = 4.8f;  // with the bar above it
+    const Ref<Camera> eye = HasCameraObject(camera) ? GetCameraObject(camera).Value : nullptr;
+    if (!eye || !HasCameraFrustum(camera) || ClosenessOf(camera) > 0) return 0;
+    const float halfWidth = GetCameraFrustum(camera).Value / 2, top = goal.y + halfWidth / eye->Aspect() - Counters;
+    float over = 0;
+    const auto show = [&](Vec2 point) {
+      if (point.x > goal.x - OffsetX && point.x < goal.x + halfWidth) over = std::max(over, point.y - top);
+    };
+    for (const Entity target : targets_) show(target.Get<HighPoint>().Value);
+    for (const Entity enemy : enemies_) show(Vec2(GetPosition(enemy).Value) + Vec2(0, Enemy));
+    return std::min({over, Most, std::max(highest + BehindButtons - goal.y, 0.0f)});
+  }
+
+  ecs::EntitySet players_, sceneInfo_, activeBuddies_, targets_, enemies_, besiegers_;
+  float lift_ = 0;
 };
 SYSTEM(CameraSystem)
 

@@ -25,6 +25,11 @@ struct FollowOffset {
   Vec3 Value;
 };
 
+/// The top of something high that a shell should find; the view rises a little to show it.
+struct HighPoint {
+  Vec2 Value;
+};
+
 /// Where a level's camera begins. With an animation it carries the camera until that is over.
 class CameraSpawnPoint final : public Component {
  public:

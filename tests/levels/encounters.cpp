@@ -147,6 +147,13 @@ TEST(Mines, ATankPushesABarrelAheadAndNeverClimbsIt) {
   }
 }
 
+TEST(Mines, ABarrelRollsFasterThanTheTankThatDroveIntoIt) {
+  Game game("blocks flat*4\n@20 prop ROLLING_BARREL\n");
+  SetConstantMoveInput(game.Tank(), {{1, 0}});
+  game.Until([&] { return game.X() > 30; });
+  EXPECT_GT(GetPosition(game.AllOf(GUIDConstants::ROLLING_BARREL).at(0)).Value.x, game.X() + 8);
+}
+
 TEST(Mines, ARowOfBarrelsHardlySlowsATankUphill) {
   const auto secondsToTop = [](const std::string& barrels) {
     Game game("road 20,0 26,1 48,8 54,9 80,9\n" + barrels);

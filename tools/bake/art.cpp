@@ -14,8 +14,8 @@ namespace {
 
 /// Seldom seen, and not in the heat of a fight.
 bool IsLate(const std::string& sheet) {
-  constexpr std::array Late{"results", "loading", "landing-craft"};
-  return std::ranges::find(Late, sheet) != Late.end();
+  constexpr std::array Late{"results", "loading", "landing-craft", "barn"};
+  return std::ranges::find(Late, sheet) != Late.end() || sheet.starts_with("camo-");
 }
 
 Sheets ReadSheets(const Path& art, const Parts& parts) {

@@ -200,6 +200,10 @@ void GlDevice::Upload(const Texture& texture) {
 }
 
 void GlDevice::Paint(const Texture::Store& store) {
+  // The software driver counts a texture as being drawn until another picture takes its place in the queue, and pauses
+  // whenever such a texture is shown. Only the first place is sure to be taken again: so the queue is empty before and
+  // after.
+  if (isSoftware_) glFinish();
   const uint32_t framebuffer = boundFramebuffer_;
   const Vec2 size = boundSize_;
   for (const Texture::Store::Level& level : store.levels) {
@@ -212,8 +216,6 @@ void GlDevice::Paint(const Texture::Store& store) {
     if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
     Submit(drawing);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    // The software driver counts a texture as being drawn until another picture takes its place in the queue, and
-    // pauses whenever such a texture is shown.
     if (isSoftware_) glFinish();
   }
   Bind(framebuffer, size);
@@ -378,7 +380,8 @@ void GlDevice::Apply(const DrawList::Run& run, const View& view) {
 
 void GlDevice::Draw(const DrawList& list) {
   if (!isSoftware_) return Submit(Drawing(list));
-  Prepare(list.Runs());  // copies may be made of them
+  for (const DrawList::Run& run : list.Runs())
+    if (run.look.map) run.look.map->Stored().drawn = frame_;
   Submit(upright_.Cut(list, boundSize_));
 }
 

@@ -100,20 +100,31 @@ class Window final : public Screen {
   SDL_GLContext context_ = nullptr;
 };
 
-/// Whether an X server shows what the processor draws.
-bool DrawsForXInSoftware() {
-  const EGLDisplay display = eglGetPlatformDisplay(EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY, nullptr);
-  if (!display || !eglInitialize(display, nullptr, nullptr)) return false;
-  const auto ask = reinterpret_cast<PFNEGLQUERYDISPLAYATTRIBEXTPROC>(eglGetProcAddress("eglQueryDisplayAttribEXT"));
-  const auto tell = reinterpret_cast<PFNEGLQUERYDEVICESTRINGEXTPROC>(eglGetProcAddress("eglQueryDeviceStringEXT"));
-  EGLAttrib device = 0;
-  const char* kind = nullptr;
-  if (ask && tell && ask(display, EGL_DEVICE_EXT, &device))
-    kind = tell(reinterpret_cast<EGLDeviceEXT>(device), EGL_EXTENSIONS);
-  const bool isSoftware = kind && std::string_view(kind).find("EGL_MESA_device_software") != std::string_view::npos;
-  eglTerminate(display);
-  return isSoftware;
-}
+/// Asks whether an X server shows what the processor draws. The connection lasts as long as the question, since a
+/// server without other clients begins anew when the last one leaves.
+class SoftwareOnX {
+ public:
+  SoftwareOnX() : display_(eglGetPlatformDisplay(EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY, nullptr)) {
+    if (!display_ || !eglInitialize(display_, nullptr, nullptr)) return;
+    const auto ask = reinterpret_cast<PFNEGLQUERYDISPLAYATTRIBEXTPROC>(eglGetProcAddress("eglQueryDisplayAttribEXT"));
+    const auto tell = reinterpret_cast<PFNEGLQUERYDEVICESTRINGEXTPROC>(eglGetProcAddress("eglQueryDeviceStringEXT"));
+    EGLAttrib device = 0;
+    const char* kind = nullptr;
+    if (ask && tell && ask(display_, EGL_DEVICE_EXT, &device))
+      kind = tell(reinterpret_cast<EGLDeviceEXT>(device), EGL_EXTENSIONS);
+    isThere_ = kind && std::string_view(kind).find("EGL_MESA_device_software") != std::string_view::npos;
+  }
+  ~SoftwareOnX() {
+    if (display_) eglTerminate(display_);
+  }
+  SoftwareOnX(const SoftwareOnX&) = delete;
+  SoftwareOnX& operator=(const SoftwareOnX&) = delete;
+  explicit operator bool() const { return isThere_; }
+
+ private:
+  EGLDisplay display_;
+  bool isThere_ = false;
+};
 
 /// A context without any surface: pictures go to textures. Needs no display.
 class Memory final : public Screen {
@@ -155,7 +166,7 @@ class Memory final : public Screen {
 std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, int height) {
   // Through GLX a frame of the software driver reaches its window in half the time. But where the driver is missing,
   // GLX ends the program, while EGL says so; and some servers know only EGL.
-  if (DrawsForXInSoftware()) {
+  if (const SoftwareOnX software; software) {
     try {
       return std::make_unique<Window>(title, width, height, Window::Way::Glx);
     } catch (const std::runtime_error&) {

@@ -84,12 +84,7 @@ Vec2 Exact(Vec2 place) {
 
 }  // namespace
 
-UprightPieces::UprightPieces()
-    : white_(Texture::Make({4, 4, false, std::vector<uint8_t>(64, 255)})),
-      sheet_(DrawTarget::Make(SheetWidth, SheetHeight)) {
-  sheet_->Stored().addsUp = true;
-  sheet_->Stored().paint = [this](Vec2 size) -> const DrawList& { return DrawNewCopies(size); };
-}
+UprightPieces::UprightPieces() : white_(Texture::Make({4, 4, false, std::vector<uint8_t>(64, 255)})) {}
 
 Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
   Drawing drawing(list);
@@ -100,8 +95,7 @@ Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
   runs_.clear();
   const Vec2 scale = target / drawing.view.size;
   drawing.view.size = size_ = target;
-  MakeRoom();
-  stills_.BeginList(size_);
+  copies_.BeginList(size_);
   for (DrawList::Run run : drawing.runs) {
     run.clip = {run.clip.min * scale, run.clip.size * scale};
     const auto indices = drawing.indices.subspan(run.firstIndex, run.indexCount);
@@ -135,7 +129,7 @@ void UprightPieces::Add(Corners piece, DrawList::Run run) {
   if (!(high.x > 0 && high.y > 0 && low.x < size_.x && low.y < size_.y)) return;
   run.upright = true;
   Clip(piece, size_);
-  stills_.Use(piece, run);
+  copies_.Use(piece, run);
   const auto isLike = [&run](const DrawList::Run& last) {
     return last.look == run.look && last.level == run.level && last.clipped == run.clipped &&
            last.clip.min == run.clip.min && last.clip.size == run.clip.size;
@@ -167,7 +161,7 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   if (isSide(a, b) && isSide(c, d)) return AddSteps(piece, run);
   if (isSide(a, d) && isSide(b, c)) return AddSteps({a, d, c, b}, run);
 
-  if (const Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
+  if (const PictureCopies::Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
   AddRows({a, b, c}, run);
   AddRows({a, c, d}, run);
 }
@@ -235,15 +229,15 @@ void UprightPieces::AddSteps(const Corners& leaning, const DrawList::Run& run) {
 }
 
 /// The copy that shows a piece, whose corners may be moved a little. None for shapes and pictures that don't fit.
-const UprightPieces::Copy* UprightPieces::CopyOf(Corners& piece, const Look& look) {
+const PictureCopies::Copy* UprightPieces::CopyOf(Corners& piece, const Look& look) {
   constexpr float MostBent = 2;  // pixels
   auto& [a, b, c, d] = piece;
   const Vec2 bend = b.position + d.position - a.position - c.position;
   if (look.shader > Shader::Solid || std::max(std::abs(bend.x), std::abs(bend.y)) > MostBent) return nullptr;
   const float pixels = std::abs(Cross(b.position - a.position, d.position - a.position));
   const bool isPlain = look.shader == Shader::Solid || !look.map;
-  const Copy* copy = isPlain ? CopyOf(*white_, {{0, 0}, {1, 1}}, 16)
-                             : CopyOf(*look.map, {glm::min(a.uv, c.uv), glm::abs(c.uv - a.uv)}, pixels);
+  const PictureCopies::Copy* copy = isPlain ? CopyOf(*white_, {{0, 0}, {1, 1}}, 16)
+                                            : CopyOf(*look.map, {glm::min(a.uv, c.uv), glm::abs(c.uv - a.uv)}, pixels);
   if (!copy) return nullptr;
   c.position += bend;
   if (isPlain) a.uv = {0, 0}, b.uv = {1, 0}, c.uv = {1, 1}, d.uv = {0, 1};
@@ -251,14 +245,15 @@ const UprightPieces::Copy* UprightPieces::CopyOf(Corners& piece, const Look& loo
 }
 
 /// As high as the room around the copy allows, since they reach beyond the leaning edges.
-void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const DrawList::Run& run) {
+void UprightPieces::AddBands(const Corners& leaning, const PictureCopies::Copy& copy, const DrawList::Run& run) {
   DrawList::Run shown = run;
-  shown.look = {.shader = run.look.shader == Shader::Solid ? Shader::Sprite : run.look.shader, .map = sheet_.get()};
+  shown.look = {.shader = run.look.shader == Shader::Solid ? Shader::Sprite : run.look.shader, .map = &copies_.Sheet()};
   shown.level = 0;
   const auto& [a, b, c, d] = leaning;
   const Vec2 across = b.position - a.position, up = d.position - a.position;
-  const Vec2 whole(SheetWidth, SheetHeight), perUv = copy.place.size / copy.part.size / whole;
-  const Vec2 start = copy.place.min / whole + (a.uv - copy.part.min) * perUv;
+  const Vec2 whole(copies_.Sheet().width, copies_.Sheet().height),
+      perUv = copy.place.size / glm::abs(c.uv - a.uv) / whole;
+  const Vec2 start = copy.place.min / whole + (a.uv - glm::min(a.uv, c.uv)) * perUv;
   const Vec2 alongSide = (b.uv - a.uv) * perUv, alongUp = (d.uv - a.uv) * perUv;
   const float area = Cross(across, up);
   const Vec2 perX = (alongSide * up.y - alongUp * across.y) / area,
@@ -296,10 +291,8 @@ void UprightPieces::AddBands(const Corners& leaning, const Copy& copy, const Dra
   }
 }
 
-// ---- finer copies
-
-/// `pixels` is how large the part is on the screen. None for what changes or is large, and while the sheet is full.
-const UprightPieces::Copy* UprightPieces::CopyOf(const Texture& from, Rect part, float pixels) {
+/// `pixels` is how large the part is on the screen. None for what changes or is large.
+const PictureCopies::Copy* UprightPieces::CopyOf(const Texture& from, Rect part, float pixels) {
   constexpr float TexelsPerPixel = 1.6f, Largest = 600;
   const Texture::Store& store = from.Stored();
   const Vec2 texels = part.size * store.Size();
@@ -307,57 +300,9 @@ const UprightPieces::Copy* UprightPieces::CopyOf(const Texture& from, Rect part,
   if ((store.isTarget && !store.paint) || texels.x * texels.y < .5f || pixels < .1f) return nullptr;
   // What is drawn a little larger or smaller shares a copy.
   const float size = std::round(std::log2(pixels / (texels.x * texels.y))) / 2;
-  const std::tuple key{store.serial, size, part.min.x, part.min.y, part.size.x, part.size.y};
-  if (const auto found = copies_.find(key); found != copies_.end()) return &found->second;
-
   const Vec2 copied = glm::ceil(texels * TexelsPerPixel * std::exp2(size));
-  const float margin = std::clamp(std::floor(copied.y / 6), 11.f, 19.f);
   if (copied.x > Largest || copied.y > Largest) return nullptr;
-  const std::optional<Vec2> room = FindRoom(copied + 2 * margin);
-  if (!room) return nullptr;
-  sheet_->Stored().dirtyTo = 1;
-  return &copies_.emplace(key, new_.emplace_back(Copy{&from, part, {*room + margin, copied}, margin})).first->second;
-}
-
-/// Where the columns that it needs are taken least.
-std::optional<Vec2> UprightPieces::FindRoom(Vec2 size) {
-  if (isFull_) return {};
-  const auto columns = static_cast<std::ptrdiff_t>(std::ceil(size.x / ColumnWidth));
-  auto best = taken_.begin();
-  float foot = SheetHeight;
-  for (auto column = taken_.begin(); column + columns <= taken_.end(); ++column) {
-    const float height = *std::max_element(column, column + columns);
-    if (height < foot) std::tie(best, foot) = std::pair(column, height);
-  }
-  isFull_ = foot + size.y > SheetHeight;
-  if (isFull_) return {};
-  std::fill(best, best + columns, foot + size.y);
-  return Vec2(static_cast<float>(best - taken_.begin()) * ColumnWidth, foot);
-}
-
-/// Begins anew when the sheet is full, but not all the time.
-void UprightPieces::MakeRoom() {
-  constexpr int Shortest = 200;
-  if (++listsSinceEmpty_ < Shortest || !isFull_) return;
-  listsSinceEmpty_ = 0;
-  isFull_ = false;
-  copies_.clear();
-  taken_ = {};
-}
-
-const DrawList& UprightPieces::DrawNewCopies(Vec2 size) {
-  list_.Begin(View::OfPixels(size));
-  for (const Copy& copy : new_) {
-    list_.Use({.shader = Shader::Solid, .opaque = true});
-    list_.Quad({copy.place.min - copy.margin, copy.place.size + 2 * copy.margin}, {}, {0, 0, 0, 0});
-    list_.Use({.shader = Shader::Sprite, .map = copy.from});
-    // The mean of four places, or the texels would show.
-    const Vec2 step = copy.part.size / copy.place.size * .75f;
-    for (const Vec2 side : {Vec2(-1, -1), Vec2(1, -1), Vec2(-1, 1), Vec2(1, 1)})
-      list_.Quad(copy.place, {copy.part.min + side * step, copy.part.size}, {1, 1, 1, .25f});
-  }
-  new_.clear();
-  return list_;
+  return copies_.FineCopyOf(from, part, copied, std::clamp(std::floor(copied.y / 6), 11.f, 19.f));
 }
 
 }  // namespace engine

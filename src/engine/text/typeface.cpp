@@ -13,13 +13,14 @@ namespace engine {
 
 namespace {
 
-constexpr int PageSize = 1024, RasterSize = 48;
+constexpr int PageWidth = 1024, PageHeight = 512, RasterSize = 48;
 
 std::shared_ptr<Texture> NewPage() {
   auto page = std::make_shared<Texture>();
-  page->width = page->height = PageSize;
+  page->width = PageWidth;
+  page->height = PageHeight;
   Texture::Store& store = page->Stored();
-  store.levels.push_back({PageSize, PageSize, std::vector<uint8_t>(PageSize * PageSize), 0});
+  store.levels.push_back({PageWidth, PageHeight, std::vector<uint8_t>(PageWidth * PageHeight), 0});
   store.bytesPerPixel = 1;
   store.keepsPixels = true;
   return page;
@@ -68,11 +69,11 @@ Rect Typeface::Ink(uint32_t glyph) const {
 
 /// The lower left corner of a free place, in a new page when this one is full.
 Vec2 Typeface::FindRoom(int width, int height) const {
-  if (rowEnd_ + width > PageSize) {
+  if (rowEnd_ + width > PageWidth) {
     rowBottom_ = rowTop_;
     rowEnd_ = 0;
   }
-  if (pages_.empty() || rowBottom_ + height > PageSize) {
+  if (pages_.empty() || rowBottom_ + height > PageHeight) {
     pages_.push_back(NewPage());
     rowBottom_ = rowTop_ = rowEnd_ = 0;
   }
@@ -88,7 +89,7 @@ const Typeface::Picture& Typeface::Draw(uint32_t glyph) const {
   if (!isNew || !face_) return picture;
   if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) return picture;
   const LetterField field = MakeLetterField(face_->glyph->outline);
-  if (field.texels.empty() || field.width >= PageSize || field.height >= PageSize) return picture;
+  if (field.texels.empty() || field.width >= PageWidth || field.height >= PageHeight) return picture;
 
   const Vec2 room = FindRoom(field.width + 1, field.height + 1);
   const int left = static_cast<int>(room.x), bottom = static_cast<int>(room.y);
@@ -96,12 +97,12 @@ const Typeface::Picture& Typeface::Draw(uint32_t glyph) const {
   Texture::Store& store = picture.page->Stored();
   for (int row = 0; row < field.height; ++row) {
     std::copy_n(&field.texels[static_cast<size_t>(row * field.width)], field.width,
-                &store.levels[0].pixels[static_cast<size_t>((bottom + row) * PageSize + left)]);
+                &store.levels[0].pixels[static_cast<size_t>((bottom + row) * PageWidth + left)]);
   }
   store.dirtyFrom = store.dirtyTo > store.dirtyFrom ? std::min(store.dirtyFrom, bottom) : bottom;
   store.dirtyTo = std::max(store.dirtyTo, bottom + field.height);
-  const Vec2 size(field.width, field.height);
-  picture.uv = {room / static_cast<float>(PageSize), size / static_cast<float>(PageSize)};
+  const Vec2 size(field.width, field.height), page(PageWidth, PageHeight);
+  picture.uv = {room / page, size / page};
   picture.where = {Vec2(field.left, field.bottom) / static_cast<float>(RasterSize),
                    size / static_cast<float>(RasterSize)};
   return picture;

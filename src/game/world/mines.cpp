@@ -47,8 +47,20 @@ bool RollingBarrelBehaviour::CanExplode() const {
 void RollingBarrelBehaviour::Touch(const Contact& contact) {
   if (!CanExplode() || !contact.otherBody) return;
   const auto* unit = contact.otherBody->Owner().FindAbove<EntityAuthoringBehavior>();
-  if (!unit || !unit->Entity.IsAlive() || !HasEnemy(unit->Entity) || !HasEnemyType(unit->Entity)) return;
+  if (!unit || !unit->Entity.IsAlive()) return;
+  if (HasPlayer(unit->Entity)) return RollAhead(*contact.otherBody);
+  if (!HasEnemy(unit->Entity) || !HasEnemyType(unit->Entity)) return;
   if (GetEnemyType(unit->Entity).Value == EnemyTypeEnum::Tank) SetDead(entity_, true);
+}
+
+/// A tank that drives into it makes it roll faster than the tank, so that it doesn't stick to the bow.
+void RollingBarrelBehaviour::RollAhead(const Body& tank) {
+  constexpr float Slowest = 0.5f, Share = 1.3f, More = 3;
+  Body* body = Owner().Find<Body>();
+  const Vec2 driven = tank.Velocity();
+  if (!body || driven.x < Slowest || body->Owner().Position().x < tank.Owner().Position().x) return;
+  const Vec2 wanted = driven * (Share + More / driven.x);
+  if (body->Velocity().x < wanted.x) body->SetVelocity(wanted);
 }
 
 }  // namespace treadline

@@ -28,7 +28,7 @@ class LandmineGroup final : public Component, public IUniverseInitializationComp
   void OnUniverseInitializationCompleted(Universe& universe) override;
 };
 
-/// Goes off when it is rolled into an enemy tank.
+/// Goes off when it is rolled into an enemy tank. The player's tank drives it ahead.
 class RollingBarrelBehaviour final : public Component, public IEntityListener {
  public:
   void OnLinkEntity(Entity entity) override { entity_ = entity; }
@@ -38,6 +38,7 @@ class RollingBarrelBehaviour final : public Component, public IEntityListener {
   void ContactBegin(const Contact& contact) override { Touch(contact); }
   void ContactStay(const Contact& contact) override { Touch(contact); }
   void Touch(const Contact& contact);
+  void RollAhead(const Body& tank);
   Entity entity_;
 };
 

@@ -248,6 +248,7 @@ std::vector<std::string> NeedsOfLandscape(const LevelPlan& plan) {
   std::vector<std::string> needs{"scenery", "effects"};
   if (HasRiver(plan)) needs.push_back(RiverPicture);
   if (HasRailway(plan)) needs.push_back(RailwayPicture(plan));
+  if (!WatersOf(plan).empty()) needs.push_back(WaterPicture);
   if (SheetOf(plan) != needs[0]) needs.push_back(SheetOf(plan));
   for (const LevelItem& item : plan.Items)
     if (item.Kind.Text == SightItem.Name && assets.Has(item.Words[0].Text)) needs.push_back(item.Words[0].Text);

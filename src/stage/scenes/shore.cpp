@@ -1,8 +1,10 @@
 #include "stage/scenes/shore.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
+#include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
 #include "stage/scenes/items/bridge.h"
@@ -38,7 +40,7 @@ Object& BridgeEdgeColliderFixer::Fix(std::span<const Vec2> line, const std::shar
 }
 
 std::vector<Water> WatersOf(const LevelPlan& plan) {
-  constexpr float Fullness = 0.4f;  // of the gap's depth
+  constexpr float Fullness = 0.55f;  // of the gap's depth
   std::vector<Water> waters;
   for (const Gap& gap : GapsUnderBridges(plan)) {
     const float level = gap.Height - gap.Depth * (1 - Fullness);
@@ -67,29 +69,32 @@ void AddGroundLine(Object& ground, const LevelPlan& plan) {
   }
 }
 
+/// The river comes towards the viewer as the road does, and widens.
 void AddWaters(Scene& scene, const LevelPlan& plan) {
   constexpr int BeforeTanks = 7;
-  constexpr float Rim = 0.07f;
-  constexpr Color Deep{.33f, .47f, .52f, .72f}, Shine{.85f, .95f, 1, .5f};
+  constexpr float Nearest = 14, Widening = 0.045f;  // so far below its surface it ends; for each unit of depth
+  constexpr uint32_t Columns = 12;
   for (const Water& water : WatersOf(plan)) {
-    const Color light = LightBehindRoad(plan, plan.Heights[water.Start].x);
-    const auto add = [&](float foot, float top, Color color) {
-      const auto mesh = std::make_shared<Mesh>();
-      for (size_t i = water.Start; i <= water.End; ++i) {
-        const Vec2 point = plan.Heights[i];
-        mesh->vertices.insert(mesh->vertices.end(),
-                              {{point.x, std::min(std::max(point.y, foot), top), 0}, {point.x, top, 0}});
-      }
-      for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
-        mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
-      MeshDrawable& picture = scene.Create("water").Add<MeshDrawable>();
-      picture.mesh = mesh;
-      picture.order = BeforeTanks;
-      picture.color = color * light;
-      picture.materials.push_back(std::make_shared<Material>());
-    };
-    add(water.Level - 100, water.Level, Deep);
-    add(water.Level - Rim, water.Level, Shine);
+    const auto sprite = AssetRef<Sprite>(WaterPicture, WaterPicture).Wait();
+    if (!sprite) return;
+    const float left = plan.Heights[water.Start].x, right = plan.Heights[water.End].x, middle = (left + right) / 2;
+    const auto mesh = std::make_shared<Mesh>();
+    for (uint32_t i = 0; i <= Columns; ++i) {
+      const float share = static_cast<float>(i) / Columns, way = std::lerp(left, right, share) - middle;
+      mesh->vertices.insert(mesh->vertices.end(), {{middle + way * (1 + Widening * Nearest), water.Level - Nearest, 0},
+                                                   {middle + way, water.Level, 0}});
+      mesh->uv.insert(mesh->uv.end(), {{share, 0.004f}, {share, 0.996f}});
+    }
+    for (uint32_t i = 0; i < 2 * Columns; i += 2)
+      mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
+    MeshDrawable& picture = scene.Create("water").Add<MeshDrawable>();
+    picture.mesh = mesh;
+    picture.order = BeforeTanks;
+    picture.color = LightBehindRoad(plan, left);
+    const auto material = std::make_shared<Material>();
+    material->shader = "Sprite";
+    material->Set(parameters::BaseMap, sprite->texture);
+    picture.materials.push_back(material);
   }
 }
 

@@ -30,6 +30,7 @@ struct Water {
   float Level;
 };
 std::vector<Water> WatersOf(const LevelPlan& plan);
+inline constexpr const char* WaterPicture = "ford";
 /// What is seen of it, before the tanks that wade through.
 void AddWaters(Scene& scene, const LevelPlan& plan);
 

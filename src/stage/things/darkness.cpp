@@ -58,7 +58,7 @@ void AddDarkness(Scene& scene, std::span<const NightFall> changes) {
   night.SetChanges({changes.begin(), changes.end()});
 }
 
-void Darkness::OnUniverseInitializationCompleted(Universe& universe) { level_ = universe.SimulationWorld; }
+void Darkness::OnUniverseInitializationCompleted(Universe& universe) { tank_ = SeenTank(universe.SimulationWorld); }
 
 float Darkness::DarknessAt(float x) const {
   float darkness = 0;
@@ -84,7 +84,7 @@ void Darkness::OnFrame() {
     glows_.push_back({light->Place(), light->Radius()});
     if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
   }
-  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+  if (const std::optional<Vec2> tank = tank_.Place())
     glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
 }
 
@@ -117,7 +117,6 @@ Bounds Darkness::WorldBounds() const {
 /// How dark each corner is. The sky keeps a faint light, before which hills and roofs are black shapes, and lamps on
 /// the ground hardly reach it.
 void Darkness::Measure(const Rect& view, float darkest) const {
-  constexpr float Sky = 0.42f, SkyWhenLit = 0.16f;
   constexpr float Horizon = 0.6f, Clear = 5.5f;  // over the middle of the view
   const Vec2 cell = view.size / Vec2(Columns, Rows);
   alphas_.assign(static_cast<size_t>((Columns + 1) * (Rows + 1)), 1);
@@ -136,10 +135,11 @@ void Darkness::Measure(const Rect& view, float darkest) const {
   const float middle = view.min.y + view.size.y / 2;
   for (int row = 0; row <= Rows; ++row) {
     const float height = view.min.y + cell.y * static_cast<float>(row) - middle;
-    const float share = std::clamp((height - Horizon) / (Clear - Horizon), 0.0f, 1.0f), sky = share * (2 - share);
+    const float share = std::clamp((height - Horizon) / (Clear - Horizon), 0.0f, 1.0f),
+                sky = share * share * (3 - 2 * share);
     for (int column = 0; column <= Columns; ++column) {
       float& alpha = alphas_[static_cast<size_t>(row * (Columns + 1) + column)];
-      alpha = darkest * std::lerp(alpha, std::lerp(SkyWhenLit, Sky, alpha), sky);
+      alpha *= darkest * (1 - sky);
     }
   }
 }

@@ -127,7 +127,7 @@ void AddSky(Scene& scene, const LandscapeLayer& layer) {
   object.Add<Sky>(below);
   AddSprite(object, layer.pieces[0], layer.pieces[0], LandscapeOrder::Sky);
   if (layer.pieces[0] != "sky-dark") return;
-  constexpr Vec2 Place{22.7f, -4.8f};  // from the upper left corner
+  constexpr Vec2 Place{27.3f, -2.9f};  // from the upper left corner
   constexpr float Halo = 5;
   Object& moon = scene.Create("moon", &object);
   moon.SetLocalPosition({Place, 0});

@@ -28,9 +28,9 @@ std::string RailwayPicture(const LevelPlan& plan) {
 }
 
 RailwayLine::RailwayLine(const LevelPlan& plan) {
-  constexpr int Sight = 45, Slope = 20;  // units to each side
-  constexpr float Low = 0.25f;           // of the road around lies below the line
-  constexpr float Bank = 0.55f;
+  constexpr int Sight = 32, Slope = 16;  // units to each side
+  constexpr float Low = 0.72f;           // of the road around lies below the line
+  constexpr float Bank = 0.45f;
   const int count = static_cast<int>(LevelPlan::Before + plan.End + LevelPlan::After);
   std::vector<float> low;
   for (int i = -Slope; i <= count + Slope; ++i) {

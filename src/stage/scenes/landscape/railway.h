@@ -14,7 +14,7 @@ bool HasRailway(const LevelPlan& plan);
 std::string RailwayPicture(const LevelPlan& plan);
 void AddRailway(Scene& scene, const LevelPlan& plan, Color light);
 
-/// How high the rails lie. They rise gently, so the road's hills hide them, and its hollows show their bank.
+/// How high the rails lie. They rise gently: only the tops of the road's hills hide them, and its hollows show their bank.
 class RailwayLine {
  public:
   explicit RailwayLine(const LevelPlan& plan);

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <tuple>
+#include <vector>
+
+#include "engine/draw_list.h"
+
+namespace engine {
+
+/// Copies of pictures in the size and colour in which they are shown, side by side on one sheet. The software driver
+/// draws a picture several times as fast if it needs no scaling, no colour and no place between two pixels, and changes
+/// between textures cost it more than small pictures do.
+class PictureCopies {
+ public:
+  using Corners = std::array<DrawList::Vertex, 4>;
+  /// A third of the sheet, which begins anew as a whole.
+  struct Part {
+    float foot = 0;
+    std::vector<float> taken;  // how high each column is
+    float shown = 0;           // pixels
+  };
+  struct Copy {
+    Part* in = nullptr;            // none until there is room
+    Rect place;                    // on the sheet, in pixels
+    float margin = 0;              // so many pixels around it belong to it
+    int64_t last = 0, wanted = 0;  // lists
+  };
+  const Texture& Sheet() const { return *sheet_; }
+  /// Once for each list that is drawn.
+  void BeginList(Vec2 view);
+  /// Shows an upright piece by its copy, if it has looked the same for a while.
+  void Use(Corners& piece, DrawList::Run& run);
+  /// A copy for what is turned: with finer pixels, so that nobody sees them, and transparent around. None while there
+  /// is no room.
+  const Copy* FineCopyOf(const Texture& picture, Rect part, Vec2 size, float margin);
+
+ private:
+  using Key = std::tuple<uint64_t, Shader, float, float, float, float, float, float, uint32_t, uint32_t, uint32_t>;
+  void MakeSheet(Vec2 view);
+  void MakeRoom();
+  float HeightOfPart() const { return static_cast<float>(sheet_->height) / static_cast<float>(parts_.size()); }
+  bool IsShown(const Copy& copy) const;
+  bool FindRoom(Copy& copy, Vec2 size, float margin);
+  DrawList& Painter(const Copy& copy);
+
+  std::shared_ptr<DrawTarget> sheet_;
+  std::vector<Part> parts_;
+  DrawList added_;  // painted before the sheet is shown again
+  bool isPainted_ = true;
+  bool isFull_ = false;
+  std::map<Key, Copy> copies_;
+  int64_t list_ = 0, emptied_ = 0;
+  float painted_ = 0;  // pixels, in this list
+};
+
+}  // namespace engine
