@@ -243,20 +243,22 @@ TEST(DrawList, ARepeatingPictureNeedsBothItsEndsOnlyInSmallPieces) {
   const auto strip = Texture::Make(std::move(pixels));
   constexpr std::array<Vec3, 4> Corners{Vec3(0, 0, 0), Vec3(250, 0, 0), Vec3(250, 50, 0), Vec3(0, 50, 0)};
   constexpr std::array<Vec2, 4> Uv{Vec2(.5f, .1f), Vec2(3, .1f), Vec2(3, .9f), Vec2(.5f, .9f)};
-  DrawList list;
-  list.Begin(View::OfPixels({250, 100}));
-  list.Use({.map = strip.get()});
-  list.Quad(Corners, Uv, {});
-  float end = 0;
-  for (size_t i = 0; i < list.Vertices().size(); i += 4) {
-    const DrawList::Vertex &left = list.Vertices()[i], &right = list.Vertices()[i + 2];
-    EXPECT_NEAR(left.position.x, end, .01f);
-    EXPECT_NEAR((right.uv.x - left.uv.x) * 100, right.position.x - left.position.x, .01f);
-    const bool needsBothEnds = left.uv.x < 0 || right.uv.x > 1;
-    EXPECT_LT(right.position.x - left.position.x, needsBothEnds ? 15 : 100);
-    end = right.position.x;
+  for (const Shader shader : {Shader::Sprite, Shader::Mist}) {
+    DrawList list;
+    list.Begin(View::OfPixels({250, 100}));
+    list.Use({.shader = shader, .map = strip.get()});
+    list.Quad(Corners, Uv, {});
+    float end = 0;
+    for (size_t i = 0; i < list.Vertices().size(); i += 4) {
+      const DrawList::Vertex &left = list.Vertices()[i], &right = list.Vertices()[i + 2];
+      EXPECT_NEAR(left.position.x, end, .01f);
+      EXPECT_NEAR((right.uv.x - left.uv.x) * 100, right.position.x - left.position.x, .01f);
+      const bool needsBothEnds = left.uv.x < 0 || right.uv.x > 1;
+      EXPECT_LT(right.position.x - left.position.x, needsBothEnds ? 15 : 100);
+      end = right.position.x;
+    }
+    EXPECT_NEAR(end, 250, .01f);
   }
-  EXPECT_NEAR(end, 250, .01f);
 }
 
 TEST(ShownParts, HoldAllThatShowsOnceAndLittleElse) {

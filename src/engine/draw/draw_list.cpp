@@ -302,7 +302,8 @@ void DrawList::Triangles(std::span<const Vec3> points, std::span<const Vec2> uv,
   projected_.clear();
   for (const Vec3& point : points) projected_.push_back(Pixel(point));
   if (IsOutside(projected_)) return;
-  const bool repeats = look_.map && look_.map->Stored().repeats && look_.shader == Shader::Sprite;
+  const bool repeats =
+      look_.map && look_.map->Stored().repeats && (look_.shader == Shader::Sprite || look_.shader == Shader::Mist);
   if (repeats && uv.size() == points.size() && indices.size() % 6 == 0) return Repeat(uv, indices, Pack(color));
 
   const auto first = static_cast<uint32_t>(vertices_.size());

@@ -139,11 +139,13 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (uvWay.x == 0 || uvWay.y == 0 || isTurned || (a.uv.x != b.uv.x && a.uv.y != b.uv.y)) return;
   if (a.color != c.color || b.color != d.color || a.color != b.color || a.color >> 24 == 0) return;
 
-  // What repeats shows another part in every frame.
-  const bool isWhole = store.repeats && look.shader != Shader::Mist;
+  // What repeats shows another part in every frame, but mist keeps its height.
+  const bool isWhole = store.repeats;
   const float pixels = std::abs(way.x * way.y);
   if (pixels < (look.shader == Shader::Sprite && !isWhole ? SmallestColored : Smallest)) return;
-  const Rect part = isWhole ? Rect{{0, 0}, {1, 1}} : Rect{glm::min(a.uv, c.uv), glm::abs(uvWay)};
+  Rect part{glm::min(a.uv, c.uv), glm::abs(uvWay)};
+  if (isWhole) part.min.x = 0, part.size.x = 1;
+  if (isWhole && look.shader != Shader::Mist) part.min.y = 0, part.size.y = 1;
   const Vec2 size = glm::round(glm::abs(way / uvWay) * part.size);
   for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const bool isExact = size == glm::round(part.size * store.Size()) && a.position == glm::round(a.position);
@@ -161,8 +163,9 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
     DrawList& list = Painter(copy);
     list.Use({.shader = look.shader == Shader::Mist ? look.shader : Shader::Sprite, .map = look.map});
     list.SetSecond(ColorOf(isLow ? a.second : c.second), ColorOf(isLow ? c.second : a.second));
-    const Vec2 margin = copy.margin / size * part.size;
-    list.Quad({copy.place.min - copy.margin, size + 2 * copy.margin}, {part.min - margin, part.size + 2.f * margin},
+    // Beyond its edges the picture goes on: pieces reach a little further, above all where it begins again.
+    const Vec2 more(copy.margin, 1), moreOfPart = more / size * part.size;
+    list.Quad({copy.place.min - more, size + 2.f * more}, {part.min - moreOfPart, part.size + 2.f * moreOfPart},
               {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
   }
   const Vec2 begin = a.position, from = Exact(copy.place.min + (a.uv - part.min) / part.size * size);
