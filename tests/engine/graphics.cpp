@@ -290,6 +290,12 @@ TEST(ShownParts, HoldAllThatShowsOnceAndLittleElse) {
   }
   EXPECT_EQ(wrong, 0);
   EXPECT_LT(drawn, Size * Size * 4 / 10);
+
+  const Rect trunk = tree.BoxOf({{.1f, .1f}, {.8f, .2f}});
+  EXPECT_NEAR(trunk.min.x * Size, 116, 8);
+  EXPECT_NEAR(trunk.Max().x * Size, 140, 8);
+  EXPECT_NEAR(trunk.size.y, .2f, .01f) << "no more than the part";
+  EXPECT_EQ(tree.BoxOf({{0, .9f}, {1, .1f}}).size.x, 0) << "sky";
 }
 
 TEST(UprightPieces, ShowWhatLeansInRectanglesThatTheDriverKnows) {

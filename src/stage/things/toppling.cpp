@@ -30,7 +30,7 @@ namespace treadline {
 namespace {
 
 constexpr float UntilItIsGone = 60;
-constexpr const char *Bang = "artillery-explosion-close", *Crash = "logs-break";
+constexpr const char *Bang = "fuel-explosion", *Crash = "logs-break";
 constexpr float Heard = 60;
 
 /// Turns about its foot, slowly at first.
@@ -90,7 +90,6 @@ class GoesUp final : public Component {
       blast.SetLocalPosition({Blasts[next_].place * width_ / 2, 0, 0});
       AddBurst(blast, "fuel", Blasts[next_].size);
       AddLight(blast, Reach, Seconds);
-      if (next_ == 0 || next_ + 1 == Blasts.size()) AddSound(blast, Bang, Heard).Play();
     }
     if (next_ == Blasts.size()) SetEnabled(false);
   }
@@ -111,6 +110,7 @@ void BurnDown(Object& ruin, float width, Tinder tinder) {
   if (tinder == Tinder::Fuel) {
     constexpr float Large = 1.7f;
     AddWreckFire(ruin, middle, Large);
+    AddSound(ruin, Bang, Heard).Play();
     ruin.Add<GoesUp>(width);
   }
 }
@@ -121,14 +121,17 @@ class LiesFlat final : public Component {
 
  private:
   void OnFixedStep() override {
-    constexpr float Slow = 1.5f, SlowTurn = 45, Push = 75, Upright = 0.55f;  // units, degrees a second; sine
+    constexpr float Slow = 1.5f, SlowTurn = 45, Push = 75, Upright = 0.55f,
+                    Calm = 2;  // units, degrees a second; sine; seconds
     const float angle = glm::radians(Owner().Angle());
     const bool isUpright = std::abs(std::sin(angle)) > Upright;
-    if (!isUpright && !wreck_->IsAwake()) SetEnabled(false);
+    if (isUpright || wreck_->IsAwake()) rested_ = 0;
+    if ((rested_ += Engine::Current().Now().delta) > Calm) SetEnabled(false);
     if (!isUpright || glm::length(wreck_->Velocity()) > Slow || std::abs(wreck_->Spin()) > SlowTurn) return;
     wreck_->SetSpin(std::sin(2 * angle) > 0 ? -Push : Push);
   }
   Ref<Body> wreck_;
+  float rested_ = 0;
 };
 
 /// Leaves pieces of the drawing when the scenery that it belongs to is destroyed.
