@@ -208,6 +208,46 @@ void Rubble::Advance(float seconds) {
   age_ += seconds;
   falls_ = std::ranges::any_of(pieces_, [&](const Piece& piece) { return age_ < piece.begins + piece.lasts; });
   Draw();
+  if (!falls_) ForgetBuried();
+}
+
+/// What lies under others is seen no more, and costs nothing from then on.
+void Rubble::ForgetBuried() {
+  constexpr float Cell = 0.25f, Least = 0.3f;  // so much of a piece has to be seen
+  constexpr uint8_t Enough = 2;                // pieces have holes
+  const Vec2 low = Vec2(bounds_.center - bounds_.half), size = Vec2(bounds_.half) * 2.0f / Cell;
+  const int columns = static_cast<int>(size.x) + 1, rows = static_cast<int>(size.y) + 1;
+  std::vector<uint8_t> over(static_cast<size_t>(columns * rows), 0);
+  for (int column = 0; column < columns; ++column) {
+    const float ground = GroundAt(low.x + (static_cast<float>(column) + .5f) * Cell).value_or(low.y) + Rim;
+    for (int row = 0; row < rows && low.y + (static_cast<float>(row) + .5f) * Cell < ground; ++row)
+      over[static_cast<size_t>(row * columns + column)] = Enough;
+  }
+  const auto isBuried = [&](const Piece& piece) {
+    const std::array<Vec3, 4>& corners = piece.drawn;
+    const auto holds = [&](Vec2 at) {
+      int sides = 0;
+      for (size_t i = 0; i < corners.size(); ++i) {
+        const Vec2 from(corners[i]), side = Vec2(corners[(i + 1) % corners.size()]) - from, way = at - from;
+        sides += side.x * way.y > side.y * way.x ? 1 : -1;
+      }
+      return std::abs(sides) == 4;
+    };
+    std::vector<uint8_t*> under;
+    float seen = 0;
+    for (int index = 0; index < columns * rows; ++index) {
+      if (!holds(low + (Vec2(index % columns, index / columns) + .5f) * Cell)) continue;
+      uint8_t& count = over[static_cast<size_t>(index)];
+      seen += count < Enough ? 1 : 0;
+      under.push_back(&count);
+    }
+    if (seen <= Least * static_cast<float>(under.size())) return true;
+    for (uint8_t* count : under) ++*count;
+    return false;
+  };
+  // From the front to the back.
+  const auto buried = std::ranges::remove_if(pieces_.rbegin(), pieces_.rend(), isBuried);
+  pieces_.erase(pieces_.begin(), buried.begin().base());
 }
 
 void Rubble::Draw() {

@@ -44,6 +44,7 @@ class Rubble final : public engine::Drawable {
   void CutShort(const engine::SpriteDrawable& picture, core::Rect area, core::Random& dice);
   void CutAcross(const engine::SpriteDrawable& picture, core::Random& dice);
   void FallOnHeap(Piece& piece, float middle, float half, float top, core::Random& dice) const;
+  void ForgetBuried();
   void Draw();
 
   std::vector<Piece> pieces_;
