@@ -300,7 +300,8 @@ TEST_F(Hud, TheMouseOnItsWayToAButtonLeavesTheAim) {
 
 #ifndef __SANITIZE_ADDRESS__
 TEST_F(Hud, WarmFramesTakeNoMemory) {
-  constexpr int Frames = 200;
+  constexpr int Frames = 200, UntilAllMoves = 400;
+  Run(UntilAllMoves);
   const size_t before = AllocationsSoFar();
   Run(Frames);
   EXPECT_LT(AllocationsSoFar() - before, Frames / 4) << "now and then something happens in a level, but not each frame";

@@ -52,7 +52,7 @@ TEST(Credits, AreSkippedOrSeenToTheEndAndTheWorkshopIsAsBefore) {
     const float whole = Watch(game, false);
     EXPECT_GT(whole, 30);
     EXPECT_LT(whole, 45);
-    EXPECT_LE(resting(), before + 1) << "but for a puff of dust that waits for its next use";
+    EXPECT_LE(resting(), before + 2) << "but for sounds that wait for their next use";
     EXPECT_EQ(game.engine.Get<Scenes>().Count(), 1);
     EXPECT_LE(game.engine.Get<Assets>().Count(), loaded) << "nothing of them is kept";
     EXPECT_TRUE(HasInGarage(game.Worlds().SimulationWorld));

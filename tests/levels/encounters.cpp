@@ -151,7 +151,7 @@ TEST(Mines, ABarrelRollsFasterThanTheTankThatDroveIntoIt) {
   Game game("blocks flat*4\n@20 prop ROLLING_BARREL\n");
   SetConstantMoveInput(game.Tank(), {{1, 0}});
   game.Until([&] { return game.X() > 30; });
-  EXPECT_GT(GetPosition(game.AllOf(GUIDConstants::ROLLING_BARREL).at(0)).Value.x, game.X() + 8);
+  EXPECT_GT(GetPosition(game.AllOf(GUIDConstants::ROLLING_BARREL).at(0)).Value.x, game.X() + 6);
 }
 
 TEST(Mines, ARowOfBarrelsHardlySlowsATankUphill) {

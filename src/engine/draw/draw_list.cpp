@@ -270,7 +270,10 @@ void DrawList::Billboard(Vec3 middle, Vec2 size, float degrees, float maxShare, 
   for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
   const float texels = look_.map ? uv.size.y * look_.map->Stored().Size().y : 0;
   const float density = texels / std::max(2 * half.y, 1e-3f);
-  Extend(FittingLevel(density * density), 6, packed);
+  uint8_t level = FittingLevel(density * density);
+  // Clouds are soft: the finer size of a neighbour does as well, and both are drawn at once.
+  if (!runs_.empty() && runs_.back().look.map == look_.map && runs_.back().level + 1 == level) --level;
+  Extend(level, 6, packed);
 }
 
 void DrawList::NineSlice(const Sprite& sprite, Rect where, float scale, Color color) {

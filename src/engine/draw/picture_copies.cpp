@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-constexpr float ColumnWidth = 32;  // pixels
+constexpr int ColumnWidth = 32;  // pixels
 
 Color ColorOf(uint32_t bytes) {
   const auto share = [bytes](int shift) { return static_cast<float>(bytes >> shift & 255) / 255; };
@@ -25,32 +25,33 @@ Vec2 Exact(Vec2 pixels) {
 
 }  // namespace
 
-/// Large enough for a sky. What outlives the room for it is copied anew.
-void PictureCopies::MakeSheets(Vec2 view) {
-  constexpr size_t Count = 3;
+/// Each part is large enough for a sky. What was copied for a smaller view is copied anew.
+void PictureCopies::MakeSheet(Vec2 view) {
+  constexpr int Parts = 3, Highest = 4096;
   constexpr float Smallest = 640;
   const auto round = [](float side) { return static_cast<int>(std::bit_ceil(static_cast<uint32_t>(side))); };
   const int width = round(std::max(view.x * 1.02f, Smallest)), height = round(std::max(view.y * .9f, Smallest));
-  if (!sheets_.empty() && width <= sheets_[0].picture->width && height <= sheets_[0].picture->height) return;
+  const int count = std::clamp(Highest / height, 1, Parts);
+  if (sheet_ && width <= sheet_->width && height * count <= sheet_->height) return;
   copies_.clear();
-  sheets_ = std::vector<Sheet>(Count);
-  for (Sheet& sheet : sheets_) {
-    sheet.picture = DrawTarget::Make(width, height);
-    sheet.picture->Stored().addsUp = true;
-    sheet.picture->Stored().paint = [&sheet](Vec2) -> const DrawList& {
-      sheet.isPainted = true;
-      return sheet.added;
-    };
-    sheet.taken.resize(static_cast<size_t>(static_cast<float>(sheet.picture->width) / ColumnWidth));
-  }
+  sheet_ = DrawTarget::Make(width, height * count);
+  sheet_->Stored().addsUp = true;
+  sheet_->Stored().paint = [this](Vec2) -> const DrawList& {
+    isPainted_ = true;
+    return added_;
+  };
+  isPainted_ = true;
+  parts_.clear();
+  for (int i = 0; i < count; ++i)
+    parts_.push_back({static_cast<float>(i * height), std::vector<float>(static_cast<size_t>(width / ColumnWidth))});
 }
 
 void PictureCopies::BeginList(Vec2 view) {
   ++list_;
   painted_ = 0;
-  MakeSheets(view);
+  MakeSheet(view);
   if (isFull_) MakeRoom();
-  std::erase_if(copies_, [this](const auto& entry) { return !entry.second.sheet && !IsShown(entry.second); });
+  std::erase_if(copies_, [this](const auto& entry) { return !entry.second.in && !IsShown(entry.second); });
 }
 
 bool PictureCopies::IsShown(const Copy& copy) const {
@@ -58,19 +59,19 @@ bool PictureCopies::IsShown(const Copy& copy) const {
   return copy.last + Lists > list_;
 }
 
-/// The sheet of which least is still shown begins anew, if that isn't much, and not all the time.
+/// The part of which least is still shown begins anew, if that isn't much, and not all the time.
 void PictureCopies::MakeRoom() {
-  constexpr float Most = .4f;    // of a sheet
+  constexpr float Most = .4f;    // of a part
   constexpr int64_t Rest = 100;  // lists
   if (list_ < emptied_ + Rest) return;
-  for (Sheet& sheet : sheets_) sheet.shown = 0;
+  for (Part& part : parts_) part.shown = 0;
   for (const auto& [key, copy] : copies_)
-    if (copy.sheet && IsShown(copy)) copy.sheet->shown += copy.place.size.x * copy.place.size.y;
-  Sheet& least = *std::ranges::min_element(sheets_, {}, &Sheet::shown);
-  if (least.shown > Most * static_cast<float>(least.picture->width * least.picture->height)) return;
+    if (copy.in && IsShown(copy)) copy.in->shown += copy.place.size.x * copy.place.size.y;
+  Part& least = *std::ranges::min_element(parts_, {}, &Part::shown);
+  if (least.shown > Most * static_cast<float>(sheet_->width) * HeightOfPart()) return;
   std::ranges::fill(least.taken, 0);
   for (auto& [key, copy] : copies_)
-    if (copy.sheet == &least) copy.sheet = nullptr;
+    if (copy.in == &least) copy.in = nullptr;
   isFull_ = false;
   emptied_ = list_;
 }
@@ -78,20 +79,20 @@ void PictureCopies::MakeRoom() {
 /// Where the columns that it needs are taken least.
 bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
   const Vec2 whole = size + 2 * margin;
-  const auto columns = static_cast<std::ptrdiff_t>(std::ceil(whole.x / ColumnWidth));
-  for (Sheet& sheet : sheets_) {
-    const auto height = static_cast<float>(sheet.picture->height);
-    if (columns > std::ssize(sheet.taken) || whole.y > height) return false;
-    auto best = sheet.taken.begin();
-    float foot = height;
-    for (auto column = sheet.taken.begin(); column + columns <= sheet.taken.end(); ++column) {
+  const auto columns = static_cast<std::ptrdiff_t>(std::ceil(whole.x / static_cast<float>(ColumnWidth)));
+  if (whole.x > static_cast<float>(sheet_->width) || whole.y > HeightOfPart()) return false;
+  for (Part& part : parts_) {
+    auto best = part.taken.begin();
+    float foot = HeightOfPart();
+    for (auto column = part.taken.begin(); column + columns <= part.taken.end(); ++column) {
       const float highest = *std::max_element(column, column + columns);
       if (highest < foot) std::tie(best, foot) = std::pair(column, highest);
     }
-    if (foot + whole.y > height) continue;
+    if (foot + whole.y > HeightOfPart()) continue;
     std::fill(best, best + columns, foot + whole.y);
-    copy.sheet = &sheet;
-    copy.place = {Vec2(static_cast<float>(best - sheet.taken.begin()) * ColumnWidth, foot) + margin, size};
+    const auto left = static_cast<float>((best - part.taken.begin()) * ColumnWidth);
+    copy.in = &part;
+    copy.place = {Vec2(left, part.foot + foot) + margin, size};
     copy.margin = margin;
     return true;
   }
@@ -101,21 +102,20 @@ bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
 
 /// A list for what the copy shows; its place is clear.
 DrawList& PictureCopies::Painter(const Copy& copy) {
-  Sheet& sheet = *copy.sheet;
-  if (sheet.isPainted) sheet.added.Begin(View::OfPixels(Vec2(sheet.picture->width, sheet.picture->height)));
-  sheet.isPainted = false;
-  sheet.picture->Stored().dirtyTo = 1;
-  sheet.added.Use({.shader = Shader::Solid, .opaque = true});
-  sheet.added.Quad({copy.place.min - copy.margin, copy.place.size + 2 * copy.margin}, {}, {0, 0, 0, 0});
+  if (isPainted_) added_.Begin(View::OfPixels(Vec2(sheet_->width, sheet_->height)));
+  isPainted_ = false;
+  sheet_->Stored().dirtyTo = 1;
+  added_.Use({.shader = Shader::Solid, .opaque = true});
+  added_.Quad({copy.place.min - copy.margin, copy.place.size + 2 * copy.margin}, {}, {0, 0, 0, 0});
   painted_ += copy.place.size.x * copy.place.size.y;
-  return sheet.added;
+  return added_;
 }
 
 const PictureCopies::Copy* PictureCopies::FineCopyOf(const Texture& picture, Rect part, Vec2 size, float margin) {
   Copy& copy = copies_[{picture.Stored().serial, Shader::Count, part.min.x, part.min.y, part.size.x, part.size.y,
                         size.x, size.y, 0, 0, 0}];
   copy.last = list_;
-  if (copy.sheet) return &copy;
+  if (copy.in) return &copy;
   if (!FindRoom(copy, size, margin)) return nullptr;
   DrawList& list = Painter(copy);
   list.Use({.map = &picture});
@@ -152,7 +152,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
                         a.color, a.second, c.second}];
   if (copy.last != list_) ++copy.wanted;
   copy.last = list_;
-  if (!copy.sheet) {
+  if (!copy.in) {
     // A frame doesn't wait for many of them.
     if (copy.wanted < Patience || painted_ > MostAtOnce) return;
     if (!FindRoom(copy, size, isWhole ? 8 : 1)) return;
@@ -166,9 +166,9 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
               {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
   }
   const Vec2 begin = a.position, from = Exact(copy.place.min + (a.uv - part.min) / part.size * size);
-  const Vec2 step = glm::sign(way * uvWay), sheet(copy.sheet->picture->width, copy.sheet->picture->height);
+  const Vec2 step = glm::sign(way * uvWay), sheet(sheet_->width, sheet_->height);
   for (DrawList::Vertex& corner : piece) corner.uv = (from + (corner.position - begin) * step) / sheet;
-  run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = copy.sheet->picture.get()};
+  run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = sheet_.get()};
   run.level = 0;
 }
 

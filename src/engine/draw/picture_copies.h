@@ -10,25 +10,25 @@
 
 namespace engine {
 
-/// Copies of pictures in the size and colour in which they are shown, side by side on a few sheets. The software driver
+/// Copies of pictures in the size and colour in which they are shown, side by side on one sheet. The software driver
 /// draws a picture several times as fast if it needs no scaling, no colour and no place between two pixels, and changes
 /// between textures cost it more than small pictures do.
 class PictureCopies {
  public:
   using Corners = std::array<DrawList::Vertex, 4>;
-  struct Sheet {
-    std::shared_ptr<DrawTarget> picture;
+  /// A third of the sheet, which begins anew as a whole.
+  struct Part {
+    float foot = 0;
     std::vector<float> taken;  // how high each column is
-    DrawList added;            // painted before the sheet is shown again
-    bool isPainted = true;
-    float shown = 0;  // pixels
+    float shown = 0;           // pixels
   };
   struct Copy {
-    Sheet* sheet = nullptr;        // none until there is room
-    Rect place;                    // there, in pixels
+    Part* in = nullptr;            // none until there is room
+    Rect place;                    // on the sheet, in pixels
     float margin = 0;              // so many pixels around it belong to it
     int64_t last = 0, wanted = 0;  // lists
   };
+  const Texture& Sheet() const { return *sheet_; }
   /// Once for each list that is drawn.
   void BeginList(Vec2 view);
   /// Shows an upright piece by its copy, if it has looked the same for a while.
@@ -39,13 +39,17 @@ class PictureCopies {
 
  private:
   using Key = std::tuple<uint64_t, Shader, float, float, float, float, float, float, uint32_t, uint32_t, uint32_t>;
-  void MakeSheets(Vec2 view);
+  void MakeSheet(Vec2 view);
   void MakeRoom();
+  float HeightOfPart() const { return static_cast<float>(sheet_->height) / static_cast<float>(parts_.size()); }
   bool IsShown(const Copy& copy) const;
   bool FindRoom(Copy& copy, Vec2 size, float margin);
   DrawList& Painter(const Copy& copy);
 
-  std::vector<Sheet> sheets_;
+  std::shared_ptr<DrawTarget> sheet_;
+  std::vector<Part> parts_;
+  DrawList added_;  // painted before the sheet is shown again
+  bool isPainted_ = true;
   bool isFull_ = false;
   std::map<Key, Copy> copies_;
   int64_t list_ = 0, emptied_ = 0;

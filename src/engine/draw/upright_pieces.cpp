@@ -247,12 +247,11 @@ const PictureCopies::Copy* UprightPieces::CopyOf(Corners& piece, const Look& loo
 /// As high as the room around the copy allows, since they reach beyond the leaning edges.
 void UprightPieces::AddBands(const Corners& leaning, const PictureCopies::Copy& copy, const DrawList::Run& run) {
   DrawList::Run shown = run;
-  shown.look = {.shader = run.look.shader == Shader::Solid ? Shader::Sprite : run.look.shader,
-                .map = copy.sheet->picture.get()};
+  shown.look = {.shader = run.look.shader == Shader::Solid ? Shader::Sprite : run.look.shader, .map = &copies_.Sheet()};
   shown.level = 0;
   const auto& [a, b, c, d] = leaning;
   const Vec2 across = b.position - a.position, up = d.position - a.position;
-  const Vec2 whole(copy.sheet->picture->width, copy.sheet->picture->height),
+  const Vec2 whole(copies_.Sheet().width, copies_.Sheet().height),
       perUv = copy.place.size / glm::abs(c.uv - a.uv) / whole;
   const Vec2 start = copy.place.min / whole + (a.uv - glm::min(a.uv, c.uv)) * perUv;
   const Vec2 alongSide = (b.uv - a.uv) * perUv, alongUp = (d.uv - a.uv) * perUv;

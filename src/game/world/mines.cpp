@@ -3,6 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include <glm/trigonometric.hpp>
+
 #include "components/combat.h"
 #include "components/enemies.h"
 #include "components/health.h"
@@ -55,12 +57,14 @@ void RollingBarrelBehaviour::Touch(const Contact& contact) {
 
 /// A tank that drives into it makes it roll faster than the tank, so that it doesn't stick to the bow.
 void RollingBarrelBehaviour::RollAhead(const Body& tank) {
-  constexpr float Slowest = 0.5f, Share = 1.3f, More = 3;
+  constexpr float Slowest = 0.5f, Faster = 1.35f, Radius = 0.64f;
   Body* body = Owner().Find<Body>();
   const Vec2 driven = tank.Velocity();
   if (!body || driven.x < Slowest || body->Owner().Position().x < tank.Owner().Position().x) return;
-  const Vec2 wanted = driven * (Share + More / driven.x);
-  if (body->Velocity().x < wanted.x) body->SetVelocity(wanted);
+  const Vec2 wanted = driven * Faster;
+  if (body->Velocity().x >= wanted.x) return;
+  body->SetVelocity(wanted);
+  body->SetSpin(-glm::degrees(wanted.x / Radius));  // else the ground slows it down at once
 }
 
 }  // namespace treadline

@@ -58,7 +58,7 @@ void AddDarkness(Scene& scene, std::span<const NightFall> changes) {
   night.SetChanges({changes.begin(), changes.end()});
 }
 
-void Darkness::OnUniverseInitializationCompleted(Universe& universe) { level_ = universe.SimulationWorld; }
+void Darkness::OnUniverseInitializationCompleted(Universe& universe) { tank_ = SeenTank(universe.SimulationWorld); }
 
 float Darkness::DarknessAt(float x) const {
   float darkness = 0;
@@ -84,7 +84,7 @@ void Darkness::OnFrame() {
     glows_.push_back({light->Place(), light->Radius()});
     if (light->IsFlash()) memories_.push_back({{light->Place(), light->Radius()}, Remembered});
   }
-  if (const std::optional<Vec2> tank = PlaceOfTank(level_))
+  if (const std::optional<Vec2> tank = tank_.Place())
     glows_.push_back({*tank + Vec2(HeadlightAhead, 1), HeadlightRadius});
 }
 

@@ -55,8 +55,8 @@ struct FogLayer {
 };
 
 /// Thickest over the ground, where it hides a tank, and thinner the higher, so that trunks and walls fade into it.
-constexpr std::array StillFog{FogLayer{1, 1.2f, 1, 2.9f, .7f, .32f}, FogLayer{2.8f, 1.3f, .86f, 3.5f, .48f, .22f},
-                              FogLayer{4.9f, 1.8f, .7f, 4.2f, .27f, .14f}, FogLayer{7.2f, 2, .5f, 4.6f, .16f, .08f}};
+constexpr std::array StillFog{FogLayer{1, 1.2f, 1, 2.9f, .78f, .26f}, FogLayer{2.8f, 1.3f, .86f, 3.5f, .55f, .17f},
+                              FogLayer{4.9f, 1.8f, .7f, 4, .32f, .1f}, FogLayer{7, 1.8f, .5f, 4.2f, .2f, .05f}};
 /// It rises from the ground, drifts with the wind and is lost in the air.
 constexpr std::array RisingSmoke{FogLayer{.9f, 1.2f, 1, 2.6f, .85f, .42f}, FogLayer{2.6f, 1.4f, .8f, 2.9f, .62f, .26f}};
 
@@ -101,12 +101,12 @@ void AddFogBank(Object& root, float width, const FogLook& look) {
                   .order = BeforeAll});
   }
   // The tracks of the player's own tank, which stands before the rest, are lost in it.
-  add({.1f, .5f, 1, 1.3f, .5f, .5f}, {.sprite = "fx-fog",
-                                      .life = 4.5f,
-                                      .growth = 1.5f,
-                                      .speed = .1f,
-                                      .colors = {air(0, 0), air(0, .5f), air(0, .5f), air(0, 0)},
-                                      .order = TankInFogOrder + 1});
+  add({.1f, .5f, 1, 1.3f, .5f, .38f}, {.sprite = "fx-fog",
+                                       .life = 4.5f,
+                                       .growth = 1.5f,
+                                       .speed = .1f,
+                                       .colors = {air(0, 0), air(0, .5f), air(0, .5f), air(0, 0)},
+                                       .order = TankInFogOrder + 1});
 }
 
 Particles& AddExhaust(Object& pipe) {

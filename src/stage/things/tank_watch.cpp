@@ -5,15 +5,22 @@
 
 namespace treadline {
 
-std::optional<Vec2> PlaceOfTank(const World& level) {
-  if (!level) return {};
-  for (const Entity tank : level.GetEntities()
+std::optional<Vec2> SeenTank::Place() const {
+  if (!tank_.IsAlive() || HasDestroy(tank_)) tank_ = Find();
+  if (!tank_.IsAlive()) return {};
+  const Ref<Object>& hull = GetTransform(tank_).Value;
+  return hull ? std::optional(Vec2(hull->DrawnPosition())) : std::nullopt;
+}
+
+Entity SeenTank::Find() const {
+  if (!level_) return Entity::Dummy;
+  for (const Entity tank : level_.GetEntities()
                                .With<PlayerComponent>()
                                .With<TransformComponent>()
                                .Without<DestroyComponent>()
                                .AsEnumerable())
-    if (const Ref<Object>& hull = GetTransform(tank).Value) return Vec2(hull->DrawnPosition());
-  return {};
+    return tank;
+  return Entity::Dummy;
 }
 
 }  // namespace treadline

@@ -1,27 +1,39 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "authoring/entity_initializer.h"
 #include "components/prelude.h"
 
 namespace treadline {
 
-/// Where the player's tank is drawn; nothing while there is none.
-std::optional<Vec2> PlaceOfTank(const World& level);
+/// The player's tank in a level, as it is drawn.
+class SeenTank {
+ public:
+  SeenTank() = default;
+  explicit SeenTank(World level) : level_(std::move(level)) {}
+  /// Nothing while there is none.
+  std::optional<Vec2> Place() const;
+
+ private:
+  Entity Find() const;
+  World level_;
+  mutable Entity tank_ = Entity::Dummy;  // until it is gone
+};
 
 /// Something in a level that happens by the way of the player's tank.
 class TankWatch : public Component, public IUniverseInitializationCompletedListener {
  protected:
-  std::optional<Vec2> Tank() const { return PlaceOfTank(level_); }
+  std::optional<Vec2> Tank() const { return tank_.Place(); }
   bool HasTankPassed(float x) const {
     const std::optional<Vec2> tank = Tank();
     return tank && tank->x >= x;
   }
 
  private:
-  void OnUniverseInitializationCompleted(Universe& universe) override { level_ = universe.SimulationWorld; }
-  World level_;
+  void OnUniverseInitializationCompleted(Universe& universe) override { tank_ = SeenTank(universe.SimulationWorld); }
+  SeenTank tank_;
 };
 
 }  // namespace treadline
