@@ -88,13 +88,13 @@ void Rubble::CutShort(const SpriteDrawable& picture, Rect area, Random& dice) {
   }
 }
 
-/// It lands somewhere in a heap so high in its middle, flat or nearly so. Some ends stick out.
-void Rubble::FallOnHeap(Piece& piece, float middle, float half, float top, Random& dice) const {
-  constexpr float Wider = 1.12f, Pull = 22, Flat = 0.4f, Steep = 1;
+/// It lands somewhere in a heap of this half width and height, flat or nearly so. Some ends stick out.
+void Rubble::FallOnHeap(Piece& piece, float stood, Vec2 heap, Random& dice) const {
+  constexpr float Uneven = 0.18f, Pull = 22, Flat = 0.4f, Steep = 1;
   constexpr int SteepOfHundred = 12;
-  const float share = std::clamp((piece.from.x - middle) / half, -1.0f, 1.0f);
-  const float x = middle + (share * Wider + dice.Range(-.12f, .12f)) * half;
-  const float height = top * std::max(1 - share * share, .2f), place = dice.Unit();
+  const float share = std::clamp((piece.from.x - foot_.x) / stood, -1.0f, 1.0f);
+  const float x = foot_.x + (share + dice.Range(-Uneven, Uneven)) * heap.x;
+  const float height = heap.y * std::max(1 - share * share, .4f), place = dice.Unit();
   piece.to = {x, GroundAt(x).value_or(foot_.y) + Rim + place * height};
   const float leans = dice.Chance(SteepOfHundred) ? Steep : Flat;
   piece.turn += dice.Range(-leans, leans);
@@ -103,7 +103,8 @@ void Rubble::FallOnHeap(Piece& piece, float middle, float half, float top, Rando
 }
 
 float Rubble::Collapse(const Object& thing) {
-  constexpr float OfHeight = 0.2f, Lowest = 0.5f, Highest = 1.5f, Air = 0.8f;  // the drawing has air around it
+  constexpr float OfHeight = 0.22f, Lowest = 0.6f, Highest = 1.8f, Spreads = 0.13f,
+                  Air = 0.8f;  // the drawing has air around it
   foot_ = Vec2(thing.Position());
   Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 1);
   Vec2 size{};
@@ -112,10 +113,10 @@ float Rubble::Collapse(const Object& thing) {
     CutShort(*picture, Whole, dice);
   }
   const float top = std::clamp(size.y * OfHeight, Lowest, Highest);
-  const float half = std::max(size.x * Air / 2, .5f);
+  const float stood = std::max(size.x * Air / 2, .5f), half = stood + size.y * Spreads;
   for (Piece& piece : pieces_) {
     piece.color = Sooted(piece.color, dice);
-    FallOnHeap(piece, foot_.x, half, top, dice);
+    FallOnHeap(piece, stood, {half, top}, dice);
   }
   // The lowest ones lie in front.
   std::ranges::stable_sort(pieces_, std::ranges::greater(), [](const Piece& piece) { return piece.to.y; });
@@ -208,6 +209,46 @@ void Rubble::Advance(float seconds) {
   age_ += seconds;
   falls_ = std::ranges::any_of(pieces_, [&](const Piece& piece) { return age_ < piece.begins + piece.lasts; });
   Draw();
+  if (!falls_) ForgetBuried();
+}
+
+/// What lies under others is seen no more, and costs nothing from then on.
+void Rubble::ForgetBuried() {
+  constexpr float Cell = 0.25f, Least = 0.3f;  // so much of a piece has to be seen
+  constexpr uint8_t Enough = 2;                // pieces have holes
+  const Vec2 low = Vec2(bounds_.center - bounds_.half), size = Vec2(bounds_.half) * 2.0f / Cell;
+  const int columns = static_cast<int>(size.x) + 1, rows = static_cast<int>(size.y) + 1;
+  std::vector<uint8_t> over(static_cast<size_t>(columns * rows), 0);
+  for (int column = 0; column < columns; ++column) {
+    const float ground = GroundAt(low.x + (static_cast<float>(column) + .5f) * Cell).value_or(low.y) + Rim;
+    for (int row = 0; row < rows && low.y + (static_cast<float>(row) + .5f) * Cell < ground; ++row)
+      over[static_cast<size_t>(row * columns + column)] = Enough;
+  }
+  const auto isBuried = [&](const Piece& piece) {
+    const std::array<Vec3, 4>& corners = piece.drawn;
+    const auto holds = [&](Vec2 at) {
+      int sides = 0;
+      for (size_t i = 0; i < corners.size(); ++i) {
+        const Vec2 from(corners[i]), side = Vec2(corners[(i + 1) % corners.size()]) - from, way = at - from;
+        sides += side.x * way.y > side.y * way.x ? 1 : -1;
+      }
+      return std::abs(sides) == 4;
+    };
+    std::vector<uint8_t*> under;
+    float seen = 0;
+    for (int index = 0; index < columns * rows; ++index) {
+      if (!holds(low + (Vec2(index % columns, index / columns) + .5f) * Cell)) continue;
+      uint8_t& count = over[static_cast<size_t>(index)];
+      seen += count < Enough ? 1 : 0;
+      under.push_back(&count);
+    }
+    if (seen <= Least * static_cast<float>(under.size())) return true;
+    for (uint8_t* count : under) ++*count;
+    return false;
+  };
+  // From the front to the back.
+  const auto buried = std::ranges::remove_if(pieces_.rbegin(), pieces_.rend(), isBuried);
+  pieces_.erase(pieces_.begin(), buried.begin().base());
 }
 
 void Rubble::Draw() {

@@ -43,7 +43,8 @@ class Rubble final : public engine::Drawable {
   static Piece Cut(const engine::SpriteDrawable& picture, const std::array<engine::Vec2, 4>& shares);
   void CutShort(const engine::SpriteDrawable& picture, core::Rect area, core::Random& dice);
   void CutAcross(const engine::SpriteDrawable& picture, core::Random& dice);
-  void FallOnHeap(Piece& piece, float middle, float half, float top, core::Random& dice) const;
+  void FallOnHeap(Piece& piece, float stood, engine::Vec2 heap, core::Random& dice) const;
+  void ForgetBuried();
   void Draw();
 
   std::vector<Piece> pieces_;

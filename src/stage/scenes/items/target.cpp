@@ -42,12 +42,32 @@ constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f,
                              Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
 
 /// All others are of wood, straw or cloth, at least in part.
-constexpr std::array<std::string_view, 8> Fuel{"drums",       "depot",
-                                               "fuel-depot",  "shell-dump",
-                                               "tank-wagons", "fuel-truck-russian-summer",
-                                               "barrel-cart", "shell-dump-russian-winter"};
-constexpr std::array<std::string_view, 4> NeverBurn{"snowman-russian-winter", "sandcastle-pacific", "columns",
-                                                    "castle-russian-winter"};
+constexpr std::array<std::string_view, 16> Fuel{"drums",
+                                                "depot",
+                                                "fuel-depot",
+                                                "shell-dump",
+                                                "shell-dump-russian-winter",
+                                                "tank-wagons",
+                                                "fuel-truck-russian-summer",
+                                                "oil-tank-russian-summer",
+                                                "barrel-cart",
+                                                "giant-rocket-desert",
+                                                "river-mine-russian-summer",
+                                                "sea-mine-pacific",
+                                                "balloon-ardennek",
+                                                "balloon-desert",
+                                                "balloon-russian-summer",
+                                                "balloon-russian-winter"};
+constexpr std::array<std::string_view, 10> NeverBurn{"snowman-russian-winter",
+                                                     "ice-tank-russian-winter",
+                                                     "sandcastle-pacific",
+                                                     "castle-russian-winter",
+                                                     "columns",
+                                                     "sphinx-desert",
+                                                     "standing-stones",
+                                                     "stone-face-pacific",
+                                                     "lion-wall-desert",
+                                                     "milk-churn-russian-summer"};
 
 Tinder TinderIn(const std::string& drawing) {
   if (std::ranges::find(Fuel, drawing) != Fuel.end()) return Tinder::Fuel;
