@@ -140,12 +140,12 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (a.color != c.color || b.color != d.color || a.color != b.color || a.color >> 24 == 0) return;
 
   // What repeats shows another part in every frame, but mist keeps its height.
-  const bool isWhole = store.repeats;
+  const bool repeats = store.repeats;
   const float pixels = std::abs(way.x * way.y);
-  if (pixels < (look.shader == Shader::Sprite && !isWhole ? SmallestColored : Smallest)) return;
+  if (pixels < (look.shader == Shader::Sprite && !repeats ? SmallestColored : Smallest)) return;
   Rect part{glm::min(a.uv, c.uv), glm::abs(uvWay)};
-  if (isWhole) part.min.x = 0, part.size.x = 1;
-  if (isWhole && look.shader != Shader::Mist) part.min.y = 0, part.size.y = 1;
+  if (repeats) part.min.x = 0, part.size.x = 1;
+  if (repeats && look.shader != Shader::Mist) part.min.y = 0, part.size.y = 1;
   const Vec2 size = glm::round(glm::abs(way / uvWay) * part.size);
   for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const bool isExact = size == glm::round(part.size * store.Size()) && a.position == glm::round(a.position);
@@ -157,13 +157,14 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   if (!copy.in) {
     // A frame doesn't wait for many of them.
     if (copy.wanted < Patience || painted_ > MostAtOnce) return;
-    if (!FindRoom(copy, size, isWhole ? 8 : 1)) return;
+    const float reach = repeats ? std::ceil(4 * size.x / store.Size().x) + 2 : 1;  // past where it begins again
+    if (!FindRoom(copy, size, reach)) return;
     const bool isLow = (a.position.y < c.position.y) == (a.uv.y < c.uv.y);
     const Color color = ColorOf(a.color);
     DrawList& list = Painter(copy);
     list.Use({.shader = look.shader == Shader::Mist ? look.shader : Shader::Sprite, .map = look.map});
     list.SetSecond(ColorOf(isLow ? a.second : c.second), ColorOf(isLow ? c.second : a.second));
-    // Beyond its edges the picture goes on: pieces reach a little further, above all where it begins again.
+    // Beyond its edges the picture goes on, since pieces reach a little further.
     const Vec2 more(copy.margin, 1), moreOfPart = more / size * part.size;
     list.Quad({copy.place.min - more, size + 2.f * more}, {part.min - moreOfPart, part.size + 2.f * moreOfPart},
               {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
