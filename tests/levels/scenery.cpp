@@ -36,7 +36,7 @@ TEST(Wheat, StaysBentBehindATankAndStandsBeforeIt) {
 }
 
 TEST(Goals, AreDoneWhenEveryTargetIsGone) {
-  Game game("blocks flat\n@12 goal fuel\n@40 target drums\n@50 target drums\n");
+  Game game("blocks flat\n@12 goal fuel\n@26 target drums\n@34 target drums\n");
   const auto panel = [&] { return game.engine.Get<Scenes>().FindActive<Objectives>().at(0)->Owner().Children()[0]; };
   const auto height = [&] { return panel()->Find<UiRect>()->position.y; };
   const auto targets = [&] { return game.engine.Get<Scenes>().FindActive<DestroyableObject>().size(); };
@@ -47,7 +47,7 @@ TEST(Goals, AreDoneWhenEveryTargetIsGone) {
   game.Run(2);
   EXPECT_LT(height(), 110);
 
-  for (const float x : {41.5f, 51.5f})
+  for (const float x : {27.5f, 35.5f})
     EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(x, 1, 0));
   game.Run(0.5f);
   EXPECT_EQ(targets(), 0u);
@@ -83,6 +83,17 @@ TEST(Targets, LieLowWhereTheyStood) {
   EXPECT_NEAR(heap.center.x, 14, 3);
   EXPECT_LT(heap.half.y * 2, 4);
   EXPECT_GT(heap.half.x * 2, 4);
+}
+
+TEST(Targets, StandUntilTheyWereSeen) {
+  Game game("blocks flat*5\n@14 target mill\n@110 target mill\n");
+  game.Run(2);
+  for (const float x : {14.0f, 110.0f})
+    EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(x, 1, 0));
+  game.Run(3);
+  const auto ruins = game.engine.Get<Scenes>().FindActive<Rubble>();
+  ASSERT_EQ(ruins.size(), 1u);
+  EXPECT_NEAR(ruins[0]->WorldBounds().center.x, 14, 3);
 }
 
 TEST(Wrecks, NeverRestOnTheirEnds) {

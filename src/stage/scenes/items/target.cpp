@@ -7,6 +7,8 @@
 
 #include <glm/trigonometric.hpp>
 
+#include "authoring/entity_initializer.h"
+#include "components/camera.h"
 #include "components/layers.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/guids.h"
@@ -122,13 +124,32 @@ Vec2 AddLook(const LevelPlan& plan, const LevelItem& item, Object& look) {
   return picture.sprite ? picture.sprite->Size() * scale * Solid : Vec2(1);
 }
 
+/// Stray shells fly past what has never been in the picture: it must not have fallen before one gets there.
+class StandsUnseen final : public Component, public IUniverseInitializationCompletedListener {
+ public:
+  explicit StandsUnseen(Collider& collider) : collider_(collider) { collider.SetEnabled(false); }
+
+ private:
+  void OnUniverseInitializationCompleted(Universe& universe) override { level_ = universe.SimulationWorld; }
+  void OnFixedStep() override {
+    if (!level_ || !level_.HasSingleton<CameraRightEdgeComponent>()) return;
+    if (Owner().Position().x > level_.GetSingleton<CameraRightEdgeComponent>().Value) return;
+    collider_->SetEnabled(true);
+    SetEnabled(false);
+  }
+  Ref<Collider> collider_;
+  World level_;
+};
+
 void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   Object& object = scene.Create("target");
   object.SetPosition({item.X, plan.HeightAt(item.X) + .05f, 0});
   object.SetLayer(Layers::Pickup);
   Object& look = scene.Create("picture", &object);
   const Vec2 size = AddLook(plan, item, look);
-  object.Add<Collider>().SetBox(size, {0, size.y / 2});
+  Collider& collider = object.Add<Collider>();
+  collider.SetBox(size, {0, size.y / 2});
+  object.Add<StandsUnseen>(collider);
   auto& unit = object.Add<EntityAuthoringBehavior>();
   auto& scenery = unit.Listen<DestroyableObject>();
   unit.Listen<Gives<HighPoint>>(HighPoint{Vec2(object.Position()) + Vec2(0, size.y / Solid.y)});
