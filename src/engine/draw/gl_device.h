@@ -36,7 +36,7 @@ class GlDevice {
   void Draw(const DrawList& list);
 
   void Finish();
-  /// Before and after what isn't drawn in every frame. The software driver keeps the textures of a picture until
+  /// Called after what isn't drawn in every frame. The software driver keeps the textures of a picture until
   /// another takes its place in the queue, even those that were deleted, and pauses whenever one is shown that was
   /// painted there. Only the first place is sure to be taken again.
   void EmptyQueue() const;
