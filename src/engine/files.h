@@ -52,7 +52,8 @@ class Files {
   bool Exists(const Path&) const;
   bool Delete(const Path&);
   FileResult Read(const Path&, std::vector<uint8_t>& out) const;
-  /// Through a temporary file: the old content stands until the new one is whole.
+  /// Through a temporary file: the old content stands until the new one is whole. Links, pipes and devices stay what
+  /// they are.
   FileResult Write(const Path&, std::span<const uint8_t>);
   /// In place; returns when the data is on the device.
   FileResult WriteFlushed(const Path&, std::span<const uint8_t>);

@@ -5,8 +5,10 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <fstream>
 #include <limits>
 #include <string>
+#include <thread>
 
 #include "engine/app.h"
 #include "engine/engine.h"
@@ -95,6 +97,31 @@ TEST_F(FilesTest, WhatIsNoFileOfTheGameHoldsNothingUp) {
   ASSERT_TRUE(files->Write(folder / "huge", Bytes("a")));
   std::filesystem::resize_file(folder / "huge", uintmax_t{1} << 40);
   EXPECT_EQ(files->Read(folder / "huge", data).code, EFBIG);
+}
+
+TEST_F(FilesTest, LinksPipesAndDevicesStayWhatTheyAre) {
+  const auto file = folder / "file", link = folder / "link", pipe = folder / "pipe", device = folder / "device";
+  ASSERT_TRUE(files->Write(file, Bytes("old")));
+  std::filesystem::create_symlink("file", link);
+  EXPECT_TRUE(files->Write(link, Bytes("new")));
+  EXPECT_TRUE(std::filesystem::is_symlink(link));
+  EXPECT_EQ(Text(file), "new");
+
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  std::string read;
+  const std::string large(1 << 20, 'x');  // more than a pipe holds
+  std::thread reader([&] {
+    std::ifstream stream(pipe);
+    read.assign(std::istreambuf_iterator(stream), {});
+  });
+  while (!files->Write(pipe, Bytes(large))) std::this_thread::yield();  // until the reader has come
+  reader.join();
+  EXPECT_EQ(read, large);
+  EXPECT_TRUE(std::filesystem::is_fifo(pipe));
+
+  std::filesystem::create_symlink("/dev/null", device);
+  EXPECT_TRUE(files->Write(device, Bytes("a")));
+  EXPECT_TRUE(std::filesystem::is_character_file(device));
 }
 
 TEST_F(FilesTest, NewFoldersAreTheirOwnersAlone) {

@@ -199,11 +199,12 @@ void GlDevice::Upload(const Texture& texture) {
   if (paints) Paint(store);
 }
 
-void GlDevice::Paint(const Texture::Store& store) {
-  // The software driver counts a texture as being drawn until another picture takes its place in the queue, and pauses
-  // whenever such a texture is shown. Only the first place is sure to be taken again: so the queue is empty before and
-  // after.
+void GlDevice::EmptyQueue() const {
   if (isSoftware_) glFinish();
+}
+
+void GlDevice::Paint(const Texture::Store& store) {
+  EmptyQueue();
   const uint32_t framebuffer = boundFramebuffer_;
   const Vec2 size = boundSize_;
   for (const Texture::Store::Level& level : store.levels) {
@@ -216,7 +217,7 @@ void GlDevice::Paint(const Texture::Store& store) {
     if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
     Submit(drawing);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    if (isSoftware_) glFinish();
+    EmptyQueue();
   }
   Bind(framebuffer, size);
 }

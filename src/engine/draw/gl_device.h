@@ -36,6 +36,10 @@ class GlDevice {
   void Draw(const DrawList& list);
 
   void Finish();
+  /// Called after what isn't drawn in every frame. The software driver keeps the textures of a picture until
+  /// another takes its place in the queue, even those that were deleted, and pauses whenever one is shown that was
+  /// painted there. Only the first place is sure to be taken again.
+  void EmptyQueue() const;
 
   /// From now on what goes to the screen can be read, and is not seen.
   void BeginRecording() { records_ = true; }

@@ -183,6 +183,7 @@ void Graphics::RenderNow(const Camera& camera) {
   device_->DrawTo(*camera.target);
   device_->Clear({0, 0, 0, 0});
   device_->Draw(list_);
+  device_->EmptyQueue();
 }
 
 void Graphics::DrawEverything() {

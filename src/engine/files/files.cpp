@@ -1,6 +1,7 @@
 #include "engine/files.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -124,6 +125,8 @@ FileResult Files::WriteAll(int file, std::span<const uint8_t> data) {
   for (size_t done = 0; done < limit;) {
     const ssize_t count = write(file, data.data() + done, limit - done);
     if (count < 0 && errno == EINTR) continue;
+    pollfd pipe{file, POLLOUT, 0};
+    if (count < 0 && errno == EAGAIN && poll(&pipe, 1, 1000) > 0) continue;  // its reader takes what came so far
     if (count < 0) return Problem(errno);
     done += static_cast<size_t>(count);
   }
@@ -132,10 +135,13 @@ FileResult Files::WriteAll(int file, std::span<const uint8_t> data) {
 }
 
 FileResult Files::Write(const Path& path, std::span<const uint8_t> data) {
-  Path temporary = path;
+  std::error_code isMissing, ignored;
+  if (std::filesystem::is_other(path, ignored)) return WriteFlushed(path, data);
+  const Path linked = std::filesystem::canonical(path, isMissing), &target = isMissing ? path : linked;
+  Path temporary = target;
   temporary += ".new";
   FileResult result = WriteFlushed(temporary, data);
-  if (result) result = Replace(temporary, path);
+  if (result) result = Replace(temporary, target);
   if (!result) Delete(temporary);
   return result;
 }
@@ -146,7 +152,7 @@ FileResult Files::WriteFlushed(const Path& path, std::span<const uint8_t> data) 
   Descriptor file(path, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file) return Problem(errno);
   FileResult result = WriteAll(file.Get(), data);
-  if (result && fsync(file.Get()) != 0) result = Problem(errno);
+  if (result && fsync(file.Get()) != 0 && errno != EINVAL) result = Problem(errno);  // pipes and devices know no fsync
   const FileResult closed = file.Close();
   if (result) result = closed;
   if (!result && !existed) Delete(path);
