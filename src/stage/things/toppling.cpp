@@ -52,7 +52,7 @@ class Topples final : public Component {
     Crush();
   }
 
-  /// Whatever lies under it is lost, however strong.
+  /// Whatever lies under it is lost, however strong; only the player and his friends get away.
   void Crush() {
     constexpr std::array Places{.4f, .7f, 1.0f};  // shares of its height
     constexpr float Reach = 3.5f, Share = 2;
@@ -62,6 +62,7 @@ class Topples final : public Component {
       const Entity blow = EntityUtility::Instantiate(world_, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, at).first;
       SetMaxRange(blow, {Reach});
       SetTargetMaxHPDamageFraction(blow, {Share});
+      SetShotTeam(blow, {TeamEnum::Player});
     }
     Destroy(Owner(), UntilItIsGone);
   }
