@@ -81,7 +81,8 @@ class Graphics : public Subsystem {
     bool operator<(const Seen& other) const;
   };
   void Collect(const Camera&);
-  void FillFrom(const Camera&);
+  void DrawFrom(const Camera&);
+  void ListDebugLines();
   void FindCanvases(CanvasMode mode);
   void FillCanvas(const Canvas&);
   void DrawEverything();

@@ -386,6 +386,11 @@ void GlDevice::Draw(const DrawList& list) {
   Submit(upright_.Cut(list, boundSize_));
 }
 
+void GlDevice::DrawAhead(const DrawList& list) {
+  Draw(list);
+  if (isSoftware_) glFlush();
+}
+
 void GlDevice::Prepare(std::span<const DrawList::Run> runs) {
   for (const DrawList::Run& run : runs) {
     for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {

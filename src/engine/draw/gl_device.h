@@ -34,6 +34,8 @@ class GlDevice {
   void DrawTo(const DrawTarget& target);
   void Clear(Color color);
   void Draw(const DrawList& list);
+  /// Draws what more lists will follow: the threads of the software driver begin with it at once.
+  void DrawAhead(const DrawList& list);
 
   void Finish();
   /// Called after what isn't drawn in every frame. The software driver keeps the textures of a picture until

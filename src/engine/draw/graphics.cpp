@@ -149,15 +149,20 @@ void Graphics::FillCanvas(const Canvas& canvas) {
   list_.Picture(canvasPicture_);
 }
 
-void Graphics::FillFrom(const Camera& camera) {
+void Graphics::DrawFrom(const Camera& camera) {
   constexpr Color Missing{1, 0, 1, 1};
+  constexpr size_t AtTheBack = 6;  // sky and hills, a third of the work: it begins while the rest is still listed
   const bool marksMissing = Engine::Current().Config().devBuild;
   Collect(camera);
   FindCanvases(CanvasMode::World);
   std::erase_if(canvases_, [&](const Canvas* canvas) { return !(camera.sees & LayerBit(canvas->Owner().Layer())); });
-  size_t canvas = 0;
+  size_t canvas = 0, listed = 0;
   list_.Begin(camera.Now());
   for (const Seen& seen : seen_) {
+    if (listed++ == AtTheBack) {
+      device_->DrawAhead(list_);
+      list_.Begin(camera.Now());
+    }
     while (canvas < canvases_.size() && canvases_[canvas]->order < seen.order) FillCanvas(*canvases_[canvas++]);
     if (seen.drawable->IsComplete()) {
       seen.drawable->Fill(list_);
@@ -168,7 +173,11 @@ void Graphics::FillFrom(const Camera& camera) {
     }
   }
   while (canvas < canvases_.size()) FillCanvas(*canvases_[canvas++]);
-  if (debugLines_.empty() || camera.target) return;
+  if (!camera.target) ListDebugLines();
+  device_->DrawAhead(list_);
+}
+
+void Graphics::ListDebugLines() {
   list_.PlaceInWorld();
   list_.Use({.shader = Shader::Solid});
   for (const Line& line : debugLines_) {
@@ -179,10 +188,9 @@ void Graphics::FillFrom(const Camera& camera) {
 
 void Graphics::RenderNow(const Camera& camera) {
   if (!device_ || !camera.target) return;
-  FillFrom(camera);
   device_->DrawTo(*camera.target);
   device_->Clear({0, 0, 0, 0});
-  device_->Draw(list_);
+  DrawFrom(camera);
   device_->EmptyQueue();
 }
 
@@ -202,8 +210,7 @@ void Graphics::DrawEverything() {
   device_->Clear({0, 0, 0, 1});
   const PostEffects* effects = nullptr;
   for (auto camera = toScreen; camera != drawn_.end(); ++camera) {
-    FillFrom(**camera);
-    device_->Draw(list_);
+    DrawFrom(**camera);
     if ((*camera)->post.enabled && !effects) effects = &(*camera)->post;
   }
   device_->EndWorld(effects, static_cast<float>(Engine::Current().Now().frame % 64));

@@ -105,7 +105,8 @@ class Window final : public Screen {
 class SoftwareOnX {
  public:
   SoftwareOnX() : display_(eglGetPlatformDisplay(EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY, nullptr)) {
-    if (!display_ || !eglInitialize(display_, nullptr, nullptr)) return;
+    const auto connect = [this] { return eglInitialize(display_, nullptr, nullptr) == EGL_TRUE; };
+    if (!display_ || (!connect() && !connect())) return;  // a server that begins anew hangs up on its first client
     const auto ask = reinterpret_cast<PFNEGLQUERYDISPLAYATTRIBEXTPROC>(eglGetProcAddress("eglQueryDisplayAttribEXT"));
     const auto tell = reinterpret_cast<PFNEGLQUERYDEVICESTRINGEXTPROC>(eglGetProcAddress("eglQueryDeviceStringEXT"));
     EGLAttrib device = 0;
