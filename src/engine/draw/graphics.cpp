@@ -151,7 +151,7 @@ void Graphics::FillCanvas(const Canvas& canvas) {
 
 void Graphics::DrawFrom(const Camera& camera) {
   constexpr Color Missing{1, 0, 1, 1};
-  constexpr size_t AtTheBack = 6;  // sky and hills, a third of the work: it begins while the rest is still listed
+  constexpr size_t AtTheBack = 8;  // sky and hills, a third of the work: it begins while the rest is still listed
   const bool marksMissing = Engine::Current().Config().devBuild;
   Collect(camera);
   FindCanvases(CanvasMode::World);

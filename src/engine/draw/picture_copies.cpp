@@ -11,6 +11,7 @@ namespace engine {
 namespace {
 
 constexpr int ColumnWidth = 32;  // pixels
+constexpr Vec2 Any(1e9f);        // size finds room
 
 Color ColorOf(uint32_t bytes) {
   const auto share = [bytes](int shift) { return static_cast<float>(bytes >> shift & 255) / 255; };
@@ -34,6 +35,7 @@ void PictureCopies::MakeSheet(Vec2 view) {
   const int count = std::clamp(Highest / height, 1, Parts);
   if (sheet_ && width <= sheet_->width && height * count <= sheet_->height) return;
   copies_.clear();
+  refused_ = Any;
   sheet_ = DrawTarget::Make(width, height * count);
   sheet_->Stored().addsUp = true;
   sheet_->Stored().paint = [this](Vec2) -> const DrawList& {
@@ -50,7 +52,9 @@ void PictureCopies::BeginList(Vec2 view) {
   ++list_;
   painted_ = 0;
   MakeSheet(view);
-  if (isFull_) MakeRoom();
+  constexpr int64_t BetweenSweeps = 16;  // lists
+  if (list_ % BetweenSweeps != 0) return;
+  if (refused_ != Any) MakeRoom();
   std::erase_if(copies_, [this](const auto& entry) { return !entry.second.in && !IsShown(entry.second); });
 }
 
@@ -72,7 +76,7 @@ void PictureCopies::MakeRoom() {
   std::ranges::fill(least.taken, 0);
   for (auto& [key, copy] : copies_)
     if (copy.in == &least) copy.in = nullptr;
-  isFull_ = false;
+  refused_ = Any;
   emptied_ = list_;
 }
 
@@ -81,6 +85,7 @@ bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
   const Vec2 whole = size + 2 * margin;
   const auto columns = static_cast<std::ptrdiff_t>(std::ceil(whole.x / static_cast<float>(ColumnWidth)));
   if (whole.x > static_cast<float>(sheet_->width) || whole.y > HeightOfPart()) return false;
+  if (whole.x >= refused_.x && whole.y >= refused_.y) return false;
   for (Part& part : parts_) {
     auto best = part.taken.begin();
     float foot = HeightOfPart();
@@ -96,7 +101,7 @@ bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
     copy.margin = margin;
     return true;
   }
-  isFull_ = true;
+  refused_ = whole;
   return false;
 }
 

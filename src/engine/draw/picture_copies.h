@@ -50,7 +50,7 @@ class PictureCopies {
   std::vector<Part> parts_;
   DrawList added_;  // painted before the sheet is shown again
   bool isPainted_ = true;
-  bool isFull_ = false;
+  Vec2 refused_{};  // the size for which there was no room last
   std::map<Key, Copy> copies_;
   int64_t list_ = 0, emptied_ = 0;
   float painted_ = 0;  // pixels, in this list

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <string>
 #include <string_view>
 
 #include "engine/app.h"
@@ -105,8 +106,10 @@ class Window final : public Screen {
 class SoftwareOnX {
  public:
   SoftwareOnX() : display_(eglGetPlatformDisplay(EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY, nullptr)) {
-    const auto connect = [this] { return eglInitialize(display_, nullptr, nullptr) == EGL_TRUE; };
-    if (!display_ || (!connect() && !connect())) return;  // a server that begins anew hangs up on its first client
+    if (!display_) return;
+    // A server that begins anew hangs up on its first clients.
+    for (int tries = 5; !eglInitialize(display_, nullptr, nullptr); SDL_Delay(10))
+      if (--tries == 0) return;
     const auto ask = reinterpret_cast<PFNEGLQUERYDISPLAYATTRIBEXTPROC>(eglGetProcAddress("eglQueryDisplayAttribEXT"));
     const auto tell = reinterpret_cast<PFNEGLQUERYDEVICESTRINGEXTPROC>(eglGetProcAddress("eglQueryDeviceStringEXT"));
     EGLAttrib device = 0;
@@ -168,6 +171,8 @@ std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, 
   // Through GLX a frame of the software driver reaches its window in half the time. But where the driver is missing,
   // GLX ends the program, while EGL says so; and some servers know only EGL.
   if (const SoftwareOnX software; software) {
+    // The thread that lists the pictures needs a core of its own.
+    if (const int cores = SDL_GetCPUCount(); cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), 0);
     try {
       return std::make_unique<Window>(title, width, height, Window::Way::Glx);
     } catch (const std::runtime_error&) {
