@@ -154,6 +154,20 @@ TEST(Mines, ABarrelRollsFasterThanTheTankThatDroveIntoIt) {
   EXPECT_GT(GetPosition(game.AllOf(GUIDConstants::ROLLING_BARREL).at(0)).Value.x, game.X() + 6);
 }
 
+TEST(Mines, ABarrelDoesNotStickToTheBowUphill) {
+  constexpr float AtTheBow = 3.9f, Longest = 1.5f;
+  Game game("road 20,0 26,1 60,14 64,15 100,15\n@30 prop ROLLING_BARREL look=log\n");
+  SetConstantMoveInput(game.Tank(), {{1, 0}});
+  float sticks = 0, longest = 0;
+  while (game.X() < 60) {
+    game.Frame();
+    const float ahead = GetPosition(game.AllOf(GUIDConstants::ROLLING_BARREL).at(0)).Value.x - game.X();
+    sticks = ahead < AtTheBow ? sticks + 1.0f / 60 : 0;
+    longest = std::max(longest, sticks);
+  }
+  EXPECT_LT(longest, Longest);
+}
+
 TEST(Mines, ARowOfBarrelsHardlySlowsATankUphill) {
   const auto secondsToTop = [](const std::string& barrels) {
     Game game("road 20,0 26,1 48,8 54,9 80,9\n" + barrels);

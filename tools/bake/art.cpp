@@ -71,11 +71,23 @@ void BakeSheets(const Sheets& sheets, const Cache& cache, Output& output) {
   });
 }
 
+/// A line for each drawing that says what fire finds in it.
+void BakeTinder(const Sheets& sheets, Output& output) {
+  std::string lines;
+  for (const auto& [sheet, orders] : sheets)
+    for (const Order& order : orders)
+      if (!order.tinder.empty()) lines += order.name + ' ' + order.tinder + '\n';
+  output.Write("tinder.txt", lines);
+  output.Add("art/tinder", "text", "tinder.txt");
+}
+
 }  // namespace
 
 void BakeArt(const Path& art, const Cache& cache, Output& output) {
   const Parts parts(art / "parts");
-  BakeSheets(ReadSheets(art, parts), cache, output);
+  const Sheets sheets = ReadSheets(art, parts);
+  BakeSheets(sheets, cache, output);
+  BakeTinder(sheets, output);
   BakeTanks(art, parts, cache, output);
   BakeCamouflageCards(parts, art, cache, output);
 }

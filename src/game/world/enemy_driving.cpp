@@ -59,7 +59,10 @@ class FollowSystem final : public ecs::ExecuteSystem {
 
   void OnEnemy(Entity enemy) {
     if (!GetRigidbody2D(enemy).Value || !GetTransform(enemy).Value) return;
-    Move(enemy);
+    if (HasWheelsOnGround(enemy))
+      Move(enemy);
+    else
+      ComeDownOnWheels(enemy);
     if (others_.IsBefore(enemy, -1)) OutwardVelocityUtility::Stop(enemy, -1);
     if (!HasCombatArea(enemy)) return;
     const CombatAreaComponent& area = GetCombatArea(enemy);
@@ -79,14 +82,20 @@ class FollowSystem final : public ecs::ExecuteSystem {
     SetSpeedX(enemy, GetFollow(enemy).ChaseSpeed * AggressiveSpeedMultiplier);
   }
 
+  /// In the air and on its side a tank has nothing to push against. Its weight lies low and turns it back.
+  static void ComeDownOnWheels(Entity enemy) {
+    constexpr float MostLean = 15, Pull = 3;  // degrees; of the lean, per second
+    Body& hull = *GetRigidbody2D(enemy).Value.Get();
+    const float lean = std::remainder(hull.Owner().Angle(), 360.0f);
+    if (std::abs(lean) > MostLean) hull.SetSpin(-lean * Pull);
+  }
+
   static float X(Entity enemy) { return GetTransform(enemy).Value->Position().x; }
   static void SetSpeedX(Entity enemy, float speed) {
     Body& hull = *GetRigidbody2D(enemy).Value.Get();
     hull.SetVelocity({speed, hull.Velocity().y});
   }
-  static void HoldInPlace(Entity enemy) {
-    if (HasWheelsOnGround(enemy)) SetSpeedX(enemy, 0);
-  }
+  static void HoldInPlace(Entity enemy) { SetSpeedX(enemy, 0); }
   /// Takes its place in the row of enemies that wait for the buddy. It stands so far back that
   /// its nose touches neither the wall nor the one before it.
   void HoldSlot(Entity enemy) {
@@ -101,7 +110,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
     const float distance = X(enemy) - playerX_, gap = distance - GetHullFront(enemy).Value - playerFront_;
     ShotPredictionEnum shot{};
     if (distance > 0 && EnemyShotPrediction::TryPredict(enemy, target, 0, shot)) {
-      if (!MoveByPrediction(enemy, target, gap, shot) && HasWheelsOnGround(enemy)) Drive(enemy, 0, BrakeDeceleration);
+      if (!MoveByPrediction(enemy, target, gap, shot)) Drive(enemy, 0, BrakeDeceleration);
       return;
     }
     Forget(enemy);

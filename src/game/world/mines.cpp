@@ -1,8 +1,11 @@
 #include "game/world/mines.h"
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 #include <vector>
 
+#include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
 #include "components/combat.h"
@@ -10,6 +13,7 @@
 #include "components/health.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
+#include "engine/engine.h"
 
 namespace treadline {
 
@@ -55,13 +59,16 @@ void RollingBarrelBehaviour::Touch(const Contact& contact) {
   if (GetEnemyType(unit->Entity).Value == EnemyTypeEnum::Tank) SetDead(entity_, true);
 }
 
-/// A tank that drives into it makes it roll faster than the tank, so that it doesn't stick to the bow.
+/// A tank that drives into it makes it roll faster than the tank, so that it doesn't stick to the bow: uphill as fast
+/// as it takes to get a length ahead before it comes back.
 void RollingBarrelBehaviour::RollAhead(const Body& tank) {
-  constexpr float Slowest = 0.5f, Faster = 1.35f, Radius = 0.64f;
+  constexpr float Slowest = 0.5f, Faster = 0.35f, Radius = 0.64f, Ahead = 4, Rolling = 2 / 3.0f;
   Body* body = Owner().Find<Body>();
   const Vec2 driven = tank.Velocity();
   if (!body || driven.x < Slowest || body->Owner().Position().x < tank.Owner().Position().x) return;
-  const Vec2 wanted = driven * Faster;
+  const float speed = glm::length(driven), slope = std::max(driven.y / speed, 0.0f);
+  const float pull = glm::length(Engine::Current().Get<Physics>().gravity) * slope * Rolling;
+  const Vec2 wanted = driven * (1 + std::max(Faster, std::sqrt(2 * pull * Ahead) / speed));
   if (body->Velocity().x >= wanted.x) return;
   body->SetVelocity(wanted);
   body->SetSpin(-glm::degrees(wanted.x / Radius));  // else the ground slows it down at once

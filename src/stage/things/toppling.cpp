@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <sstream>
 #include <utility>
 
 #include <glm/geometric.hpp>
@@ -15,6 +16,7 @@
 #include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
+#include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
@@ -99,6 +101,17 @@ class GoesUp final : public Component {
   size_t next_ = 0;
 };
 
+/// What fire finds in a ruin.
+enum class Tinder { Nothing, Wood, Fuel };
+
+Tinder TinderIn(std::string_view picture) {
+  const auto table = AssetRef<TextFile>("art/tinder").Wait();
+  std::istringstream words(table ? table->text : "");
+  for (std::string name, tinder; words >> name >> tinder;)
+    if (name == picture) return tinder == "fuel" ? Tinder::Fuel : Tinder::Nothing;
+  return Tinder::Wood;
+}
+
 void BurnDown(Object& ruin, float width, Tinder tinder) {
   constexpr float Usual = 6;  // units
   AddBurst(ruin, "dust", std::clamp(width / Usual, .6f, 1.8f));
@@ -168,8 +181,8 @@ void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, float height, 
 
 void LetLieFlat(Body& wreck) { wreck.Owner().Add<LiesFlat>(wreck); }
 
-void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, Tinder tinder) {
-  scenery.Listen<ComesDown>(drawing, [=](Rubble& pieces, const Object& whole, const World&) {
+void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, std::string_view picture) {
+  scenery.Listen<ComesDown>(drawing, [tinder = TinderIn(picture)](Rubble& pieces, const Object& whole, const World&) {
     const float width = 2 * pieces.Collapse(whole);
     BurnDown(pieces.Owner(), width, tinder);
     Destroy(pieces.Owner(), UntilItIsGone);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/forward.h"
@@ -16,10 +17,9 @@ void LetTopple(EntityAuthoringBehavior& scenery, engine::Object& drawing, float 
 /// Turns a body until it lies flat when it comes to rest on one of its ends.
 void LetLieFlat(engine::Body& wreck);
 
-/// What fire finds in a ruin.
-enum class Tinder { Nothing, Wood, Fuel };
-/// When it is destroyed, the drawing breaks apart and lies there as rubble. Fuel and shells go up with a bang.
-void LetCollapse(EntityAuthoringBehavior& scenery, engine::Object& drawing, Tinder tinder);
+/// When it is destroyed, the drawing breaks apart and lies there as rubble. It burns as `data-tinder` in the picture
+/// says: fuel and shells go up with a bang, stone doesn't burn.
+void LetCollapse(EntityAuthoringBehavior& scenery, engine::Object& drawing, std::string_view picture);
 /// Assets by key.
 std::vector<std::string> NeedsOfRuins();
 

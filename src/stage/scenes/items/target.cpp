@@ -43,39 +43,6 @@ constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f,
                              Target{"depot", "fuel-depot", "fuel-depot", .5f, {6, 2.8f}},
                              Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
 
-/// All others are of wood, straw or cloth, at least in part.
-constexpr std::array<std::string_view, 16> Fuel{"drums",
-                                                "depot",
-                                                "fuel-depot",
-                                                "shell-dump",
-                                                "shell-dump-russian-winter",
-                                                "tank-wagons",
-                                                "fuel-truck-russian-summer",
-                                                "oil-tank-russian-summer",
-                                                "barrel-cart",
-                                                "giant-rocket-desert",
-                                                "river-mine-russian-summer",
-                                                "sea-mine-pacific",
-                                                "balloon-ardennek",
-                                                "balloon-desert",
-                                                "balloon-russian-summer",
-                                                "balloon-russian-winter"};
-constexpr std::array<std::string_view, 10> NeverBurn{"snowman-russian-winter",
-                                                     "ice-tank-russian-winter",
-                                                     "sandcastle-pacific",
-                                                     "castle-russian-winter",
-                                                     "columns",
-                                                     "sphinx-desert",
-                                                     "standing-stones",
-                                                     "stone-face-pacific",
-                                                     "lion-wall-desert",
-                                                     "milk-churn-russian-summer"};
-
-Tinder TinderIn(const std::string& drawing) {
-  if (std::ranges::find(Fuel, drawing) != Fuel.end()) return Tinder::Fuel;
-  return std::ranges::find(NeverBurn, drawing) != NeverBurn.end() ? Tinder::Nothing : Tinder::Wood;
-}
-
 constexpr LevelItemSetting Settings[] = {{"size", .2f, 2}};
 
 /// Null for a drawing that isn't made for it.
@@ -156,7 +123,8 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   if (item.Has("falls")) {
     LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
   } else {
-    LetCollapse(unit, look, TinderIn(item.Words[0].Text));
+    const Target* target = TargetOf(item);
+    LetCollapse(unit, look, target ? target->picture : item.Words[0].Text);
   }
 
   ObjectiveTrigger* goal = nullptr;
