@@ -172,7 +172,8 @@ std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, 
   // GLX ends the program, while EGL says so; and some servers know only EGL.
   if (const SoftwareOnX software; software) {
     // The thread that lists the pictures needs a core of its own.
-    if (const int cores = SDL_GetCPUCount(); cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), 0);
+    const int cores = SDL_GetCPUCount();
+    if (cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), 0);
     try {
       return std::make_unique<Window>(title, width, height, Window::Way::Glx);
     } catch (const std::runtime_error&) {
