@@ -29,12 +29,12 @@ Animator& AddParachuteMotion(Object& root) {
   sink->loop = true;
   sink->Track("parachute", Lean, {{0, -Sway}, {SwaySeconds / 2, Sway}, {SwaySeconds, -Sway}});
   land->seconds = FallSeconds;
-  land->Track("parachute", Lean, {{0, 0}, {FallSeconds, 74}});
+  land->Track("parachute", Lean, {{0, 0}, {FallSeconds, 8}});
   land->Track("parachute",
               [](Object& silk, float height) {
                 silk.SetLocalScale({1, height, 1});
               },
-              {{0, 1}, {.4f, .85f}, {FallSeconds, .35f}});
+              {{0, 1}, {.4f, .85f}, {FallSeconds, .2f}});
   Animator& animator = root.Add<Animator>();
   animator.State("Sink", sink);
   animator.State("Landed", land);
