@@ -171,9 +171,9 @@ std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, 
   // Through GLX a frame of the software driver reaches its window in half the time. But where the driver is missing,
   // GLX ends the program, while EGL says so; and some servers know only EGL.
   if (const SoftwareOnX software; software) {
-    // A quarter of the cores stays free for the thread that lists the pictures and for the server that shows them.
+    // The thread that lists the pictures needs a core of its own.
     const int cores = SDL_GetCPUCount();
-    if (cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores * 3 / 4).c_str(), 0);
+    if (cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), 0);
     try {
       return std::make_unique<Window>(title, width, height, Window::Way::Glx);
     } catch (const std::runtime_error&) {
