@@ -292,7 +292,7 @@ std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
 }
 
 std::vector<Piece> DrawRunningGear(const Cache& cache, const Parts& parts) {
-  std::vector<std::string> names{"sprocket", "idler", "roller", "link", "rg-light"};
+  std::vector<std::string> names{"sprocket", "idler", "roller", "links", "rg-light"};
   for (const std::string& name : parts.NamesIn("running"))
     if (name.starts_with("wheel")) names.push_back(name);
   std::vector<Piece> pieces(names.size());
@@ -302,7 +302,7 @@ std::vector<Piece> DrawRunningGear(const Cache& cache, const Parts& parts) {
         "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-60 -60 120 120\" width=\"120\" height=\"120\"><use "
         "href=\"parts/running.svg#" +
         names[i] + "\"/></svg>");
-    const bool painted = names[i] != "link" && names[i] != "rg-light";
+    const bool painted = names[i] != "links" && names[i] != "rg-light";
     Picture shade = Draw(cache, svg, view, 1, painted ? Hide(".raw") : "");
     Picture overlay = painted ? Draw(cache, svg, view, 1, Hide(".paint")) : Picture{};
     const Box both = BoxOf(shade).With(BoxOf(overlay));

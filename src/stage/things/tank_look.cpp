@@ -22,7 +22,7 @@ constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float VehicleUnits = 104;               // drawing units in a world unit
 constexpr float DrawnRadius = 50 / VehicleUnits;  // of every wheel in the sheet
 constexpr float BeltThickness = 10 / VehicleUnits, LinkLength = 1.0f / 3;
-constexpr size_t MostLinks = 120;
+constexpr int MostLinks = 120, LinksInRow = 3;
 
 std::shared_ptr<Sprite> Part(const std::string& sheet, const std::string& name) {
   return AssetRef<Sprite>(sheet, name).Wait();
@@ -71,12 +71,13 @@ std::vector<std::string> NeedsOfTankLook(std::string_view name) {
 }
 
 TrackBelt::TrackBelt(const TankLook& look, const std::vector<Object*>& wheels, const std::vector<Object*>& turned,
-                     std::shared_ptr<Mesh> mesh, const Sprite& link)
+                     std::shared_ptr<Mesh> mesh, const Sprite& links)
     : wheels_(wheels.begin(), wheels.end()),
       turned_(turned.begin(), turned.end()),
       sag_(look.sag),
       mesh_(std::move(mesh)),
-      linkSize_(link.Size()) {
+      uv_(links.Uv()),
+      height_(links.Size().y) {
   const auto add = [this](const TankLook::Circle& circle) {
     still_.push_back({circle.place, circle.radius + BeltThickness});
   };
@@ -84,13 +85,6 @@ TrackBelt::TrackBelt(const TankLook& look, const std::vector<Object*>& wheels, c
   for (const TankLook::Circle& roller : look.rollers) add(roller);
   add(look.sprocket);
   for (const TankLook::Circle& wheel : look.wheels) wheelRadius_ = wheel.radius + BeltThickness;
-  const Rect uv = link.Uv();
-  for (uint32_t i = 0; i < MostLinks; ++i) {
-    for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
-      mesh_->uv.push_back(uv.min + corner * uv.size);
-    for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) mesh_->triangles.push_back(i * 4 + corner);
-  }
-  mesh_->vertices.resize(MostLinks * 4);
 }
 
 void TrackBelt::BeforeDraw() {
@@ -130,33 +124,57 @@ void TrackBelt::BeforeDraw() {
   Draw();
 }
 
-/// Sets a link at every pitch along the line, which is stretched a little so that the track closes.
+/// Sets a link at every pitch along the line, which is stretched a little so that the track closes. Those in a straight
+/// row are one piece.
 void TrackBelt::Draw() {
+  constexpr float Straight = .996f;  // cosine of the bend that nobody sees
   float whole = 0;
   for (size_t i = 0; i < line_.size(); ++i) whole += glm::distance(line_[i], line_[(i + 1) % line_.size()]);
-  const auto links = std::min(MostLinks, static_cast<size_t>(std::lround(whole / LinkLength)));
+  const int links = std::min(MostLinks, static_cast<int>(std::lround(whole / LinkLength)));
   const float pitch = whole / static_cast<float>(links);
   const auto& track = Owner().Find<ModelDrawable>()->materials.at(TrackMaterial);
   const float rolled = track ? track->Offset(parameters::BaseMap).x : 0;
   Turn(rolled * LinkLength);
 
+  mesh_->vertices.clear();
+  mesh_->uv.clear();
+  mesh_->triangles.clear();
+  Vec2 first{}, last{}, direction{};
+  int link = 0, inRow = 0;
   float passed = 0, next = (rolled - std::floor(rolled)) * pitch;
-  size_t link = 0;
   for (size_t i = 0; i < line_.size(); ++i) {
     const Vec2 from = line_[i], to = line_[(i + 1) % line_.size()];
     const float piece = glm::distance(from, to);
-    // Drawn a little longer than they lie apart, so that no gap opens where the belt bends.
     for (; link < links && next < passed + piece; next += pitch, ++link) {
       const Vec2 along = (to - from) / piece, middle = from + along * (next - passed);
-      const Vec2 half = -along * pitch * 0.56f, up = Vec2(along.y, -along.x) * linkSize_.y * 0.5f;
-      Vec3* corners = &mesh_->vertices[link * 4];
-      corners[0] = Vec3(middle - half - up, 0), corners[1] = Vec3(middle + half - up, 0);
-      corners[2] = Vec3(middle + half + up, 0), corners[3] = Vec3(middle - half + up, 0);
+      if (inRow == LinksInRow || glm::dot(along, direction) < Straight) {
+        AddRow(first, last, direction, pitch, inRow);
+        inRow = 0;
+        first = middle;
+        direction = along;
+      }
+      last = middle;
+      ++inRow;
     }
     passed += piece;
   }
-  std::fill(mesh_->vertices.begin() + static_cast<ptrdiff_t>(link * 4), mesh_->vertices.end(), Vec3(line_.front(), 0));
+  AddRow(first, last, direction, pitch, inRow);
   mesh_->Changed();
+}
+
+/// Drawn a little longer than the links lie apart, so that no gap opens where the belt bends.
+void TrackBelt::AddRow(Vec2 first, Vec2 last, Vec2 along, float pitch, int links) {
+  constexpr float Overlap = .12f;  // links
+  if (links == 0) return;
+  if (links > 1) along = glm::normalize(last - first);
+  const Vec2 reach = along * pitch * (1 + Overlap) * .5f, up = Vec2(along.y, -along.x) * height_ * .5f;
+  const Vec2 front = last + reach, back = first - reach;
+  const auto corner = static_cast<uint32_t>(mesh_->vertices.size());
+  for (const Vec2 place : {front - up, back - up, back + up, front + up}) mesh_->vertices.emplace_back(place, 0);
+  const Vec2 shown = uv_.size * Vec2((static_cast<float>(links) + Overlap) / (LinksInRow + Overlap), 1);
+  for (const Vec2 share : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)})
+    mesh_->uv.push_back(uv_.min + share * shown);
+  for (const uint32_t next : {0u, 1u, 2u, 0u, 2u, 3u}) mesh_->triangles.push_back(corner + next);
 }
 
 void TrackBelt::Turn(float way) {
@@ -215,10 +233,10 @@ TankPicture AddTankPicture(Object& root, std::string_view name, std::string_view
     turnedByTrack("sprocket", look.sprocket);
   }
 
-  if (const auto link = look.wheels.empty() ? nullptr : Part(gear, "link")) {
+  if (const auto links = look.wheels.empty() ? nullptr : Part(gear, "links")) {
     const auto track = std::make_shared<Mesh>();
-    root.Add<TrackBelt>(look, wheels, turned, track, *link);
-    model.pieces.push_back({track, {}, TrackBelt::TrackMaterial, link});
+    root.Add<TrackBelt>(look, wheels, turned, track, *links);
+    model.pieces.push_back({track, {}, TrackBelt::TrackMaterial, links});
   }
   if (!look.wheels.empty())
     model.pieces.push_back({nullptr, {}, 0, Part(sheet, "veil")});  // light and mud on the running gear

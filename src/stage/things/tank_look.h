@@ -37,7 +37,7 @@ class TrackBelt : public engine::Component {
  public:
   static constexpr int TrackMaterial = 1;  // among those of the tank's model
   TrackBelt(const TankLook& look, const std::vector<engine::Object*>& wheels,
-            const std::vector<engine::Object*>& turned, std::shared_ptr<engine::Mesh> mesh, const engine::Sprite& link);
+            const std::vector<engine::Object*>& turned, std::shared_ptr<engine::Mesh> mesh, const engine::Sprite& links);
   void BeforeDraw() override;
 
  private:
@@ -46,13 +46,15 @@ class TrackBelt : public engine::Component {
     float radius;
   };
   void Draw();
+  void AddRow(engine::Vec2 first, engine::Vec2 last, engine::Vec2 along, float pitch, int links);
   void Turn(float way);
   std::vector<Circle> still_, loop_;  // those that are turned; then with the road wheels from front to back
   std::vector<engine::Ref<engine::Object>> wheels_, turned_;
   std::vector<float> sag_, tangents_;
   std::vector<engine::Vec2> line_;
   std::shared_ptr<engine::Mesh> mesh_;
-  engine::Vec2 linkSize_;
+  engine::Rect uv_;  // of three links in a row
+  float height_ = 0;
   float wheelRadius_ = 0;
 };
 
