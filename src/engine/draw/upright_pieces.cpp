@@ -155,11 +155,13 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   Straighten(a, b, c, d);
   Straighten(b, c, d, a);
   if (IsUpright(piece)) return Add(piece, run);
-  const auto isSide = [](const Vertex& from, const Vertex& to) {
-    return std::abs(from.position.x - to.position.x) < Hair;
-  };
-  if (isSide(a, b) && isSide(c, d)) return AddSteps(piece, run);
-  if (isSide(a, d) && isSide(b, c)) return AddSteps({a, d, c, b}, run);
+  for (const int axis : {0, 1}) {
+    const auto isSide = [axis](const Vertex& from, const Vertex& to) {
+      return std::abs(from.position[axis] - to.position[axis]) < Hair;
+    };
+    if (isSide(a, b) && isSide(c, d)) return AddSteps(piece, axis, run);
+    if (isSide(a, d) && isSide(b, c)) return AddSteps({a, d, c, b}, axis, run);
+  }
 
   if (const PictureCopies::Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
   AddRows({a, b, c}, run);
@@ -206,21 +208,23 @@ void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList
   }
 }
 
-/// What slopes between two upright sides becomes a stair with steps that are too small to be seen.
-void UprightPieces::AddSteps(const Corners& leaning, const DrawList::Run& run) {
+/// What leans between two sides that are both upright or both level becomes a stair, with steps too small to be seen.
+/// The axis is the one along which it goes.
+void UprightPieces::AddSteps(const Corners& leaning, int axis, const DrawList::Run& run) {
   constexpr float Height = 1, MostSteps = 2000;  // pixels
   const auto& [low, high, highEnd, lowEnd] = leaning;
   const Vec2 foot = lowEnd.position - low.position, head = highEnd.position - high.position;
-  const float count = std::clamp(std::ceil(std::max(std::abs(foot.y), std::abs(head.y)) / Height), 1.f,
-                                 std::min(std::abs(foot.x) + 1, MostSteps));
+  const int across = 1 - axis;
+  const float count = std::clamp(std::ceil(std::max(std::abs(foot[across]), std::abs(head[across])) / Height), 1.f,
+                                 std::min(std::abs(foot[axis]) + 1, MostSteps));
   for (float step = 0; step < count; ++step) {
     Corners part = leaning;
     for (size_t i = 0; i < 4; ++i) {
       const bool isFoot = i == 0 || i == 3;
       const Vertex &from = isFoot ? low : high, &to = isFoot ? lowEnd : highEnd;
       const float share = (i < 2 ? step : step + 1) / count;
-      const float rise = (isFoot ? foot.y : head.y) * (step + .5f) / count;
-      part[i].position = {low.position.x + foot.x * share, from.position.y + rise};
+      part[i].position[axis] = low.position[axis] + foot[axis] * share;
+      part[i].position[across] = from.position[across] + (isFoot ? foot : head)[across] * (step + .5f) / count;
       part[i].uv = from.uv + (to.uv - from.uv) * share;
       part[i].extra = from.extra + (to.extra - from.extra) * share;
     }

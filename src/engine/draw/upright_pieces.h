@@ -33,7 +33,7 @@ class UprightPieces {
   using Corners = std::array<DrawList::Vertex, 4>;  // around
   void Add(Corners piece, DrawList::Run run);
   void AddCut(Corners piece, const DrawList::Run& run);
-  void AddSteps(const Corners& leaning, const DrawList::Run& run);
+  void AddSteps(const Corners& leaning, int axis, const DrawList::Run& run);
   void AddBands(const Corners& leaning, const PictureCopies::Copy& copy, const DrawList::Run& run);
   void AddRows(const std::array<DrawList::Vertex, 3>& corners, const DrawList::Run& run);
   const PictureCopies::Copy* CopyOf(Corners& piece, const Look& look);

@@ -73,19 +73,20 @@ void AddGroundLine(Object& ground, const LevelPlan& plan) {
 void AddWaters(Scene& scene, const LevelPlan& plan) {
   constexpr int BeforeTanks = 7;
   constexpr float Nearest = 14, Widening = 0.045f;  // so far below its surface it ends; for each unit of depth
-  constexpr uint32_t Columns = 12;
+  constexpr uint32_t Rows = 24;
   for (const Water& water : WatersOf(plan)) {
     const auto sprite = AssetRef<Sprite>(WaterPicture, WaterPicture).Wait();
     if (!sprite) return;
     const float left = plan.Heights[water.Start].x, right = plan.Heights[water.End].x, middle = (left + right) / 2;
     const auto mesh = std::make_shared<Mesh>();
-    for (uint32_t i = 0; i <= Columns; ++i) {
-      const float share = static_cast<float>(i) / Columns, way = std::lerp(left, right, share) - middle;
-      mesh->vertices.insert(mesh->vertices.end(), {{middle + way * (1 + Widening * Nearest), water.Level - Nearest, 0},
-                                                   {middle + way, water.Level, 0}});
-      mesh->uv.insert(mesh->uv.end(), {{share, 0.004f}, {share, 0.996f}});
+    for (uint32_t i = 0; i <= Rows; ++i) {
+      const float share = static_cast<float>(i) / Rows, depth = share * Nearest;
+      const float way = (right - middle) * (1 + Widening * depth), v = std::lerp(0.996f, 0.004f, share);
+      mesh->vertices.insert(mesh->vertices.end(),
+                            {{middle - way, water.Level - depth, 0}, {middle + way, water.Level - depth, 0}});
+      mesh->uv.insert(mesh->uv.end(), {{0, v}, {1, v}});
     }
-    for (uint32_t i = 0; i < 2 * Columns; i += 2)
+    for (uint32_t i = 0; i < 2 * Rows; i += 2)
       mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
     MeshDrawable& picture = scene.Create("water").Add<MeshDrawable>();
     picture.mesh = mesh;
