@@ -175,7 +175,9 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
               {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
   }
   const Vec2 begin = a.position, from = Exact(copy.place.min + (a.uv - part.min) / part.size * size);
-  const Vec2 step = glm::sign(way * uvWay), sheet(sheet_->width, sheet_->height);
+  // A hair more than a texel for each pixel: the driver cuts off the rest, and a hair less would count as scaled.
+  constexpr float Hair = 1.f / (1 << 17);
+  const Vec2 step = glm::sign(way * uvWay) * (1 + Hair), sheet(sheet_->width, sheet_->height);
   for (DrawList::Vertex& corner : piece) corner.uv = (from + (corner.position - begin) * step) / sheet;
   run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = sheet_.get()};
   run.level = 0;
