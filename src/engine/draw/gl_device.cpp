@@ -271,11 +271,17 @@ void GlDevice::Clear(Color color) {
   glClear(GL_COLOR_BUFFER_BIT);
 }
 
+/// Three quarters of a small window; on a large screen half shows as much.
+static Vec2 SmallerWorld(Vec2 size) {
+  constexpr float Rows = 540;
+  return glm::max(glm::floor(size * std::clamp(Rows / size.y, .5f, .75f)), Vec2(1));
+}
+
 void GlDevice::BeginWorld(int quality, Vec2 size) {
   worldQuality_ = quality;
   screenSize_ = size;
   if (quality == 1) return DrawToScreen(size);
-  if (quality == 0) return DrawTo(Sized(world_, glm::max(glm::floor(size * .75f), Vec2(1))));
+  if (quality == 0) return DrawTo(Sized(world_, SmallerWorld(size)));
   Sized(world_, size, true);
   if (smoothSize_ != size) {
     smoothSize_ = size;
