@@ -30,7 +30,7 @@ class Graphics : public Subsystem {
   ~Graphics() override;
   /// The active camera of lowest order without a target.
   Camera* MainCamera() const;
-  /// 0 draws the world at three quarters of the size, 1 at full size, 2 with smooth edges and effects.
+  /// 0 draws the world at half to three quarters of the size, 1 at full size, 2 with smooth edges and effects.
   void SetQuality(int level);
   int Quality() const { return quality_; }
   Vec2 ScreenSize() const { return screenSize_; }

@@ -14,7 +14,7 @@ namespace {
 
 /// Seldom seen, and not in the heat of a fight.
 bool IsLate(const std::string& sheet) {
-  constexpr std::array Late{"results", "loading", "landing-craft", "barn"};
+  constexpr std::array Late{"results", "loading", "landing-craft", "barn", "achievements"};
   return std::ranges::find(Late, sheet) != Late.end() || sheet.starts_with("camo-");
 }
 

@@ -75,7 +75,7 @@ void BakeTanks(const Path& art, const Parts& parts, const Cache& cache, Output& 
       throw std::runtime_error("looks.json, " + names[i] + ": " + error.what());
     }
   });
-  output.Add("running-gear", "sheet", "pictures/running-gear");
+  output.Add("running-gear", "sheet", "pictures/running-gear", "late");
   if (output.IsStale("pictures/running-gear", Hash(ReadFile(art / "parts/running.svg"), DrawingVersion)))
     WriteSheet(output.In("pictures/running-gear"), DrawRunningGear(cache, parts), Copies::One);
 }

@@ -153,6 +153,39 @@ bool GlDevice::NeedsUpload(const Texture& texture) const {
   return store.trash != trash_ || store.dirtyTo > store.dirtyFrom;
 }
 
+GlDevice::Format GlDevice::FormatOf(const Texture::Store& store) const {
+  if (store.bytesPerPixel == 1) return {GL_RED, GL_R8};
+  // The fast path of the software driver knows one order of colours, but smooth edges need the ordinary one.
+  if (hasBgra_ && !store.isResolved) return {GL_BGRA_EXT, GL_BGRA_EXT};
+  return {GL_RGBA, GL_RGBA8};
+}
+
+void GlDevice::Create(const Texture::Store& store, Texture::Store::Level& level) {
+  const Format format = FormatOf(store);
+  glGenTextures(1, &level.name);
+  UseTexture(0, level.name);
+  SetSampling(store);
+  glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format.kept), level.width, level.height, 0, format.given,
+               GL_UNSIGNED_BYTE, level.pixels.empty() ? nullptr : level.pixels.data());
+  if (format.given == GL_RGBA && !level.pixels.empty()) {
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, GL_BLUE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
+  }
+}
+
+void GlDevice::UploadPixels(Texture::Store& store) {
+  Texture::Store::Level& level = store.levels[0];
+  if (level.name == 0 && (store.isTarget || !level.pixels.empty())) {
+    Create(store, level);
+  } else if (store.dirtyTo > store.dirtyFrom && !store.isTarget) {
+    UseTexture(0, level.name);
+    const size_t offset = static_cast<size_t>(store.dirtyFrom) * static_cast<size_t>(level.width * store.bytesPerPixel);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, store.dirtyFrom, level.width, store.dirtyTo - store.dirtyFrom,
+                    FormatOf(store).given, GL_UNSIGNED_BYTE, level.pixels.data() + offset);
+  }
+  if (!store.keepsPixels) std::vector<uint8_t>().swap(level.pixels);
+}
+
 void GlDevice::Upload(const Texture& texture) {
   Texture::Store& store = texture.Stored();
   if (store.trash && store.trash != trash_) {  // it was on the card of an earlier engine
@@ -161,30 +194,7 @@ void GlDevice::Upload(const Texture& texture) {
   }
   store.trash = trash_;
   if (store.unpack && store.levels[0].name == 0 && store.levels[0].pixels.empty()) store.Fill(store.unpack());
-  const bool isLetters = store.bytesPerPixel == 1;
-  // The fast path of the software driver knows one order of colours, but smooth edges need the ordinary one.
-  const GLenum format = isLetters ? GL_RED : hasBgra_ && !store.isResolved ? GL_BGRA_EXT : GL_RGBA;
-  const GLint kept = isLetters ? GL_R8 : format == GL_RGBA ? GL_RGBA8 : static_cast<GLint>(format);
-  for (Texture::Store::Level& level : store.levels) {
-    if (level.name == 0 && (store.isTarget || !level.pixels.empty())) {
-      glGenTextures(1, &level.name);
-      UseTexture(0, level.name);
-      SetSampling(store);
-      glTexImage2D(GL_TEXTURE_2D, 0, kept, level.width, level.height, 0, format, GL_UNSIGNED_BYTE,
-                   level.pixels.empty() ? nullptr : level.pixels.data());
-      if (!isLetters && !hasBgra_ && !store.isTarget) {
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, GL_BLUE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
-      }
-    } else if (store.dirtyTo > store.dirtyFrom && !store.isTarget) {
-      UseTexture(0, level.name);
-      const size_t offset =
-          static_cast<size_t>(store.dirtyFrom) * static_cast<size_t>(level.width * store.bytesPerPixel);
-      glTexSubImage2D(GL_TEXTURE_2D, 0, 0, store.dirtyFrom, level.width, store.dirtyTo - store.dirtyFrom, format,
-                      GL_UNSIGNED_BYTE, level.pixels.data() + offset);
-    }
-    if (!store.keepsPixels) std::vector<uint8_t>().swap(level.pixels);
-  }
+  if (!store.levels.empty()) UploadPixels(store);
   const bool paints = store.paint && (store.framebuffer == 0 || store.dirtyTo > store.dirtyFrom);
   store.dirtyFrom = store.dirtyTo = 0;
   if (store.isTarget && store.framebuffer == 0) {
@@ -206,20 +216,46 @@ void GlDevice::EmptyQueue() const {
 void GlDevice::Paint(const Texture::Store& store) {
   EmptyQueue();
   const uint32_t framebuffer = boundFramebuffer_;
-  const Vec2 size = boundSize_;
-  for (const Texture::Store::Level& level : store.levels) {
-    const Vec2 levelSize(level.width, level.height);
-    Bind(store.framebuffer, levelSize);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, level.name, 0);
-    if (!store.addsUp) Clear({0, 0, 0, 0});
-    const Drawing drawing(store.paint(levelSize));
-    Prepare(drawing.runs);
-    if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
-    Submit(drawing);
-    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    EmptyQueue();
-  }
+  const Vec2 size = boundSize_, paintedSize(store.levels[0].width, store.levels[0].height);
+  Bind(store.framebuffer, paintedSize);
+  if (!store.addsUp) Clear({0, 0, 0, 0});
+  const Drawing drawing(store.paint(paintedSize));
+  Prepare(drawing.runs);
+  if (store.addsUp) glBlendFunc(GL_ONE, GL_ONE);
+  Submit(drawing);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  EmptyQueue();
   Bind(framebuffer, size);
+}
+
+/// Smaller copies are made when they are first drawn, each half as wide and high as the one before.
+void GlDevice::MakeLevel(const Texture& texture, size_t index) {
+  Texture::Store& store = texture.Stored();
+  if (index == 0 || store.levels[index].name != 0 || store.levels[0].name == 0) return;
+  MakeLevel(texture, index - 1);
+  const uint32_t framebuffer = boundFramebuffer_;
+  const Vec2 size = boundSize_;
+  const Texture::Store::Level& larger = store.levels[index - 1];
+  Texture::Store::Level& level = store.levels[index];
+  const Vec2 halved(level.width, level.height);
+  Create(store, level);
+  GLuint halving = 0;
+  glGenFramebuffers(1, &halving);
+  EmptyQueue();
+  Bind(halving, halved);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, level.name, 0);
+  DrawList list;
+  list.Begin(View::OfPixels(halved));
+  list.Use({.shader = Shader::Plain, .opaque = true, .map = &texture});
+  list.Quad({{0, 0}, halved}, {{0, 0}, 2.f * halved / Vec2(larger.width, larger.height)}, {});
+  DrawList::Run run = list.Runs()[0];
+  run.level = static_cast<uint8_t>(index - 1);
+  Drawing drawing(list);
+  drawing.runs = {&run, 1};
+  Submit(drawing);
+  EmptyQueue();
+  Bind(framebuffer, size);
+  glDeleteFramebuffers(1, &halving);
 }
 
 uint32_t GlDevice::NameOf(const Texture* texture, uint8_t level, uint32_t missing) const {
@@ -271,11 +307,17 @@ void GlDevice::Clear(Color color) {
   glClear(GL_COLOR_BUFFER_BIT);
 }
 
+/// Three quarters of a small window; on a large screen half shows as much.
+static Vec2 SmallerWorld(Vec2 size) {
+  constexpr float Rows = 540;
+  return glm::max(glm::floor(size * std::clamp(Rows / size.y, .5f, .75f)), Vec2(1));
+}
+
 void GlDevice::BeginWorld(int quality, Vec2 size) {
   worldQuality_ = quality;
   screenSize_ = size;
   if (quality == 1) return DrawToScreen(size);
-  if (quality == 0) return DrawTo(Sized(world_, glm::max(glm::floor(size * .75f), Vec2(1))));
+  if (quality == 0) return DrawTo(Sized(world_, SmallerWorld(size)));
   Sized(world_, size, true);
   if (smoothSize_ != size) {
     smoothSize_ = size;
@@ -396,6 +438,8 @@ void GlDevice::Prepare(std::span<const DrawList::Run> runs) {
     for (const Texture* texture : {run.look.map, run.look.overlay, run.look.pattern}) {
       if (!texture) continue;
       if (NeedsUpload(*texture)) Upload(*texture);
+      if (const size_t count = texture->Stored().levels.size())
+        MakeLevel(*texture, std::min<size_t>(run.level, count - 1));
       texture->Stored().drawn = frame_;
     }
   }

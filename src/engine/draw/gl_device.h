@@ -61,7 +61,14 @@ class GlDevice {
   void SetBlending(bool on);
   void StopClipping();
   bool NeedsUpload(const Texture& texture) const;
+  struct Format {
+    uint32_t given, kept;
+  };
+  Format FormatOf(const Texture::Store& store) const;
+  void Create(const Texture::Store& store, Texture::Store::Level& level);
+  void UploadPixels(Texture::Store& store);
   void Paint(const Texture::Store& store);
+  void MakeLevel(const Texture& texture, size_t index);
   void Prepare(std::span<const DrawList::Run> runs);
   void Submit(const Drawing& drawing);
   void Apply(const DrawList::Run& run, const View& view);

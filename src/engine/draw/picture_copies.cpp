@@ -10,8 +10,8 @@ namespace engine {
 
 namespace {
 
-constexpr int ColumnWidth = 32;  // pixels
-constexpr Vec2 Any(1e9f);        // size finds room
+constexpr int Square = 16;  // pixels
+constexpr Vec2 Any(1e9f);   // size finds room
 
 Color ColorOf(uint32_t bytes) {
   const auto share = [bytes](int shift) { return static_cast<float>(bytes >> shift & 255) / 255; };
@@ -26,26 +26,25 @@ Vec2 Exact(Vec2 pixels) {
 
 }  // namespace
 
-/// Each part is large enough for a sky. What was copied for a smaller view is copied anew.
+/// Large enough for a sky and all that stands before it. What was copied for a smaller view is copied anew.
 void PictureCopies::MakeSheet(Vec2 view) {
-  constexpr int Parts = 3, Highest = 4096;
+  constexpr int Highest = 4096;
   constexpr float Smallest = 640;
   const auto round = [](float side) { return static_cast<int>(std::bit_ceil(static_cast<uint32_t>(side))); };
-  const int width = round(std::max(view.x * 1.02f, Smallest)), height = round(std::max(view.y * .9f, Smallest));
-  const int count = std::clamp(Highest / height, 1, Parts);
-  if (sheet_ && width <= sheet_->width && height * count <= sheet_->height) return;
-  copies_.clear();
-  refused_ = Any;
-  sheet_ = DrawTarget::Make(width, height * count);
+  const int width = round(std::max(view.x * 1.02f, Smallest));
+  const int height = std::min(round(std::max(view.y * .9f, Smallest)) * 5 / 2, Highest);
+  if (sheet_ && width <= sheet_->width && height <= sheet_->height) return;
+  sheet_ = DrawTarget::Make(width, height);
   sheet_->Stored().addsUp = true;
   sheet_->Stored().paint = [this](Vec2) -> const DrawList& {
     isPainted_ = true;
     return added_;
   };
   isPainted_ = true;
-  parts_.clear();
-  for (int i = 0; i < count; ++i)
-    parts_.push_back({static_cast<float>(i * height), std::vector<float>(static_cast<size_t>(width / ColumnWidth))});
+  columns_ = width / Square;
+  copies_.clear();
+  taken_.assign(static_cast<size_t>(columns_ * (height / Square)), 0);
+  refused_ = Any;
 }
 
 void PictureCopies::BeginList(Vec2 view) {
@@ -55,7 +54,7 @@ void PictureCopies::BeginList(Vec2 view) {
   constexpr int64_t BetweenSweeps = 16;  // lists
   if (list_ % BetweenSweeps != 0) return;
   if (refused_ != Any) MakeRoom();
-  std::erase_if(copies_, [this](const auto& entry) { return !entry.second.in && !IsShown(entry.second); });
+  std::erase_if(copies_, [this](const auto& entry) { return !entry.second.IsThere() && !IsShown(entry.second); });
 }
 
 bool PictureCopies::IsShown(const Copy& copy) const {
@@ -63,43 +62,57 @@ bool PictureCopies::IsShown(const Copy& copy) const {
   return copy.last + Lists > list_;
 }
 
-/// The part of which least is still shown begins anew, if that isn't much, and not all the time.
+/// What isn't shown any more gives way. If nothing does although much is free, all are painted anew, without gaps.
 void PictureCopies::MakeRoom() {
-  constexpr float Most = .4f;    // of a part
-  constexpr int64_t Rest = 100;  // lists
-  if (list_ < emptied_ + Rest) return;
-  for (Part& part : parts_) part.shown = 0;
-  for (const auto& [key, copy] : copies_)
-    if (copy.in && IsShown(copy)) copy.in->shown += copy.place.size.x * copy.place.size.y;
-  Part& least = *std::ranges::min_element(parts_, {}, &Part::shown);
-  if (least.shown > Most * static_cast<float>(sheet_->width) * HeightOfPart()) return;
-  std::ranges::fill(least.taken, 0);
-  for (auto& [key, copy] : copies_)
-    if (copy.in == &least) copy.in = nullptr;
-  refused_ = Any;
-  emptied_ = list_;
+  constexpr float Most = .8f;    // of the sheet
+  constexpr int64_t Rest = 300;  // lists
+  bool isMore = false;
+  for (auto& [key, copy] : copies_) {
+    if (!copy.IsThere() || IsShown(copy)) continue;
+    Mark(copy.in, 0);
+    copy.in = {};
+    isMore = true;
+  }
+  const auto taken = static_cast<float>(std::ranges::count(taken_, 1));
+  if (!isMore && list_ > emptied_ + Rest && taken < Most * static_cast<float>(taken_.size())) {
+    std::ranges::fill(taken_, 0);
+    for (auto& [key, copy] : copies_) copy.in = {};
+    emptied_ = list_;
+    isMore = true;
+  }
+  if (isMore) refused_ = Any;
 }
 
-/// Where the columns that it needs are taken least.
+void PictureCopies::Mark(const Squares& place, uint8_t taken) {
+  for (int row = place.row; row < place.row + place.rows; ++row)
+    std::fill_n(taken_.begin() + row * columns_ + place.column, place.columns, taken);
+}
+
+/// The column behind something that is in the way; the first column of the place if it is free.
+int PictureCopies::PassTaken(const Squares& place) const {
+  for (int row = place.row; row < place.row + place.rows; ++row)
+    for (int column = place.column + place.columns; column > place.column; --column)
+      if (taken_[static_cast<size_t>(row * columns_ + column - 1)]) return column;
+  return place.column;
+}
+
+/// The lowest free place.
 bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
   const Vec2 whole = size + 2 * margin;
-  const auto columns = static_cast<std::ptrdiff_t>(std::ceil(whole.x / static_cast<float>(ColumnWidth)));
-  if (whole.x > static_cast<float>(sheet_->width) || whole.y > HeightOfPart()) return false;
+  if (whole.x > static_cast<float>(sheet_->width) || whole.y > static_cast<float>(sheet_->height)) return false;
   if (whole.x >= refused_.x && whole.y >= refused_.y) return false;
-  for (Part& part : parts_) {
-    auto best = part.taken.begin();
-    float foot = HeightOfPart();
-    for (auto column = part.taken.begin(); column + columns <= part.taken.end(); ++column) {
-      const float highest = *std::max_element(column, column + columns);
-      if (highest < foot) std::tie(best, foot) = std::pair(column, highest);
+  const auto squares = [](float side) { return static_cast<int>(std::ceil(side / static_cast<float>(Square))); };
+  Squares place{0, 0, squares(whole.x), squares(whole.y)};
+  for (; (place.row + place.rows) * Square <= sheet_->height; ++place.row) {
+    for (int next = place.column = 0; place.column + place.columns <= columns_; place.column = next) {
+      next = PassTaken(place);
+      if (next != place.column) continue;
+      Mark(place, 1);
+      copy.in = place;
+      copy.place = {Vec2(place.column, place.row) * static_cast<float>(Square) + margin, size};
+      copy.margin = margin;
+      return true;
     }
-    if (foot + whole.y > HeightOfPart()) continue;
-    std::fill(best, best + columns, foot + whole.y);
-    const auto left = static_cast<float>((best - part.taken.begin()) * ColumnWidth);
-    copy.in = &part;
-    copy.place = {Vec2(left, part.foot + foot) + margin, size};
-    copy.margin = margin;
-    return true;
   }
   refused_ = whole;
   return false;
@@ -120,7 +133,7 @@ const PictureCopies::Copy* PictureCopies::FineCopyOf(const Texture& picture, Rec
   Copy& copy = copies_[{picture.Stored().serial, Shader::Count, part.min.x, part.min.y, part.size.x, part.size.y,
                         size.x, size.y, 0, 0, 0}];
   copy.last = list_;
-  if (copy.in) return &copy;
+  if (copy.IsThere()) return &copy;
   if (!FindRoom(copy, size, margin)) return nullptr;
   DrawList& list = Painter(copy);
   list.Use({.map = &picture});
@@ -159,7 +172,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
                         a.color, a.second, c.second}];
   if (copy.last != list_) ++copy.wanted;
   copy.last = list_;
-  if (!copy.in) {
+  if (!copy.IsThere()) {
     // A frame doesn't wait for many of them.
     if (copy.wanted < Patience || painted_ > MostAtOnce) return;
     const float reach = repeats ? std::ceil(4 * size.x / store.Size().x) + 2 : 1;  // past where it begins again

@@ -16,14 +16,12 @@ namespace engine {
 class PictureCopies {
  public:
   using Corners = std::array<DrawList::Vertex, 4>;
-  /// A third of the sheet, which begins anew as a whole.
-  struct Part {
-    float foot = 0;
-    std::vector<float> taken;  // how high each column is
-    float shown = 0;           // pixels
+  struct Squares {
+    int column = 0, row = 0, columns = 0, rows = 0;
   };
   struct Copy {
-    Part* in = nullptr;            // none until there is room
+    Squares in;  // none until there is room
+    bool IsThere() const { return in.rows > 0; }
     Rect place;                    // on the sheet, in pixels
     float margin = 0;              // so many pixels around it belong to it
     int64_t last = 0, wanted = 0;  // lists
@@ -41,14 +39,16 @@ class PictureCopies {
   using Key = std::tuple<uint64_t, Shader, float, float, float, float, float, float, uint32_t, uint32_t, uint32_t>;
   void MakeSheet(Vec2 view);
   void MakeRoom();
-  float HeightOfPart() const { return static_cast<float>(sheet_->height) / static_cast<float>(parts_.size()); }
   bool IsShown(const Copy& copy) const;
+  void Mark(const Squares& place, uint8_t taken);
+  int PassTaken(const Squares& place) const;
   bool FindRoom(Copy& copy, Vec2 size, float margin);
   DrawList& Painter(const Copy& copy);
 
   std::shared_ptr<DrawTarget> sheet_;
-  std::vector<Part> parts_;
-  DrawList added_;  // painted before the sheet is shown again
+  int columns_ = 0;
+  std::vector<uint8_t> taken_;  // whether something lies on a square, row by row
+  DrawList added_;              // painted before the sheet is shown again
   bool isPainted_ = true;
   Vec2 refused_{};  // the size for which there was no room last
   std::map<Key, Copy> copies_;

@@ -42,22 +42,6 @@ std::vector<Texture::Store::Level> EmptyLevels(int width, int height) {
   return levels;
 }
 
-/// Half as wide and high, each pixel the mean of four.
-std::vector<uint8_t> Halve(const Texture::Store::Level& large) {
-  const size_t width = static_cast<size_t>(large.width / 2), stride = static_cast<size_t>(large.width) * 4;
-  std::vector<uint8_t> half(width * static_cast<size_t>(large.height / 2) * 4);
-  uint8_t* to = half.data();
-  for (int y = 0; y < large.height / 2; ++y) {
-    const uint8_t* from = large.pixels.data() + static_cast<size_t>(2 * y) * stride;
-    for (size_t x = 0; x < width; ++x, from += 8) {
-      for (size_t channel = 0; channel < 4; ++channel)
-        *to++ = static_cast<uint8_t>(
-            (from[channel] + from[channel + 4] + from[channel + stride] + from[channel + stride + 4] + 2) / 4);
-    }
-  }
-  return half;
-}
-
 }  // namespace
 
 void Texture::Store::LeaveCard() {
@@ -77,7 +61,6 @@ void Texture::Store::Fill(std::vector<uint8_t> rgba) {
   SwapRedAndBlue(rgba);
   shown.Measure(rgba, levels[0].width, levels[0].height);
   levels[0].pixels = std::move(rgba);
-  for (size_t i = 1; i < levels.size(); ++i) levels[i].pixels = Halve(levels[i - 1]);
 }
 
 std::shared_ptr<Texture> Texture::Make(Pixels pixels) {
