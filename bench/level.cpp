@@ -2,7 +2,7 @@
 //
 // The simulation of 8 enemies, 200 shells and 40 explosions takes a millisecond a frame on one core. Drawn by the
 // software driver at 1280 x 720, a fight costs twice as much as its pixels would in plain pictures, and a tank that
-// meets everything at once 2.6 times as much: `ratio`, which hardly depends on the machine. LP_NUM_THREADS=0
+// meets everything at once almost three times as much: `ratio`, which hardly depends on the machine. LP_NUM_THREADS=0
 // in the environment gives the steadiest figures. 20 MB of those in `MB` are the plain pictures.
 //
 // FIGHT_PICTURE=file.png shows what was drawn.
