@@ -18,11 +18,19 @@ struct Fight {
   int gap = 0, slope = 0;
 };
 
-/// What the player has to deal with, fight or not; nothing for what only lies there.
+/// What the player has to deal with, fight or not, and how it meets him; nothing for what only lies there. Drums that
+/// roll down a slope are another thing than a piano on a crane, and a sleeper another than an attacker.
 std::string EncounterOf(const treadline::LevelItem& item) {
-  constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "fog", "mines", "rockets", "strike"};
-  const bool isOne = IsAgainstPlayer(item) || std::ranges::find(Encounters, item.Kind.Text) != std::end(Encounters);
-  return isOne ? item.Kind.Text : "";
+  if (item.Kind.Text == "target" || item.Kind.Text == "prop") {
+    const auto look = item.Options.find("look");
+    return look == item.Options.end() ? item.Words.at(0).Text : look->second.Text;
+  }
+  constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "crate", "fog", "mines", "rockets", "strike"};
+  if (!IsAgainstPlayer(item) && std::ranges::find(Encounters, item.Kind.Text) == std::end(Encounters)) return "";
+  if (item.Options.contains("wakes")) return item.Kind.Text + " asleep";
+  for (const std::string_view manner : {"aggressive", "lit"})
+    if (item.Has(manner)) return fmt::format("{} {}", item.Kind.Text, manner);
+  return item.Kind.Text;
 }
 
 std::vector<Fight> FightsOf(const treadline::LevelPlan& plan) {
