@@ -59,7 +59,9 @@ class Played {
       if (std::ranges::any_of(rows_, [&](const auto row) { return row[i].wasEmpty; }))
         faults.push_back(fmt::format("{} has no shell left before {}", who_.name, levels_[i].name));
       const auto rests = [&](const auto row) { return Complain(row[i].rests[0], row[i].rests[1], Patience); };
-      if (IsGood() && std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
+      // In a single run an enemy who fills the way may have fallen to a lucky shot from afar.
+      const bool isProof = IsGood() && rows_.size() > 1;
+      if (isProof && std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
         faults.push_back(fmt::format("{}: {}", levels_[i].name, rests(rows_.front())));
     }
     const auto isEasy = [](const auto row) {
