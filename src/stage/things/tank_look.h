@@ -37,7 +37,8 @@ class TrackBelt : public engine::Component {
  public:
   static constexpr int TrackMaterial = 1;  // among those of the tank's model
   TrackBelt(const TankLook& look, const std::vector<engine::Object*>& wheels,
-            const std::vector<engine::Object*>& turned, std::shared_ptr<engine::Mesh> mesh, const engine::Sprite& links);
+            const std::vector<engine::Object*>& turned, std::shared_ptr<engine::Mesh> mesh,
+            const engine::Sprite& links);
   void BeforeDraw() override;
 
  private:
