@@ -19,6 +19,7 @@ struct UiPicture;
 /// a shader of its own, so that ordinary sprites never pay for it.
 enum class Shader : uint8_t {
   Sprite,    // texture x colour
+  Smoke,     // the same for textures in shades of grey, in half the steps
   Plain,     // texture alone; sprites that are white come here by themselves
   Solid,     // colour
   Gray,      // texture without its colours x colour

@@ -99,3 +99,32 @@ TEST_F(CanvasPixels, ALabelShowsItsLettersWhereItLies) {
   EXPECT_NEAR(bottom, 50 + ink.min.y, 1.6);
   EXPECT_NEAR(top, 50 + ink.Max().y, 1.6);
 }
+
+TEST_F(CanvasPixels, WhatStandsStillKeepsItsLookAndFollowsEveryChange) {
+  Canvas& overlay = MakeCanvas(CanvasMode::Overlay, 0);
+  Object& object = scene.Create("label", &overlay.Owner());
+  object.Add<UiRect>().sizeDelta = {200, 30};
+  Label& label = object.Add<Label>();
+  label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
+  label.text.style.size = 20;
+  label.text.style.outlineColor = Blue;
+  label.text.style.outline = .2f;
+  label.text.Set("Fire at 7.5");
+  const auto look = [&] {
+    engine.RunFrame();
+    return engine.Get<Graphics>().CapturePixels().rgba;
+  };
+  const auto difference = [](const std::vector<uint8_t>& a, const std::vector<uint8_t>& b) {
+    int most = 0;
+    for (size_t i = 0; i < a.size(); ++i) most = std::max(most, std::abs(a[i] - b[i]));
+    return most;
+  };
+  const auto first = look();
+  for (int i = 0; i < 40; ++i) look();
+  EXPECT_LE(difference(first, look()), 3);
+  label.color = Red;
+  const auto red = look();
+  EXPECT_GT(difference(first, red), 200);
+  for (int i = 0; i < 40; ++i) look();
+  EXPECT_LE(difference(red, look()), 3);
+}

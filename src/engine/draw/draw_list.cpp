@@ -14,7 +14,7 @@ namespace engine {
 namespace {
 
 constexpr std::array<std::string_view, static_cast<size_t>(Shader::Count)> ShaderNames = {
-    "Sprite", "Plain", "Solid", "Gray", "Letters", "Tank", "Cutoff", "Mist", "Ring", "Segments"};
+    "Sprite", "Smoke", "Plain", "Solid", "Gray", "Letters", "Tank", "Cutoff", "Mist", "Ring", "Segments"};
 
 constexpr uint32_t White = 0xFFFFFFFFu;
 
@@ -154,8 +154,9 @@ void DrawList::Suit(Run& last, Look& look, uint8_t& level, uint32_t indexCount) 
   if (last.level + 1 == level && EndsSmall(indexCount)) level = last.level;
   if (level + 1 == last.level && EndsSmall(both)) last.level = level;
   const Shader before = last.look.shader;
-  if (before == Shader::Sprite && look.shader == Shader::Plain && EndsSmall(indexCount)) look.shader = before;
-  if (before == Shader::Plain && look.shader == Shader::Sprite && EndsSmall(both)) last.look.shader = look.shader;
+  if (before == look.shader || std::max(before, look.shader) > Shader::Plain) return;
+  if (before == Shader::Sprite && EndsSmall(indexCount)) look.shader = before;
+  if (before != Shader::Sprite && EndsSmall(both)) last.look.shader = look.shader = Shader::Sprite;
 }
 
 /// Takes the cheapest way that gives the same picture: `commonColor` is that of all new corners, 0 if they differ.
@@ -164,7 +165,7 @@ void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) 
   const bool upright = EndsUpright(indexCount);
   const bool covers = commonColor >> 24 == 255;
   if (look.shader == Shader::Solid) look.opaque |= covers;
-  if (look.shader == Shader::Sprite && look.map) {
+  if (look.shader <= Shader::Smoke && look.map) {
     look.opaque |= covers && look.map->Stored().hollowBorder == 0;
     if (commonColor == White) look.shader = Shader::Plain;
   }

@@ -21,6 +21,13 @@ constexpr const char* SecondInput = "in vec4 second;\n";
 
 const char* MainOf(Shader shader) {
   switch (shader) {
+    case Shader::Smoke:
+      // The software driver multiplies all four channels for each of these, and those of equal factors only once.
+      return R"(
+void main() {
+  vec4 texel = texture(map, place.xy);
+  result = vec4(texel.r * tint.r, texel.r * tint.g, texel.r * tint.b, texel.a * tint.a);
+})";
     case Shader::Plain:
       return "void main() { result = texture(map, place.xy); }";
     case Shader::Solid:

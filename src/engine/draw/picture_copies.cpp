@@ -10,12 +10,21 @@ namespace engine {
 
 namespace {
 
-constexpr int Square = 16;  // pixels
-constexpr Vec2 Any(1e9f);   // size finds room
+constexpr int Square = 8;  // pixels
+constexpr Vec2 Any(1e9f);  // size finds room
+// A hair more than a texel for each pixel: the driver cuts off the rest, and a hair less would count as scaled.
+constexpr float Texel = 1 + 1.f / (1 << 17);
 
 Color ColorOf(uint32_t bytes) {
   const auto share = [bytes](int shift) { return static_cast<float>(bytes >> shift & 255) / 255; };
   return {share(0), share(8), share(16), share(24)};
+}
+
+/// Lists want colours that aren't multiplied by their alpha yet.
+Color PlainColorOf(uint32_t bytes) {
+  const Color color = ColorOf(bytes);
+  const float alpha = std::max(color.a, 1.f / 255);
+  return {color.r / alpha, color.g / alpha, color.b / alpha, color.a};
 }
 
 /// Without a rest too small to be seen. Sums of these are exact, or the driver wouldn't see that a copy isn't scaled.
@@ -47,8 +56,9 @@ void PictureCopies::MakeSheet(Vec2 view) {
   refused_ = Any;
 }
 
-void PictureCopies::BeginList(Vec2 view) {
+void PictureCopies::BeginList(Vec2 view, bool isOverlay) {
   ++list_;
+  isOverlay_ = isOverlay;
   painted_ = 0;
   MakeSheet(view);
   constexpr int64_t BetweenSweeps = 16;  // lists
@@ -130,8 +140,8 @@ DrawList& PictureCopies::Painter(const Copy& copy) {
 }
 
 const PictureCopies::Copy* PictureCopies::FineCopyOf(const Texture& picture, Rect part, Vec2 size, float margin) {
-  Copy& copy = copies_[{picture.Stored().serial, Shader::Count, part.min.x, part.min.y, part.size.x, part.size.y,
-                        size.x, size.y, 0, 0, 0}];
+  Copy& copy = copies_[{
+      picture.Stored().serial, Shader::Count, {part.min.x, part.min.y, part.size.x, part.size.y, size.x, size.y}, {}}];
   copy.last = list_;
   if (copy.IsThere()) return &copy;
   if (!FindRoom(copy, size, margin)) return nullptr;
@@ -144,9 +154,56 @@ const PictureCopies::Copy* PictureCopies::FineCopyOf(const Texture& picture, Rec
   return &copy;
 }
 
+/// Whether a piece has looked the same long enough. A frame doesn't wait for many copies.
+bool PictureCopies::IsDue(Copy& copy) {
+  constexpr int64_t Patience = 20;      // lists
+  constexpr float MostAtOnce = 200000;  // pixels
+  if (copy.last != list_) ++copy.wanted;
+  copy.last = list_;
+  return copy.wanted >= Patience && painted_ <= MostAtOnce;
+}
+
+/// Letters and small pictures that stand still are copied just as they are, from pixel to pixel.
+bool PictureCopies::UseStill(Corners& piece, DrawList::Run& run) {
+  constexpr float Largest = 4000;  // pixels
+  const Look& look = run.look;
+  const DrawList::Vertex a = piece[0], c = piece[2];
+  if (!isOverlay_ || !look.map || look.shader > Shader::Letters || look.map->Stored().isTarget) return false;
+  const auto isLike = [&](const DrawList::Vertex& corner) {
+    const Vec2 uv(corner.position.x == a.position.x ? a.uv.x : c.uv.x,
+                  corner.position.y == a.position.y ? a.uv.y : c.uv.y);
+    return corner.uv == uv && corner.color == a.color;
+  };
+  const Vec2 low = glm::floor(glm::min(a.position, c.position)), high = glm::ceil(glm::max(a.position, c.position)),
+             size = high - low, from = a.position - low, to = c.position - low;
+  if (size.x * size.y > Largest || !std::ranges::all_of(piece, isLike)) return false;
+  Copy& copy = copies_[{look.map->Stored().serial,
+                        look.shader,
+                        {a.uv.x, a.uv.y, c.uv.x, c.uv.y, from.x, from.y, to.x, to.y, a.extra.x},
+                        {a.color, a.second, c.second}}];
+  const bool isDue = IsDue(copy);
+  if (!copy.IsThere()) {
+    if (!isDue || !FindRoom(copy, size, 0)) return false;
+    DrawList& list = Painter(copy);
+    list.Use({.shader = look.shader, .map = look.map});
+    list.SetSecond(ColorOf(a.second));
+    list.extra = a.extra;
+    list.Quad({copy.place.min + from, to - from}, {a.uv, c.uv - a.uv}, PlainColorOf(a.color));
+    list.extra = {};
+  }
+  const Vec2 middle = (a.position + c.position) / 2.f, sheet(sheet_->width, sheet_->height);
+  for (DrawList::Vertex& corner : piece) {
+    const Vec2 way = size * Vec2(glm::greaterThan(corner.position, middle));
+    corner = {low + way, (copy.place.min + way * Texel) / sheet, 0xFFFFFFFFu};
+  }
+  run.look = {.shader = Shader::Plain, .map = sheet_.get()};
+  run.level = 0;
+  return true;
+}
+
 void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
-  constexpr float Smallest = 50, SmallestColored = 2000, MostAtOnce = 200000;  // pixels
-  constexpr int64_t Patience = 20;                                             // lists
+  if (UseStill(piece, run)) return;
+  constexpr float Smallest = 50, SmallestColored = 2000;  // pixels
   const Look& look = run.look;
   if (!look.map || (look.shader > Shader::Plain && look.shader != Shader::Mist)) return;
   const Texture::Store& store = look.map->Stored();
@@ -168,29 +225,26 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   for (DrawList::Vertex& corner : piece) corner.position = Exact(corner.position);
   const bool isExact = size == glm::round(part.size * store.Size()) && a.position == glm::round(a.position);
   if (isExact && look.shader == Shader::Plain && pixels > SmallestColored) return;
-  Copy& copy = copies_[{store.serial, look.shader, part.min.x, part.min.y, part.size.x, part.size.y, size.x, size.y,
-                        a.color, a.second, c.second}];
-  if (copy.last != list_) ++copy.wanted;
-  copy.last = list_;
+  Copy& copy = copies_[{store.serial,
+                        look.shader,
+                        {part.min.x, part.min.y, part.size.x, part.size.y, size.x, size.y},
+                        {a.color, a.second, c.second}}];
+  const bool isDue = IsDue(copy);
   if (!copy.IsThere()) {
-    // A frame doesn't wait for many of them.
-    if (copy.wanted < Patience || painted_ > MostAtOnce) return;
+    if (!isDue) return;
     const float reach = repeats ? std::ceil(4 * size.x / store.Size().x) + 2 : 1;  // past where it begins again
     if (!FindRoom(copy, size, reach)) return;
     const bool isLow = (a.position.y < c.position.y) == (a.uv.y < c.uv.y);
-    const Color color = ColorOf(a.color);
     DrawList& list = Painter(copy);
     list.Use({.shader = look.shader == Shader::Mist ? look.shader : Shader::Sprite, .map = look.map});
     list.SetSecond(ColorOf(isLow ? a.second : c.second), ColorOf(isLow ? c.second : a.second));
     // Beyond its edges the picture goes on, since pieces reach a little further.
     const Vec2 more(copy.margin, 1), moreOfPart = more / size * part.size;
     list.Quad({copy.place.min - more, size + 2.f * more}, {part.min - moreOfPart, part.size + 2.f * moreOfPart},
-              {color.r / color.a, color.g / color.a, color.b / color.a, color.a});
+              PlainColorOf(a.color));
   }
   const Vec2 begin = a.position, from = Exact(copy.place.min + (a.uv - part.min) / part.size * size);
-  // A hair more than a texel for each pixel: the driver cuts off the rest, and a hair less would count as scaled.
-  constexpr float Hair = 1.f / (1 << 17);
-  const Vec2 step = glm::sign(way * uvWay) * (1 + Hair), sheet(sheet_->width, sheet_->height);
+  const Vec2 step = glm::sign(way * uvWay) * Texel, sheet(sheet_->width, sheet_->height);
   for (DrawList::Vertex& corner : piece) corner.uv = (from + (corner.position - begin) * step) / sheet;
   run.look = {.shader = Shader::Plain, .opaque = look.opaque, .map = sheet_.get()};
   run.level = 0;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <array>
+#include <compare>
 #include <map>
 #include <memory>
-#include <tuple>
 #include <vector>
 
 #include "engine/draw_list.h"
@@ -27,8 +27,8 @@ class PictureCopies {
     int64_t last = 0, wanted = 0;  // lists
   };
   const Texture& Sheet() const { return *sheet_; }
-  /// Once for each list that is drawn.
-  void BeginList(Vec2 view);
+  /// Once for each list that is drawn. What lies over the world mostly stands still.
+  void BeginList(Vec2 view, bool isOverlay);
   /// Shows an upright piece by its copy, if it has looked the same for a while.
   void Use(Corners& piece, DrawList::Run& run);
   /// A copy for what is turned: with finer pixels, so that nobody sees them, and transparent around. None while there
@@ -36,7 +36,15 @@ class PictureCopies {
   const Copy* FineCopyOf(const Texture& picture, Rect part, Vec2 size, float margin);
 
  private:
-  using Key = std::tuple<uint64_t, Shader, float, float, float, float, float, float, uint32_t, uint32_t, uint32_t>;
+  struct Key {
+    uint64_t serial;  // of the texture
+    Shader shader;
+    std::array<float, 9> places;
+    std::array<uint32_t, 3> colors;
+    auto operator<=>(const Key&) const = default;
+  };
+  bool IsDue(Copy& copy);
+  bool UseStill(Corners& piece, DrawList::Run& run);
   void MakeSheet(Vec2 view);
   void MakeRoom();
   bool IsShown(const Copy& copy) const;
@@ -53,6 +61,7 @@ class PictureCopies {
   Vec2 refused_{};  // the size for which there was no room last
   std::map<Key, Copy> copies_;
   int64_t list_ = 0, emptied_ = 0;
+  bool isOverlay_ = false;
   float painted_ = 0;  // pixels, in this list
 };
 

@@ -95,7 +95,7 @@ Drawing UprightPieces::Cut(const DrawList& list, Vec2 target) {
   runs_.clear();
   const Vec2 scale = target / drawing.view.size;
   drawing.view.size = size_ = target;
-  copies_.BeginList(size_);
+  copies_.BeginList(size_, list.Seen().toPixels == glm::mat4(1));
   for (DrawList::Run run : drawing.runs) {
     run.clip = {run.clip.min * scale, run.clip.size * scale};
     const auto indices = drawing.indices.subspan(run.firstIndex, run.indexCount);
@@ -154,6 +154,9 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   if (!(low.x < high.x && low.y < high.y)) return;
   Straighten(a, b, c, d);
   Straighten(b, c, d, a);
+  // A tank that stands level looks like one that leans.
+  if (run.look.map && run.look.map->Stored().paint)
+    if (const PictureCopies::Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
   if (IsUpright(piece)) return Add(piece, run);
   for (const int axis : {0, 1}) {
     const auto isSide = [axis](const Vertex& from, const Vertex& to) {
@@ -212,21 +215,28 @@ void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList
 /// The axis is the one along which it goes.
 void UprightPieces::AddSteps(const Corners& leaning, int axis, const DrawList::Run& run) {
   constexpr float Height = 1, MostSteps = 2000;  // pixels
+  constexpr float AtOnce = 4;                    // pixels of a row: the driver is slow with what remains of them
   const auto& [low, high, highEnd, lowEnd] = leaning;
   const Vec2 foot = lowEnd.position - low.position, head = highEnd.position - high.position;
   const int across = 1 - axis;
-  const float count = std::clamp(std::ceil(std::max(std::abs(foot[across]), std::abs(head[across])) / Height), 1.f,
-                                 std::min(std::abs(foot[axis]) + 1, MostSteps));
-  for (float step = 0; step < count; ++step) {
+  const float begin = low.position[axis], way = foot[axis];
+  const float rise = std::max(std::abs(foot[across]), std::abs(head[across]));
+  float width = std::max(std::abs(way) / std::clamp(std::ceil(rise / Height), 1.f, MostSteps), 1.f);
+  if (axis == 0) width = std::max(std::floor(width / AtOnce + .25f), 1.f) * AtOnce;
+  for (float share = 0, next = 0; share < 1; share = next) {
+    const float at = begin + way * share;
+    const float edge = way > 0 ? std::floor((at + 1) / width) + 1 : std::ceil((at - 1) / width) - 1;
+    next = (edge * width - begin) / way;
+    if (std::abs(way) * (1 - next) < 1 || std::abs(way) < width) next = 1;
     Corners part = leaning;
     for (size_t i = 0; i < 4; ++i) {
       const bool isFoot = i == 0 || i == 3;
       const Vertex &from = isFoot ? low : high, &to = isFoot ? lowEnd : highEnd;
-      const float share = (i < 2 ? step : step + 1) / count;
-      part[i].position[axis] = low.position[axis] + foot[axis] * share;
-      part[i].position[across] = from.position[across] + (isFoot ? foot : head)[across] * (step + .5f) / count;
-      part[i].uv = from.uv + (to.uv - from.uv) * share;
-      part[i].extra = from.extra + (to.extra - from.extra) * share;
+      const float side = i < 2 ? share : next;
+      part[i].position[axis] = begin + way * side;
+      part[i].position[across] = from.position[across] + (isFoot ? foot : head)[across] * (share + next) / 2;
+      part[i].uv = from.uv + (to.uv - from.uv) * side;
+      part[i].extra = from.extra + (to.extra - from.extra) * side;
     }
     Add(part, run);
   }
@@ -264,7 +274,12 @@ void UprightPieces::AddBands(const Corners& leaning, const PictureCopies::Copy& 
              perY = (alongUp * across.x - alongSide * up.x) / area;
   const float texelsPerPixel = std::max(glm::length(perX * whole), glm::length(perY * whole));
   constexpr float Highest = 12;  // pixels
-  const float height = std::clamp(std::floor((copy.margin - 1) / texelsPerPixel), 1.f, Highest);
+  const float reach = (copy.margin - 1) / texelsPerPixel;
+  // What leans so little that its corners stay within is a single band.
+  const bool isLevel = std::abs(across.x) > std::abs(across.y);
+  const float lean =
+      isLevel ? std::max(std::abs(across.y), std::abs(up.x)) : std::max(std::abs(across.x), std::abs(up.y));
+  const float height = lean + 2 < reach ? size_.y : std::clamp(std::floor(reach), 1.f, Highest);
 
   const auto [lowest, highest] =
       std::ranges::minmax(leaning, {}, [](const Vertex& corner) { return corner.position.y; });

@@ -58,7 +58,13 @@ void PaintRadial(UiPainter& painter, Rect uv, float amount) {
     return UiPainter::Corner{area.min + area.size * edge, uv.min + uv.size * edge};
   };
   const UiPainter::Corner middle{area.min + area.size / 2.f, uv.min + uv.size / 2.f};
-  for (float from = 0; from < amount; from += .125f) {
+  const int quarters = static_cast<int>(amount * 4);
+  for (int i = 0; i < quarters; ++i) {
+    const Vec2 corner(i < 2 ? .5f : 0, i == 0 || i == 3 ? .5f : 0);
+    painter.Add({area.min + area.size * corner, area.size / 2.f}, {uv.min + uv.size * corner, uv.size / 2.f},
+                painter.Shown());
+  }
+  for (float from = static_cast<float>(quarters) / 4; from < amount; from += .125f) {
     const std::array<UiPainter::Corner, 3> piece{middle, at(from), at(std::min(from + .125f, amount))};
     painter.Add(piece, painter.Shown());
   }

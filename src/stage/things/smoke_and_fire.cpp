@@ -12,6 +12,16 @@
 
 namespace treadline {
 
+/// For pictures that are drawn in shades of grey and get their colour from what burns or flies up.
+static std::shared_ptr<Material> GreyMaterial() {
+  static const auto grey = [] {
+    const auto made = std::make_shared<Material>();
+    made->shader = "Smoke";
+    return made;
+  }();
+  return grey;
+}
+
 Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   Object* where = &root;
   if (puff.offset != Vec2(0)) {
@@ -20,6 +30,7 @@ Particles& AddParticles(Object& root, const Puff& puff, float scale) {
   }
   Particles& made = where->Add<Particles>();
   made.sprite = AssetRef<Sprite>("effects", puff.sprite).Wait();
+  if (puff.sprite.starts_with("fx-smoke") || puff.sprite == "fx-dust") made.materials = {GreyMaterial()};
   made.playOnEnable = false;
   made.lifetime = puff.life;
   made.size = puff.size * scale;
