@@ -227,7 +227,7 @@ void UprightPieces::AddSteps(const Corners& leaning, int axis, const DrawList::R
     const float at = begin + way * share;
     const float edge = way > 0 ? std::floor((at + 1) / width) + 1 : std::ceil((at - 1) / width) - 1;
     next = (edge * width - begin) / way;
-    if (std::abs(way) * (1 - next) < 1 || std::abs(way) < width) next = 1;
+    if (std::abs(way) * (1 - next) < 1 || std::abs(way) < width || next <= share) next = 1;
     Corners part = leaning;
     for (size_t i = 0; i < 4; ++i) {
       const bool isFoot = i == 0 || i == 3;
