@@ -120,11 +120,11 @@ TEST_F(CanvasPixels, WhatStandsStillKeepsItsLookAndFollowsEveryChange) {
     return most;
   };
   const auto first = look();
-  for (int i = 0; i < 40; ++i) look();
+  for (int i = 0; i < 240; ++i) look();
   EXPECT_LE(difference(first, look()), 3);
   label.color = Red;
   const auto red = look();
   EXPECT_GT(difference(first, red), 200);
-  for (int i = 0; i < 40; ++i) look();
+  for (int i = 0; i < 240; ++i) look();
   EXPECT_LE(difference(red, look()), 3);
 }

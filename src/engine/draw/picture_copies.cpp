@@ -183,7 +183,11 @@ bool PictureCopies::UseStill(Corners& piece, DrawList::Run& run) {
                         {a.color, a.second, c.second}}];
   const bool isDue = IsDue(copy);
   if (!copy.IsThere()) {
-    if (!isDue || !FindRoom(copy, size, 0)) return false;
+    // A battle often changes its numbers, and the threads of the driver wait whenever something is painted.
+    constexpr int64_t Pause = 200;  // lists
+    const bool isTime = stillIn_ == list_ || stillIn_ + Pause <= list_;
+    if (!isDue || !isTime || !FindRoom(copy, size, 0)) return false;
+    stillIn_ = list_;
     DrawList& list = Painter(copy);
     list.Use({.shader = look.shader, .map = look.map});
     list.SetSecond(ColorOf(a.second));
