@@ -1,8 +1,8 @@
 // What a level costs in the middle of its largest fight: build/bench/level
 //
 // The simulation of 8 enemies, 200 shells and 40 explosions takes a millisecond a frame on one core. Drawn by the
-// software driver at 1280 x 720, a fight costs 1.7 times as much as as many pixels in plain pictures, and a tank that
-// meets everything at once twice as much: `ratio`, which hardly depends on the machine. `screens` says how many pixels
+// software driver at 1280 x 720, a fight costs 1.7 times what as many pixels cost in plain pictures, and a tank that
+// meets everything at once twice that: `ratio`, which hardly depends on the machine. `screens` says how many pixels
 // that are. LP_NUM_THREADS=0 in the environment gives the steadiest figures. 30 MB of those in `MB` are the plain
 // pictures.
 //
