@@ -132,6 +132,7 @@ bool PictureCopies::FindRoom(Copy& copy, Vec2 size, float margin) {
 DrawList& PictureCopies::Painter(const Copy& copy) {
   if (isPainted_) added_.Begin(View::OfPixels(Vec2(sheet_->width, sheet_->height)));
   isPainted_ = false;
+  paintedIn_ = list_;
   sheet_->Stored().dirtyTo = 1;
   added_.Use({.shader = Shader::Solid, .opaque = true});
   added_.Quad({copy.place.min - copy.margin, copy.place.size + 2 * copy.margin}, {}, {0, 0, 0, 0});
@@ -185,9 +186,8 @@ bool PictureCopies::UseStill(Corners& piece, DrawList::Run& run) {
   if (!copy.IsThere()) {
     // A battle often changes its numbers, and the threads of the driver wait whenever something is painted.
     constexpr int64_t Pause = 200;  // lists
-    const bool isTime = stillIn_ == list_ || stillIn_ + Pause <= list_;
+    const bool isTime = paintedIn_ == list_ || paintedIn_ + Pause <= list_;
     if (!isDue || !isTime || !FindRoom(copy, size, 0)) return false;
-    stillIn_ = list_;
     DrawList& list = Painter(copy);
     list.Use({.shader = look.shader, .map = look.map});
     list.SetSecond(ColorOf(a.second));
