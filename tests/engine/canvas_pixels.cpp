@@ -49,6 +49,15 @@ struct CanvasPixels : testing::Test {
     wall.order = order;
     return wall;
   }
+  Label& Text(Vec2 size, float letters, const char* words) {
+    Object& object = scene.Create("label", &MakeCanvas(CanvasMode::Overlay, 0).Owner());
+    object.Add<UiRect>().sizeDelta = size;
+    Label& label = object.Add<Label>();
+    label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
+    label.text.style.size = letters;
+    label.text.Set(words);
+    return label;
+  }
   /// The strongest of red, green and blue at a pixel.
   char ColorAt(int x, int y) {
     const Pixels picture = engine.Get<Graphics>().CapturePixels();
@@ -76,13 +85,7 @@ TEST_F(CanvasPixels, OverlaysLieAboveTheWorldAndWorldCanvasesAmongIt) {
 }
 
 TEST_F(CanvasPixels, ALabelShowsItsLettersWhereItLies) {
-  Canvas& overlay = MakeCanvas(CanvasMode::Overlay, 0);
-  Object& object = scene.Create("label", &overlay.Owner());
-  object.Add<UiRect>().sizeDelta = {200, 100};
-  Label& label = object.Add<Label>();
-  label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
-  label.text.style.size = 60;
-  label.text.Set("III");
+  const Label& label = Text({200, 100}, 60, "III");
   engine.RunFrame();
   const Rect ink = label.text.InkBounds();
   const Pixels picture = engine.Get<Graphics>().CapturePixels();
@@ -101,15 +104,9 @@ TEST_F(CanvasPixels, ALabelShowsItsLettersWhereItLies) {
 }
 
 TEST_F(CanvasPixels, WhatStandsStillKeepsItsLookAndFollowsEveryChange) {
-  Canvas& overlay = MakeCanvas(CanvasMode::Overlay, 0);
-  Object& object = scene.Create("label", &overlay.Owner());
-  object.Add<UiRect>().sizeDelta = {200, 30};
-  Label& label = object.Add<Label>();
-  label.text.style.font = AssetRef<Font>("Roboto Condensed").Wait();
-  label.text.style.size = 20;
+  Label& label = Text({200, 30}, 20, "Fire at 7.5");
   label.text.style.outlineColor = Blue;
   label.text.style.outline = .2f;
-  label.text.Set("Fire at 7.5");
   const auto look = [&] {
     engine.RunFrame();
     return engine.Get<Graphics>().CapturePixels().rgba;
