@@ -221,7 +221,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
   // What repeats shows another part in every frame, but mist keeps its height.
   const bool repeats = store.repeats;
   const float pixels = std::abs(way.x * way.y);
-  if (pixels < (look.shader == Shader::Sprite && !repeats ? SmallestColored : Smallest)) return;
+  if (pixels < (look.shader <= Shader::Smoke && !repeats ? SmallestColored : Smallest)) return;
   Rect part{glm::min(a.uv, c.uv), glm::abs(uvWay)};
   if (repeats) part.min.x = 0, part.size.x = 1;
   if (repeats && look.shader != Shader::Mist) part.min.y = 0, part.size.y = 1;

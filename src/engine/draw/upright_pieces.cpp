@@ -215,19 +215,21 @@ void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList
 /// The axis is the one along which it goes.
 void UprightPieces::AddSteps(const Corners& leaning, int axis, const DrawList::Run& run) {
   constexpr float Height = 1, MostSteps = 2000;  // pixels
-  constexpr float AtOnce = 4;                    // pixels of a row: the driver is slow with what remains of them
   const auto& [low, high, highEnd, lowEnd] = leaning;
   const Vec2 foot = lowEnd.position - low.position, head = highEnd.position - high.position;
   const int across = 1 - axis;
   const float begin = low.position[axis], way = foot[axis];
-  const float rise = std::max(std::abs(foot[across]), std::abs(head[across]));
-  float width = std::max(std::abs(way) / std::clamp(std::ceil(rise / Height), 1.f, MostSteps), 1.f);
-  if (axis == 0) width = std::max(std::floor(width / AtOnce + .25f), 1.f) * AtOnce;
-  for (float share = 0, next = 0; share < 1; share = next) {
-    const float at = begin + way * share;
-    const float edge = way > 0 ? std::floor((at + 1) / width) + 1 : std::ceil((at - 1) / width) - 1;
-    next = (edge * width - begin) / way;
-    if (std::abs(way) * (1 - next) < 1 || std::abs(way) < width || next <= share) next = 1;
+  const float count = std::clamp(std::ceil(std::max(std::abs(foot[across]), std::abs(head[across])) / Height), 1.f,
+                                 std::min(std::abs(way) + 1, MostSteps));
+  const auto shareOf = [&](float step) {
+    if (axis == 1 || step == 0 || step == count) return step / count;
+    constexpr float AtOnce = 4;  // pixels of a row: the driver is slow with what remains of them
+    const float edge = std::round((begin + way * step / count) / AtOnce) * AtOnce;
+    return std::clamp((edge - begin) / way, 0.f, 1.f);
+  };
+  for (float step = 0; step < count; ++step) {
+    const float share = shareOf(step), next = shareOf(step + 1);
+    if (next <= share) continue;
     Corners part = leaning;
     for (size_t i = 0; i < 4; ++i) {
       const bool isFoot = i == 0 || i == 3;

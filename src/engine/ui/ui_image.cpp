@@ -58,6 +58,7 @@ void PaintRadial(UiPainter& painter, Rect uv, float amount) {
     return UiPainter::Corner{area.min + area.size * edge, uv.min + uv.size * edge};
   };
   const UiPainter::Corner middle{area.min + area.size / 2.f, uv.min + uv.size / 2.f};
+  // Whole quarters are rectangles, which are drawn much faster.
   const int quarters = static_cast<int>(amount * 4);
   for (int i = 0; i < quarters; ++i) {
     const Vec2 corner(i < 2 ? .5f : 0, i == 0 || i == 3 ? .5f : 0);
