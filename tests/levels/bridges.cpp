@@ -140,6 +140,7 @@ TEST(Bridges, TakeEnemiesDownWithThem) {
 
 TEST(Bridges, StandFirmUnderTheEnemyWhileHisOwnSideFires) {
   Game game("blocks flat*3\n@20 bridge wood up=6 length=16\n@24 cannon CANNON up=6 late=60\n");
+  PlaceTank(game, {14, 0.3f});
   game.Run(2);
   const std::vector<Entity> decks = Decks(game);
   const auto fire = [&](TeamEnum side) {
