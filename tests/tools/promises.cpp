@@ -28,8 +28,8 @@ Fate FateOf(const std::string& items, float x, const Deed& deed) {
   Witness witness(plan, fates);
   witness.Look(game.Level());
   GetRigidbody2D(game.Tank()).Value->Place({x, .3f}, 0);
-  if (deed) deed(game);
   for (float frame = 0; frame < Seconds * Frames; ++frame) {
+    if (frame == Frames && deed) deed(game);  // the camera is there
     game.Frame();
     witness.Look(game.Level());
   }

@@ -164,13 +164,13 @@ Witness::Thing* Witness::Find(Entity entity) {
 }
 
 void Witness::Watch(Thing& thing) {
-  constexpr float Deep = 1, Fall = 0.8f;
+  constexpr float Bow = 3.5f, Deep = 1, Fall = 0.8f;
   const Object* object = ObjectOf(thing.entity);
   if (!object) return;
   const LevelItem& item = ItemOf(thing);
   thing.place = Vec2(object->Position());
   thing.isSeen |= level_.HasSingleton<CameraRightEdgeComponent>() &&
-                  thing.place.x < level_.GetSingleton<CameraRightEdgeComponent>().Value;
+                  thing.place.x - Bow < level_.GetSingleton<CameraRightEdgeComponent>().Value;
   if (plan_.HeightAt(thing.place.x) - thing.place.y > Deep) Note(thing.item, Fate::Sunk);
   const auto [wanted, risen] = BarriersOf(thing.entity);
   thing.barriers = std::max(thing.barriers, risen);
@@ -267,7 +267,6 @@ void Witness::OnGone(Entity unit) {
   constexpr float Beside = 9, LongestBlast = 2;
   Thing* thing = Find(unit);
   if (!thing || thing->IsGone()) return;
-  if (getenv("DBG")) fprintf(stderr, "%d gone at %.1f s: x %.1f player %.1f edge %.1f seen %d killer %d\n", ItemOf(*thing).Line, seconds_, thing->place.x, player_.x, level_.GetSingleton<CameraRightEdgeComponent>().Value, thing->isSeen, (int)doers_.contains(unit));
   Note(thing->item, FateOfGone(*thing));
   thing->goneAt = seconds_;
   if (IsEnemy(ItemOf(*thing)) && seconds_ - thing->besideStoreAt < LongestBlast) ++fates_.wentUp;
