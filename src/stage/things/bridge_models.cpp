@@ -1,5 +1,6 @@
 #include "stage/things/bridge_models.h"
 
+#include <array>
 #include <cmath>
 #include <string>
 
@@ -133,7 +134,35 @@ void AddTimber(Object& frame, Vec2 from, Vec2 to) {
   AddSprite(timber, "bridges", "timber", -13);
 }
 
+class LiesOnWall final : public Component {
+ public:
+  explicit LiesOnWall(float wallX) : wallX_(wallX) {}
+
+ private:
+  void OnFixedStep() override {
+    if (wall_) return;
+    if (!isFound_) return Find();
+    SetEnabled(false);
+    const auto* unit = Owner().Find<EntityAuthoringBehavior>();
+    if (unit && unit->Entity.IsAlive()) SetDead(unit->Entity, true);
+  }
+  void Find() {
+    constexpr float Thickness = 0.4f, Reach = 1.5f;
+    std::array<RayHit, 1> below;
+    const Vec2 from(wallX_, Owner().Position().y - Thickness);
+    const auto& physics = Engine::Current().Get<Physics>();
+    if (physics.CastRay(from, {0, -1}, Reach, {LayerBit(Layers::Solid)}, below) == 0) return;
+    wall_ = below[0].collider;
+    isFound_ = true;
+  }
+  float wallX_;
+  Ref<Collider> wall_;
+  bool isFound_ = false;
+};
+
 }  // namespace
+
+void LayOnWall(Object& deck, float wallX) { deck.Add<LiesOnWall>(wallX); }
 
 void AddTrestle(Object& deck, float height) {
   constexpr float Legs = 2.85f;  // of the bridge itself, and of each piece
