@@ -134,6 +134,10 @@ void AddTimber(Object& frame, Vec2 from, Vec2 to) {
   AddSprite(timber, "bridges", "timber", -13);
 }
 
+void TakePicture(const Object& deck, const char* picture) {
+  deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>("bridges", picture).Wait();
+}
+
 class LiesOnWall final : public Component {
  public:
   explicit LiesOnWall(float wallX) : wallX_(wallX) {}
@@ -162,7 +166,10 @@ class LiesOnWall final : public Component {
 
 }  // namespace
 
-void LayOnWall(Object& deck, float wallX) { deck.Add<LiesOnWall>(wallX); }
+void LayOnWall(Object& deck, float wallX) {
+  TakePicture(deck, "bridge-planks");
+  deck.Add<LiesOnWall>(wallX);
+}
 
 void AddTrestle(Object& deck, float height) {
   constexpr float Legs = 2.85f;  // of the bridge itself, and of each piece
@@ -175,7 +182,7 @@ void AddTrestle(Object& deck, float height) {
 
 void HangOnRopes(Object& deck, float height) {
   constexpr float Ropes = 4.75f, Half = WoodenDeck / 2, Strut = 1.3f, Sunk = 1;
-  deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>("bridges", "bridge-hanging").Wait();
+  TakePicture(deck, "bridge-hanging");
   Object& frame = deck.Home()->Create("frame");
   frame.SetPosition(deck.Position());
   for (const float side : {-Half, Half}) {
