@@ -64,7 +64,6 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
     if (source.positional) Place(sound, source);
     source.loop = HasAudioLoop(sound);
     if (source.loop && HasLifetime(sound)) RemoveLifetime(sound);
-    if (!source.loop && !HasLifetime(sound)) SetLifetime(sound, {0});  // its recording isn't there yet
     source.pitch = HasAudioPitch(sound) ? GetAudioPitch(sound).Value : 1;
     if (HasAudioRandomPitch(sound))
       source.pitch =

@@ -21,6 +21,7 @@
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
 #include "messages/level.h"

@@ -76,7 +76,7 @@ TEST(Ballistics, ThingsTouch) {
 TEST(Ballistics, HitsAreSortedByTheirDistance) {
   std::vector<RayHit> hits;
   for (const float distance : {2.0f, 0.0f, std::numeric_limits<float>::quiet_NaN(), -0.0f, 1.0f})
-    hits.push_back({.distance = distance});
+    hits.push_back({{}, {}, {}, distance});
   std::ranges::stable_sort(hits, RaycastHitComparer());
   EXPECT_TRUE(std::isnan(hits[0].distance));
   EXPECT_FALSE(std::signbit(hits[1].distance)) << "0 and -0 are the same distance";

@@ -1,4 +1,5 @@
 #include "components/audio.h"
+#include "components/motion.h"
 #include "data/database/tables.h"
 
 namespace treadline {
@@ -12,7 +13,7 @@ constexpr int NoIndex = -1;
 enum class Hearing : uint8_t { Unsaid, Everywhere, AtItsPlace };
 using enum Hearing;
 
-/// One recording. How long it is, it says itself when it is loaded.
+/// One recording.
 struct Sound {
   int32_t Record;
   const char* Clip;
@@ -381,6 +382,7 @@ Entity AddSound(World& world, const Sound& sound) {
   SetAudio(record, true);
   SetAudioLocation(record, {sound.Clip});
   SetAudioVolume(record, {sound.Volume});
+  SetLifetime(record, {0});  // until its recording is loaded, and says how long it is
   if (sound.Index != NoIndex) SetAudioSourceIndex(record, {sound.Index});
   return record;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "components/driving.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/unit.h"
