@@ -71,6 +71,14 @@ class Tour : public testing::TestWithParam<Device> {
       game.Run(0.1f);
     }
   }
+  void GoBack() {
+    Input& input = game.engine.Get<Input>();
+    for (const bool down : {true, false}) {
+      if (GetParam() == Device::Keyboard) input.FeedKey(SDL_SCANCODE_ESCAPE, down);
+      if (GetParam() == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_B, down);
+      game.Run(0.1f);
+    }
+  }
   /// Answers with the lines that were said.
   std::set<std::string> FollowTheLight() {
     std::set<std::string> lines;
@@ -120,6 +128,22 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   game.Run(1);
   EXPECT_TRUE(HasInGame(game.Level())) << "and nothing is barred";
   EXPECT_FALSE(IsTold());
+}
+
+TEST_P(Tour, WhatHeShowsCanBeClosed) {
+  Enter(CampaignTypeEnum::Ardennek, 1);
+  const StartMissionGUI& sheet = *game.Level().GetSingleton<StartMissionGUI>();
+  for (int press = 0; press < 10 && !sheet.IsOpen(); ++press) {
+    Press(*Shown());
+    game.Run(0.7f);
+  }
+  ASSERT_TRUE(sheet.IsOpen());
+  if (GetParam() == Device::Screen)
+    Press(*sheet.CloseButton);
+  else
+    GoBack();
+  game.Run(3);
+  EXPECT_FALSE(sheet.IsOpen() || Shown() || IsTold());
 }
 
 TEST_P(Tour, TheCommanderIsHeard) {
@@ -202,7 +226,8 @@ TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
     EXPECT_TRUE(isInWindow(shown()->Owner().FindAbove<ShopItemCard>()->Owner())) << framesPerSecond;
     tap(*shop.CloseButton->Owner().Find<UiRect>());
     EXPECT_FALSE(shop.IsOpen()) << framesPerSecond;
-    EXPECT_EQ(shown(), counter) << "the way back is shown";
+    EXPECT_FALSE(shown() || IsTeaching(level)) << "nobody has to buy";
+    EXPECT_FALSE(level.GetSingleton<StartMissionGUI>()->IsOpen()) << "the way into the fight waits for its button";
   }
 }
 

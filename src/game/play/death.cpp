@@ -3,6 +3,7 @@
 #include "components/aiming.h"
 #include "components/app.h"
 #include "components/combat.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -68,6 +69,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
     const Entity left = EntityUtility::Instantiate(world, kind, front, turn, unit).first;
     CoreEntityUtility::CopyDependentComponents(unit, left);
     if (HasTankType(unit)) SetTankType(left, GetTankType(unit));
+    // Its blast hurts when the drum has gone. The wreck of a tank has no kind: others would stop before it.
+    if (HasEnemyType(unit) && GetEnemyType(unit).Value == EnemyTypeEnum::Barrel) SetEnemyType(left, GetEnemyType(unit));
   }
 
   static bool IsInFront(int64_t kind) {
