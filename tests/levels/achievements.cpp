@@ -14,6 +14,7 @@
 #include "data/database/guids.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
+#include "engine/physics.h"
 #include "game.h"
 #include "messages/combat.h"
 #include "messages/level.h"

@@ -9,6 +9,7 @@
 #include "messages/screens.h"
 #include "ui/garage/ammunition.h"
 #include "ui/garage/start_mission.h"
+#include "ui/kit/screen_gui.h"
 #include "ui/lessons/steps.h"
 
 // The first shells against armour are a present. The player is led to the place where more can be bought.
@@ -58,6 +59,7 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
     LeadToShells(lesson, *start, *level.GetSingleton<BulletPurchaseGUI>());
   RemovePendingFreeBulletPurchase(level);
   if (!isTaken) co_return;
+  SelectForKeys(start->First);  // else the next press buys more of them
   PlayerRecordUtility::UnlockTutorial(cache.PlayerEntity, id);
   lesson.Worlds.PlayerWorld.Publish(TrySaveCommand{});
 }
