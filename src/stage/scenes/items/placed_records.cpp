@@ -171,8 +171,16 @@ void CheckFooting(ItemCheck& check) {
             fmt::format("nothing hangs {} above the road here; \"bridge wood up={} length=16\" does", up, up));
 }
 
+/// For an item without a record: a name may be right, and have none so strong.
+void SayWhatThereIs(ItemCheck& check) {
+  if (check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text)))
+    check.Say(
+        check.Item.Words[0].Column,
+        fmt::format("there is no {} {}", check.Item.Has("korvath") ? "korvath" : "elite", check.Item.Words[0].Text));
+}
+
 void CheckRecord(ItemCheck& check) {
-  if (RecordOf(check.Plan, check.Item) == 0) check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text));
+  if (RecordOf(check.Plan, check.Item) == 0) SayWhatThereIs(check);
   CheckFooting(check);
 }
 
@@ -212,7 +220,7 @@ std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& it
 /// Only an enemy's record can be fought: "SHERMAN" is the player's in one campaign and an enemy's in another.
 void CheckEnemy(ItemCheck& check) {
   const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(check.Plan, check.Item));
-  if (!HasEnemy(record)) check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text));
+  if (!HasEnemy(record)) SayWhatThereIs(check);
   CheckFooting(check);
 }
 
