@@ -1,8 +1,8 @@
 #include "game/common/level_difficulty.h"
 
 #include "components/combat.h"
-#include "components/health.h"
 #include "components/economy.h"
+#include "components/health.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"
@@ -42,8 +42,7 @@ float LevelDifficultyUtility::SelectedTankPower(const World& playerWorld, Campai
 bool LevelDifficultyUtility::HasStrongerTank(const World& playerWorld, CampaignTypeEnum campaign) {
   const float chosen = SelectedTankPower(playerWorld, campaign);
   const CampaignTypeEnum kind = CoreEntityUtility::ConvertTankCampaignType(campaign);
-  for (const Entity tank :
-       playerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsEnumerable())
+  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsEnumerable())
     if (GetCampaignType(tank).Value == kind && PowerOf(tank) > chosen) return true;
   return false;
 }

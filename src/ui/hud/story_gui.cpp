@@ -53,7 +53,7 @@ void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryChar
 }
 
 void StoryGUI::OnFrame() {
-  constexpr float TimeToNotice = 0.7f;
+  constexpr float TimeToNotice = 1;
   PopupGUI::OnFrame();
   const float before = std::exchange(seconds_, seconds_ + Engine::Current().Now().unscaledDelta);
   if (!IsOpen() || before >= TimeToNotice || seconds_ < TimeToNotice) return;

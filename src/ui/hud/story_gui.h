@@ -28,8 +28,8 @@ class StoryGUI final : public PopupGUI {
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnFrame() override;
-  /// The entity of the story ends with the last page. A press that was meant for what lay there before goes nowhere: the
-  /// button comes a moment later.
+  /// The entity of the story ends with the last page. A press that was meant for what lay there before goes nowhere:
+  /// the button comes a moment later.
   void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);
   bool IsSpeaking() const { return storyEntity_.IsAlive(); }
   void OnCloseButton() override;

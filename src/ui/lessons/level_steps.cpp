@@ -199,8 +199,8 @@ void PointAtFireButton(const Lesson& lesson) {
   hand.ShowToFingers();
 }
 
-/// What is said while the player is to fire. "Keep it there" is right only while the line of aim meets the enemy; else he
-/// is told to aim. The words go back and forth, and each voice is heard once.
+/// What is said while the player is to fire. "Keep it there" is right only while the line of aim meets the enemy; else
+/// he is told to aim. The words go back and forth, and each voice is heard once.
 class FiringWords {
  public:
   explicit FiringWords(const Lesson& lesson) : lesson_(lesson), firedBefore_(Fired()) {}

@@ -42,8 +42,8 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
   const Ref<StartMissionGUI> start = level.GetSingleton<StartMissionGUI>();
   lesson.Entry.Position = AbovePopups;
   lesson.Say(true);
-  lesson.Overlay().Fade({.BasedOnTransform = start->Armor->Owner().Parent()->Find<UiRect>(),
-                         .Control = *lesson.Panel().CloseButton});
+  lesson.Overlay().Fade(
+      {.BasedOnTransform = start->Armor->Owner().Parent()->Find<UiRect>(), .Control = *lesson.Panel().CloseButton});
   for (; !lesson.IsClicked() && start->IsOpen() && !lesson.IsStuck(); co_await NextFrame())
     if (!HasInGarage(level)) co_return;
   lesson.Panel().Hide();
