@@ -18,7 +18,7 @@ std::string TricksOf(std::span<const RunRecord> runs) {
   for (const RunRecord& run : runs) {
     beside += run.fates.besideStores;
     wentUp += run.fates.wentUp;
-    fell += run.fates.fellFromPlanks;
+    fell += run.fates.fell;
     hurt += run.fates.wasHurt;
   }
   std::string text;
@@ -46,7 +46,7 @@ std::vector<std::string> BrokenPromises(const LevelPlan& plan, std::span<const R
     const LevelItem& item = plan.Items[i];
     for (const auto& [fate, count] : times) {
       if (fate <= Fate::Kept) continue;
-      const bool isNever = times[Fate::Kept] == 0 && 2 * count > tries;
+      const bool isNever = times[Fate::Kept] == 0 && 2 * count > static_cast<int>(runs.size());
       if (!IsAlwaysWrong(fate) && (onlyFaults || !isNever)) continue;
       broken.push_back(fmt::format("line {}, {}{} at {:.0f}: {} ({} of {})", item.Line, item.Kind.Text,
                                    item.Words.empty() ? "" : " " + item.Words[0].Text, item.X, WordsOf(fate), count,
