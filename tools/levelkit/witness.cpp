@@ -291,7 +291,8 @@ Fate Witness::FateOfGone(const Thing& thing) const {
            : item.Has("falls")                          ? Fate::Untried  // until it lies
                                                         : Fate::Kept;
   if (kind == "drop") return !side ? Fate::Kept : side == TeamEnum::Enemy ? Fate::ShotByEnemy : Fate::ShotByPlayer;
-  if (IsWall(item) && (!thing.isSeen || (!side && std::abs(player_.x - thing.place.x) > Touch))) return Fate::GoneEarly;
+  const bool hasCrumbled = killer == doers_.end() && std::abs(player_.x - thing.place.x) > Touch;
+  if (IsWall(item) && (!thing.isSeen || hasCrumbled)) return Fate::GoneEarly;
   if (!thing.isSeen && kind != "buddy") return Fate::Unseen;
   if (side == TeamEnum::Enemy && IsEnemy(item)) return Fate::OwnSide;
   if (side == TeamEnum::Enemy && kind == "prop") return Fate::ShotByEnemy;
