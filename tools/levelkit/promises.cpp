@@ -39,7 +39,8 @@ std::vector<std::string> BrokenPromises(const LevelPlan& plan, std::span<const R
     std::map<Fate, int> times;
     int tries = 0;
     for (const RunRecord& run : runs) {
-      const Fate fate = run.fates.items.at(i);
+      Fate fate = run.fates.items.at(i);
+      if (fate == Fate::Unmoved && run.shots == 0) fate = Fate::Untried;  // a bystander's run
       tries += fate == Fate::Untried ? 0 : 1;
       ++times[fate];
     }

@@ -307,7 +307,8 @@ Fate Witness::FateOfStanding(const Thing& thing) const {
   if (kind == "buddy") return HasCaterpillarDamage(thing.entity) ? Fate::Unmended : Fate::Kept;
   if (kind == "bomber")
     return thing.entity.Get<HarrowhawkState>() == HarrowhawkState::Waiting ? Fate::Unmoved : Fate::Kept;
-  return IsEnemy(ItemOf(thing)) || HasActive(thing.entity) ? Fate::LeftAlive : Fate::Unmoved;
+  const bool hasFought = IsEnemy(ItemOf(thing)) || (kind == "rockets" && HasActive(thing.entity));
+  return hasFought ? Fate::LeftAlive : Fate::Unmoved;
 }
 
 void Witness::Close() {
