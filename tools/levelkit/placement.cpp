@@ -1,4 +1,4 @@
-#include "places.h"
+#include "placement.h"
 
 #include <fmt/format.h>
 
@@ -54,7 +54,7 @@ float RiseAtStart(const LevelPlan& plan) {
 
 }  // namespace
 
-std::vector<LevelError> CheckPlaces(const LevelText& level, const LevelPlan& plan, bool all) {
+std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& plan, bool all) {
   std::vector<LevelError> problems;
   const auto say = [&](const LevelItem& item, std::string_view what) {
     problems.emplace_back(level.file.native(), item.Line, 1, what);
