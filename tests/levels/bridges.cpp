@@ -1,12 +1,16 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
+#include <string>
 #include <vector>
 
 #include "components/bridges.h"
+#include "components/combat.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
+#include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/physics.h"
@@ -105,6 +109,58 @@ TEST(Bridges, CarryWhatRestsOnThem) {
   game.Run(3);
   EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
   EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
+}
+
+TEST(Bridges, TakeEnemiesDownWithThem) {
+  struct Case {
+    const char *above, *below;
+    float left, leftBelow;  // of their full hit points
+  };
+  for (const auto& [above, below, left, leftBelow] :
+       {Case{"cannon CANNON", "", 0, 0}, Case{"tank PKW_2", "", .5f, 0}, Case{"tank PKW_2", "tank PKW_3", .5f, .5f},
+        Case{"cannon CANNON", "cannon CANNON_SANDBAGS", 0, .5f}}) {
+    SCOPED_TRACE(std::string(above) + " above " + below);
+    std::string level = "blocks flat*3\n@20 bridge wood up=5 length=8\n@24 " + std::string(above) + " up=5 late=60\n";
+    if (*below) level += "@24 " + std::string(below) + " late=60\n";
+    Game game(level);
+    game.Run(2);
+    std::vector<Entity> enemies;
+    for (const Entity enemy : game.Level().GetEntities().With<EnemyComponent>().AsEnumerable())
+      enemies.push_back(enemy);
+    std::ranges::sort(enemies, std::greater(), [](Entity enemy) { return GetPosition(enemy).Value.y; });
+    const auto share = [](Entity enemy) { return IsWhole(enemy) ? GetHP(enemy).Value / GetMaxHP(enemy).Value : 0; };
+    SetDead(Decks(game).at(0), true);
+    game.Run(3);
+    EXPECT_FLOAT_EQ(share(enemies.at(0)), left);
+    if (enemies.size() > 1) {
+      EXPECT_FLOAT_EQ(share(enemies[1]), leftBelow);
+    }
+  }
+}
+
+TEST(Bridges, StandFirmUnderTheEnemyWhileHisOwnSideFires) {
+  Game game("blocks flat*3\n@20 bridge wood up=6 length=16\n@24 cannon CANNON up=6 late=60\n");
+  PlaceTank(game, {14, 0.3f});
+  game.Run(2);
+  const std::vector<Entity> decks = Decks(game);
+  const auto fire = [&](TeamEnum side) {
+    for (const Entity deck : decks) {
+      const Entity shell = EntityUtility::Instantiate(game.Level(), GUIDConstants::CANNON_BULLET, {-20, 60, 0}).first;
+      SetShotTeam(shell, {side});
+      game.Level().Publish(BulletCollision{shell, deck, {}, {}});
+    }
+    game.Run(0.2f);
+  };
+  fire(TeamEnum::Enemy);
+  EXPECT_TRUE(IsWhole(decks[0]));
+  EXPECT_FALSE(IsWhole(decks[1])) << "nothing stands on these";
+  fire(TeamEnum::Player);
+  EXPECT_FALSE(IsWhole(decks[0]));
+}
+
+TEST(Ground, IsFoundAtItsCornersToo) {
+  Game game(Road);
+  for (float x = Gap - 5; x < GapEnd + 5; x += .5f) EXPECT_TRUE(GroundAt(x)) << x;
 }
 
 TEST(Bridges, ATankThatBreaksThroughComesDownOnItsWheels) {
