@@ -110,7 +110,10 @@ float AmountOf(const LevelPlan& plan, const LevelItem& item) {
   return item.Number("amount", isRepair && stars ? UsualShare * static_cast<float>(stars->ReferenceMaxHP) : 0);
 }
 
+/// No stray shell takes it away before it was in the picture.
 void ChangeRock(EntityAuthoringBehavior& unit, const LevelItem& item) {
+  unit.Listen<Gives<UnseenComponent>>();
+  unit.Listen<Gives<InvincibleComponent>>();
   if (const float seconds = item.Number("seconds", 0); seconds > 0)
     unit.Listen<RockAuthoringBehaviour>(RockComponent{seconds});
   if (const float hp = item.Number("hp", 0); hp > 0) unit.Listen<MaxHPAuthoringBehaviour>(MaxHPComponent{hp});
@@ -132,6 +135,15 @@ void LetSleep(EntityAuthoringBehavior& unit, const LevelItem& item) {
   if (sleeps) unit.Listen<Snores>();
 }
 
+/// Boxes stand level: on a slope the higher side of their foot decides.
+float FootOfBox(const LevelPlan& plan, float x) {
+  constexpr float Step = BoxWidth / 8;
+  float highest = plan.HeightAt(x);
+  for (float side = -BoxWidth / 2; side <= BoxWidth / 2; side += Step)
+    highest = std::max(highest, plan.HeightAt(x + side));
+  return highest;
+}
+
 /// Puts a unit, pick-up or prop on the ground, leaning as the ground does, or on planks above it.
 void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
@@ -142,14 +154,16 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   if (!templates.Has(key)) return Complain(plan, item, item.Words[0].Text + " is not built yet");
   constexpr float Loose = 0.05f;
   const std::optional<float> planks = PlanksUnder(plan, item);
-  const float height = planks ? *planks + Loose : plan.HeightAt(item.X) + item.Number("up", Loose);
-  const float lean = item.Kind.Text == "drop" || planks ? 0 : glm::radians(plan.SlopeAt(item.X));
+  const bool isBox = item.Kind.Text == "drop";
+  const float ground = isBox ? FootOfBox(plan, item.X) : plan.HeightAt(item.X);
+  const float height = planks ? *planks + Loose : ground + item.Number("up", Loose);
+  const float lean = isBox || planks ? 0 : glm::radians(plan.SlopeAt(item.X));
   Object& object = templates.Make(key, {item.X, height, 0}, glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
   if (unit) LetSleep(*unit, item);
   if (const auto look = item.Options.find("look"); look != item.Options.end()) Dress(object, guid, look->second.Text);
   if (unit && guid == GUIDConstants::ROCK) ChangeRock(*unit, item);
-  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(AmountOf(plan, item));
+  if (unit && isBox) unit->Listen<LiesInWait>(AmountOf(plan, item));
   if (const float speed = item.Number("rolls", 0); unit && speed != 0)
     unit->Listen<InitialVelocityAuthoringBehaviour>(InitialVelocityComponent{{speed, 0}});
   if (item.Has("lit")) AddHeadlamps(object);
