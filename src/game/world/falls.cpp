@@ -25,6 +25,8 @@ float HalfOf(Entity enemy) { return HasMaxHP(enemy) ? GetMaxHP(enemy).Value / 2 
 
 bool IsTank(Entity enemy) { return HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Tank; }
 
+constexpr float Least = 0.7f;  // a fall that one sees; springs give way by less
+
 /// An enemy on its way down, from the moment at which its planks broke.
 class Falls final : public Component {
  public:
@@ -37,7 +39,7 @@ class Falls final : public Component {
   }
 
   void OnTouch(const Contact& contact) {
-    constexpr float Least = 1, Upwards = 0.5f;
+    constexpr float Upwards = 0.5f;
     if (!IsEnabled() || !enemy_.IsAlive() || from_ - Owner().Position().y < Least) return;
     const bool isCarried = std::ranges::any_of(contact.points, [&](const ContactPoint& touch) {
       return touch.normal.y > Upwards && from_ - touch.point.y > Least / 2;  // not the planks beside those that broke
@@ -57,7 +59,7 @@ class Falls final : public Component {
   /// Neighbouring planks may hold it; what it drives down later is no fall.
   void OnFixedStep() override {
     constexpr double Longest = 3;
-    const bool hangs = from_ - Owner().Position().y < 1;
+    const bool hangs = from_ - Owner().Position().y < Least;
     if (hangs && Engine::Current().Now().fixedTime > since_ + Longest) SetEnabled(false);
   }
 
