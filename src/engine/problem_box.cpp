@@ -2,9 +2,13 @@
 
 #include <SDL.h>
 
+#include <csignal>
+
 namespace engine {
 
 void ShowProblem(const std::string& text) {
+  // Nothing is left that a request to end the program could save first.
+  for (const int request : {SIGINT, SIGTERM, SIGHUP}) std::signal(request, SIG_DFL);
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "Treadline", text.c_str(), nullptr);
 }
 

@@ -60,10 +60,10 @@ class Journal {
   static bool IsWanted() {
     const EngineConfig& config = Engine::Current().Config();
     if (config.saveDir.empty() && (config.HasOwnClock() || config.isTrial)) return false;
-    // With damaged preferences a refusal may be gone, so it stands until the player answers anew.
-    const int isRefused = Engine::Current().Get<Preferences>().GetInt(RefusedKey, -1);
-    const Files& files = Engine::Current().Get<Files>();
-    return isRefused == 0 || (isRefused < 0 && !files.Exists(files.SaveDir() / "preferences.json.damaged"));
+    // A refusal that can't be read any more stands until the player answers anew.
+    const Preferences& preferences = Engine::Current().Get<Preferences>();
+    const int isRefused = preferences.GetInt(RefusedKey, -1);
+    return isRefused == 0 || (isRefused < 0 && !preferences.MayLackAnswers());
   }
 
   Task<> FlushLater(CancelToken alive) {

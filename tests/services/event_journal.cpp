@@ -58,4 +58,11 @@ TEST(EventJournal, KeepsALineForEachEventUntilThePlayerWantsNone) {
             }),
             line);
   EXPECT_EQ(TextAfter(tell), line + line);
+
+  // So does a file that can't be read.
+  TextAfter([](Analytics& journal) { journal.OptOut(true); });
+  for (const char* name : {"preferences.json.damaged", "preferences.json"}) std::filesystem::remove(Folder / name);
+  std::filesystem::create_directory(Folder / "preferences.json");
+  EXPECT_EQ(TextAfter(tell), "");
+  EXPECT_EQ(TextAfter(tell), "");
 }

@@ -28,12 +28,15 @@ Preferences::Values& Preferences::Stored() const {
 void Preferences::Read() const {
   Files& files = Engine::Current().Get<Files>();
   std::vector<uint8_t> text;
-  const FileResult read = files.Read(PreferencesFile(), text);
-  if (!read && read.code != EFBIG) return;
+  if (files.Read(PreferencesFile(), text).problem == FileProblem::Missing) return;
   const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
   if (!parsed.is_object()) {
-    Engine::Current().Get<Log>().Write(LogLevel::Warning, "damaged preferences are set aside");
-    files.Replace(PreferencesFile(), DamagedFile());
+    isUnreadable_ = true;
+    std::error_code ignored;
+    const bool isSetAside =
+        !std::filesystem::is_other(PreferencesFile(), ignored) && files.Replace(PreferencesFile(), DamagedFile());
+    Engine::Current().Get<Log>().Write(
+        LogLevel::Warning, isSetAside ? "damaged preferences are set aside" : "the preferences can't be read");
     return;
   }
   for (const auto& [key, value] : parsed.items()) {
@@ -43,6 +46,11 @@ void Preferences::Read() const {
       values_[key] = value.get<std::string>();
     }
   }
+}
+
+bool Preferences::MayLackAnswers() const {
+  Stored();
+  return isUnreadable_ || Engine::Current().Get<Files>().Exists(DamagedFile());
 }
 
 int Preferences::GetInt(std::string_view key, int missing) const {
