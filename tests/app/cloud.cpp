@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "components/player.h"
 #include "components/saving.h"
 #include "data/player/player_levels.h"
 #include "data/player/save_merge.h"
@@ -19,12 +20,13 @@ using enum CloudLoadStatusEnum;
 using enum SaveLoadSourceEnum;
 
 /// The save of a player with so many won levels.
-std::string SaveWith(int levels, int silver) {
+std::string SaveWith(int levels, int silver, float playTime = 60) {
   PlayerRun progress;
   progress.player.InitializeLogic();
   for (int level = 0; level < levels; ++level)
     PlayerLevelUtility::CompleteLevel(progress.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, level, 3);
   progress.SetSilver(silver);
+  SetPlayTime(progress.Cache().PlayerEntity, {playTime});
   return SaveText(progress.player.OwnWorld);
 }
 
@@ -76,6 +78,7 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
       {"from the backup", none, two, NotEnabled, none, Backup, 2, false},
       {"damaged, with a backup", broken, two, NoSave, none, Backup, 2, false},
       {"a tie", two, none, Loaded, SaveWith(2, 9), Local, 2, false},
+      {"a tie, but played longer elsewhere", two, none, Loaded, SaveWith(2, 9, 90), Cloud, 9, false},
       {"cloud is behind", three, none, Loaded, two, Local, 3, false},
       {"cloud is ahead", two, none, Loaded, three, Cloud, 3, false},
       {"cloud is damaged", two, none, Loaded, broken, Local, 2, false},
