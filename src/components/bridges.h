@@ -7,4 +7,7 @@ namespace treadline {
 /// A bridge of planks.
 FLAG(WoodenBridge)
 
+/// An enemy stands on these planks.
+FLAG(CarriesEnemy)
+
 }  // namespace treadline

@@ -17,7 +17,7 @@ void ArrangeLayers(Physics& physics) {
       {Solid, "enemy hull, prop, wall", all(Solid, Bomb, Scenery, PlayerShells)},
       {Debris, "debris", all(Scenery)},
       {PlayerTrigger, "trigger for the player", 0},
-      {Pickup, "pickup, solid part", all(PlayerShells, OtherShells)},
+      {Pickup, "pickup, solid part", all(PlayerShells)},
       {Bomb, "falling bomb", 0},
       {Scenery, "scenery that lets shells pass", 0},
       {HardPlate, "hard plate", all(PlayerShells)},

@@ -13,9 +13,9 @@ namespace treadline {
 
 void RegisterSceneComponents() {
   Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,
-           BarrelComponent, ObstacleComponent, WoodenBridgeComponent, WreckComponent, DestroyComponent,
-           VisibleComponent, FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent, InFogComponent,
-           IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
+           BarrelComponent, ObstacleComponent, WoodenBridgeComponent, CarriesEnemyComponent, WreckComponent,
+           DestroyComponent, VisibleComponent, FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent,
+           InFogComponent, IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
            HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
            DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,
            RequireDarknessComponent, TutorialRepeatComponent, TutorialStepCompletedComponent>();

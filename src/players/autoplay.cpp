@@ -280,6 +280,7 @@ Entity Autoplay::ChooseTarget(Entity tank, Entity nearest) {
 
 Hands Autoplay::Decide(Entity tank) {
   if (player_ == Player::Masher) return Mash(tank);
+  if (player_ == Player::Bystander) return StandBy(tank);
   untilThought_ -= Engine::Current().Now().delta;
   const float x = GetPosition(tank).Value.x;
   const Entity nearest = FindTarget(level_, x), enemy = ChooseTarget(tank, nearest);
@@ -372,6 +373,21 @@ Hands Autoplay::Travel(Entity tank) {
 Hands Autoplay::Mash(Entity tank) {
   const bool taps = std::fmod(seconds_, SecondsPerTap) < TapSeconds;
   return {.drive = 1, .fire = taps, .repair = HasCaterpillarDamage(tank)};
+}
+
+Hands Autoplay::StandBy(Entity tank) {
+  constexpr float Patience = 3;
+  const float x = GetPosition(tank).Value.x;
+  const Entity enemy = FindEnemy(level_, x);
+  if (!(enemy == target_) && enemy != Entity::Dummy && GetPosition(enemy).Value.x - x < FightDistance) {
+    target_ = enemy;
+    untilForward_ = Patience;
+  }
+  untilForward_ -= Engine::Current().Now().delta;
+  Hands hands{.drive = untilForward_ > 0 ? 0.0f : 1.0f, .repair = HasCaterpillarDamage(tank)};
+  TapLaunchers(hands);
+  HelpBuddy(tank, false, hands);
+  return hands;
 }
 
 /// About as often above as below, seldom far away.

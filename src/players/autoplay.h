@@ -20,9 +20,10 @@ struct RunResult {
   std::string ToString() const;
 };
 
-/// How well a level is played: by a gunner that hardly misses, by a person that errs and reacts late, or by a masher
-/// that only holds "forward" and taps "fire".
-enum class Player : uint8_t { Gunner, Person, Masher };
+/// How well a level is played: by a gunner that hardly misses, by a person that errs and reacts late, by a masher that
+/// only holds "forward" and taps "fire", or by a bystander that never fires, gives each enemy time to act, and drives
+/// on.
+enum class Player : uint8_t { Gunner, Person, Masher, Bystander };
 
 /// Plays a level: drives on, stops when an enemy is in reach, aims at the nearest, and
 /// repairs while no enemy shoots.
@@ -51,6 +52,7 @@ class Autoplay {
   Hands Fight(Entity tank, Entity enemy);
   Hands Travel(Entity tank);
   Hands Mash(Entity tank);
+  Hands StandBy(Entity tank);
   void TapLaunchers(Hands& hands);
   void HideFromBombers(Entity tank, Hands& hands);
   void CallShells(Entity tank, Hands& hands);

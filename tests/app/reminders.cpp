@@ -45,7 +45,9 @@ TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
       engine.RunFrame(.25);
     }
     EXPECT_EQ(GetAmount(holding).Value, 80);
-    for (int wait = 0; fuel == 79 && wait < 100 && !std::filesystem::exists(folder / "told"); ++wait)
+    std::error_code missing;
+    const auto isTold = [&] { return std::filesystem::file_size(folder / "told", missing) > 0 && !missing; };
+    for (int wait = 0; fuel == 79 && wait < 100 && !isTold(); ++wait)
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
     std::ifstream told(folder / "told");
     EXPECT_EQ(std::count(std::istreambuf_iterator<char>(told), {}, '\n'), fuel == 79);

@@ -417,6 +417,15 @@ TEST_F(PhysicsTest, ColliderFindsTheBodyThatComesOrGoesAboveIt) {
   EXPECT_EQ(physics.CastLine({0, 9}, {0, 0}, {}, hits), 1);
 }
 
+TEST_F(PhysicsTest, ALineThatMeetsACornerOfTheGroundHitsIt) {
+  Ground(Hills(0, 500));
+  std::array<RayHit, 1> hit;
+  for (float x = .5f; x < 500; x += .5f) {
+    EXPECT_EQ(physics.CastLine({x, 90}, {x, -90}, {LayerBit(GroundLayer)}, hit), 1) << x;
+    EXPECT_NEAR(hit[0].point.y, std::sin(x * .3f), .01f) << x;
+  }
+}
+
 TEST_F(PhysicsTest, CastsGiveTheNearestHitsInOrder) {
   for (const float x : {6.f, 2.f, 8.f, 4.f}) {
     Make(std::to_string(static_cast<int>(x)), EnemyHull, {x, 0}).Add<Collider>().SetCircle(.5f);

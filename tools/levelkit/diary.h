@@ -7,6 +7,7 @@
 #include "components/prelude.h"
 #include "messages/combat.h"
 #include "players/piled_tanks.h"
+#include "witness.h"
 
 inline constexpr float Stretch = 25;  // units of road for which damage is summed up
 
@@ -30,6 +31,7 @@ struct RunRecord {
   std::array<float, 40> damageByStretch{};
   std::array<char, 40> killer{};  // name of its record
   treadline::PiledTanks::Pile pile{};
+  Fates fates;
 };
 
 /// Notes what happens to the player's tank.

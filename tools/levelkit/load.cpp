@@ -4,8 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <fstream>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -17,9 +15,7 @@
 #include "data/database/guids.h"
 #include "data/database/record_names.h"
 #include "game/common/levels.h"
-#include "stage/scenes/items/bridge.h"
 #include "stage/scenes/items/item_kind.h"
-#include "stage/scenes/items/placed_records.h"
 
 using namespace treadline;
 
@@ -40,20 +36,6 @@ float StrengthOf(Entity enemy) {
 }
 
 bool IsLast(const LevelText& level) { return level.index + 1 == KorvathUtility::LevelCountForCampaign(level.campaign); }
-
-/// How far behind a box the enemy stands whose share of shells will hit it; nothing when it lies well: far from the
-/// next one, on planks, or behind a rock.
-std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
-  constexpr float Shelter = 6, Free = 15;
-  if (StandsOnPlanks(box)) return {};
-  for (const LevelItem& item : plan.Items) {
-    if (item.Kind.Text == "prop" && item.X <= box.X && item.X >= box.X - Shelter &&
-        RecordOf(plan, item) == GUIDConstants::ROCK)
-      return {};
-    if (item.X >= box.X && item.X < box.X + Free && !EnemiesOf(plan, item).empty()) return item.X - box.X;
-  }
-  return {};
-}
 
 }  // namespace
 
@@ -105,35 +87,15 @@ LoadLimits LimitsOf(const LevelText& level, const LevelPlan& plan) {
 
 std::vector<LevelError> CheckLoad(const LevelText& level, const LevelPlan& plan) {
   std::vector<LevelError> problems;
-  const auto say = [&](int line, std::string_view what) { problems.emplace_back(level.file.native(), line, 1, what); };
+  const auto say = [&](std::string_view what) { problems.emplace_back(level.file.native(), 1, 1, what); };
   const LevelLoad own = LoadOf(level, plan);
   const LoadLimits limits = LimitsOf(level, plan);
   constexpr float Less = .8f;        // where other things than tanks and guns do a part of the work
   constexpr float Rounding = .005f;  // what is printed alike counts alike
   if (own.load > limits.highest + Rounding || own.load < limits.lowest * (own.hasMore ? Less : 1) - Rounding)
-    say(1, fmt::format("its load is {:.2f}, {} to {} is right", own.load, limits.lowest, limits.highest));
+    say(fmt::format("its load is {:.2f}, {} to {} is right", own.load, limits.lowest, limits.highest));
   if (own.heaviest > limits.highestOfOne + Rounding)
-    say(1, fmt::format("{} alone has a load of {:.2f}, at most {} is right", own.heaviestName, own.heaviest,
-                       limits.highestOfOne));
-  for (const LevelItem& item : plan.Items) {
-    if (item.Kind.Text != "drop") continue;
-    if (const auto distance = EnemyBehind(plan, item))
-      say(item.Line, fmt::format("the box at {:.0f} lies in the line of fire: the next enemy stands {:.0f} behind it, "
-                                 "15 are needed",
-                                 item.X, *distance));
-    if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && item.Number("amount", 0) <= 0)
-      say(item.Line, fmt::format("the fuel box at {:.0f} is empty without \"amount=12\"", item.X));
-  }
+    say(fmt::format("{} alone has a load of {:.2f}, at most {} is right", own.heaviestName, own.heaviest,
+                    limits.highestOfOne));
   return problems;
-}
-
-bool IsReworked(const LevelText& level) {
-  static const std::vector<LevelText> levels = [] {
-    std::vector<std::string> words;
-    std::ifstream file(LEVELKIT_DIR "/reworked.txt");
-    for (std::string line; std::getline(file, line);)
-      if (!line.empty() && line[0] != '#') words.push_back(line);
-    return words.empty() ? std::vector<LevelText>() : FindLevels(words);
-  }();
-  return std::ranges::find(levels, level.name, &LevelText::name) != levels.end();
 }

@@ -26,8 +26,5 @@ struct LoadLimits {
 };
 LoadLimits LimitsOf(const LevelText& level, const treadline::LevelPlan& plan);
 
-/// What is wrong with a level's load and silver, with boxes that shells hit, and with boxes that hold nothing.
+/// What is wrong with a level's load.
 std::vector<treadline::LevelError> CheckLoad(const LevelText& level, const treadline::LevelPlan& plan);
-
-/// Whether this level has been built to the limits, so that breaking them is a fault: reworked.txt names such levels.
-bool IsReworked(const LevelText& level);

@@ -21,9 +21,7 @@ namespace {
 constexpr float ShortestPile = 1.5f;                   // seconds; a falling tank rights itself
 constexpr float FewestStars = 2.1f, MostStars = 2.6f;  // of a person's win, over a campaign
 
-constexpr std::string_view NameOf(Player hand) {
-  return hand == Player::Gunner ? "gunner" : hand == Player::Person ? "person" : "masher";
-}
+constexpr std::string_view NameOf(Player hand) { return HandNames.at(static_cast<size_t>(hand)); }
 
 /// What the runs of one hand through one level come to.
 struct Summary {

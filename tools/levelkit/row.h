@@ -22,6 +22,7 @@ struct RowLevel {
   bool wasEmpty = false;  // without a shell when a run should begin
   bool brokeOff = false;  // by a crash
   int waits = 0;          // for fuel
+  int revivals = 0;       // for a video each
   int boxesTaken = 0, boxesLost = 0;
   std::array<Rest, 2> rests{};  // the longest ones of the last run
   int64_t tank = 0, boughtTank = 0;
@@ -53,6 +54,5 @@ class RowFolder {
 Findings TellRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
                  const std::string& save);
 
-/// Several rows of each person at once, and what they say about each campaign. What breaks the limits is a fault in
-/// campaigns whose levels are all built to them.
+/// Several rows of each person at once, and what they say about each campaign.
 Findings ProveRows(std::span<const LevelText> levels, std::span<const treadline::Person> people, int seeds, int jobs);

@@ -7,7 +7,6 @@
 
 #include "data/database/record_names.h"
 #include "jobs.h"
-#include "load.h"
 #include "row.h"
 
 using treadline::CampaignTypeEnum;
@@ -31,10 +30,11 @@ class Played {
       }
     }
     return fmt::format(
-        "{:15} {:9} tries {}; stars {}; tanks {}; kits gone {}; waits for fuel {}; boxes reached {}; "
-        "nothing new for {}; killed by {}\n",
-        levels_[0].name.substr(0, levels_[0].name.find('/')), who_.name, Each(Tries), Each(Stars), Each(Tanks),
-        Each(KitsGone), Each(Waits), Each([](const auto row) { return fmt::format("{:.0f} %", 100 * BoxShare(row)); }),
+        "{:15} {:9} tries {}; goes on for a video {}; stars {}; tanks {}; kits gone {}; waits for fuel {}; "
+        "boxes reached {}; nothing new for {}; killed by {}\n",
+        levels_[0].name.substr(0, levels_[0].name.find('/')), who_.name, Each(Tries), Each(Revivals), Each(Stars),
+        Each(Tanks), Each(KitsGone), Each(Waits),
+        Each([](const auto row) { return fmt::format("{:.0f} %", 100 * BoxShare(row)); }),
         Each([](const auto row) { return fmt::format("{} levels", LongestDrought(row)); }), Most(killers, losses));
   }
 
@@ -87,6 +87,11 @@ class Played {
     int sum = 0;
     for (const RowLevel& level : row) sum += level.tries;
     return fmt::format("{} for {}", sum, row.size());
+  }
+  static std::string Revivals(Row row) {
+    int sum = 0;
+    for (const RowLevel& level : row) sum += level.revivals;
+    return fmt::format("{}", sum);
   }
   static std::string Stars(Row row) {
     int sum = 0;
@@ -185,7 +190,6 @@ Findings ProveRows(std::span<const LevelText> levels, std::span<const Person> pe
   for (size_t first = 0, end = 0; first < levels.size(); first = end) {
     while (end < levels.size() && levels[end].campaign == levels[first].campaign) ++end;
     const auto campaign = levels.subspan(first, end - first);
-    const bool isReworked = std::ranges::all_of(campaign, IsReworked);
     for (size_t who = 0; who < people.size(); ++who) {
       std::vector<std::span<const RowLevel>> own;
       for (size_t seed = 0; seed < perPerson; ++seed)
@@ -197,8 +201,8 @@ Findings ProveRows(std::span<const LevelText> levels, std::span<const Person> pe
         ++found.faults;
       }
       for (const std::string& fault : played.Faults()) {
-        found.text += fmt::format("   {}{}\n", fault, isReworked ? "" : " (advice)");
-        found.faults += isReworked ? 1 : 0;
+        found.text += fmt::format("   {}\n", fault);
+        ++found.faults;
       }
     }
   }

@@ -1,10 +1,16 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "diary.h"
 #include "names.h"
 #include "players/autoplay.h"
 
+/// As they are called on the command line, in the order of Player.
+inline constexpr std::array<std::string_view, 4> HandNames{"gunner", "person", "masher", "bystander"};
+
 /// Plays a level once, with the tank that it is made for and few repair kits.
-RunRecord PlayLevel(const LevelText& level, treadline::Player player, uint64_t seed);
+RunRecord PlayLevel(const LevelText& level, treadline::Player player, uint64_t seed,
+                    const treadline::Person& person = treadline::People.front());

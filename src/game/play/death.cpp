@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 
 #include "components/aiming.h"
@@ -12,8 +13,10 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/physics.h"
 #include "game/common/asset_preload.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/ground.h"
 #include "game/common/player_xp.h"
 #include "game/common/unit_parts.h"
 #include "messages/combat.h"
@@ -65,9 +68,29 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
     if (!HasDeathObject(unit)) return;
     const int64_t kind = GetDeathObject(unit).Value;
     const Vec3 front(place.x, place.y, IsInFront(kind) ? ExplosionFrontZ : place.z);
-    const Entity left = EntityUtility::Instantiate(world, kind, front, turn, unit).first;
+    const auto [left, remains] = EntityUtility::Instantiate(world, kind, front, turn, unit);
+    if (remains) RaiseOutOfGround(*remains.Get());
     CoreEntityUtility::CopyDependentComponents(unit, left);
     if (HasTankType(unit)) SetTankType(left, GetTankType(unit));
+  }
+
+  /// The ground bears from above only. A wreck is longer than what it is left of, and one that began in the ground
+  /// would fall through it.
+  static void RaiseOutOfGround(Object& wreck) {
+    constexpr float Step = 0.1f;
+    const Collider* shape = wreck.Find<Collider>();
+    if (!shape || !wreck.Find<Body>()) return;
+    const Rect bounds = shape->WorldBounds();
+    float depth = 0;
+    for (float x = bounds.min.x; x <= bounds.Max().x; x += Step) {
+      const auto ground = GroundAt(x);
+      if (!ground) continue;
+      const auto isInside = [&](float y) { return shape->ClosestPoint({x, y}) == Vec2(x, y); };
+      float y = bounds.min.y;
+      while (y < *ground - depth && !isInside(y)) y += Step;
+      depth = std::max(depth, *ground - y);
+    }
+    if (depth > 0) wreck.SetPosition(wreck.Position() + Vec3(0, depth, 0));
   }
 
   static bool IsInFront(int64_t kind) {

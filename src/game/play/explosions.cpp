@@ -14,6 +14,7 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/spared.h"
 #include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
@@ -79,6 +80,7 @@ class ProcessExplosionCollisionSystem final : public ecs::ProcessCommandSystem<E
     const Entity explosion = touch.ExplosionEntity, target = touch.TargetEntity;
     if (!explosion.IsAlive() || !IsFirstTouch(explosion, target)) return;
     if (HasShotTeam(explosion) && CoreEntityUtility::TryGetTeam(target) == GetShotTeam(explosion).Value) return;
+    if (IsSpared(explosion, target)) return;
     if (!HasHP(target) || HasInvincible(target) || !HasRange(explosion) || !HasMaxRange(explosion)) return;
 
     const float armour = HasDamageReduction(target) ? GetDamageReduction(target).Value : 1;

@@ -8,6 +8,7 @@
 #include "components/widgets.h"
 #include "ecs/system.h"
 #include "game/common/run_statistics.h"
+#include "game/common/spared.h"
 #include "messages/combat.h"
 
 // What a hit costs.
@@ -24,7 +25,7 @@ class ProcessBulletCollisionSystem final : public ProcessCommandSystem<BulletCol
  private:
   void OnMessage(const BulletCollision& hit) override {
     const Entity shell = hit.BulletEntity, target = hit.TargetEntity;
-    if (!HasHP(target) || HasInvincible(target) || !HasDamage(shell)) return;
+    if (!HasHP(target) || HasInvincible(target) || !HasDamage(shell) || IsSpared(shell, target)) return;
     // The explosion that the shell leaves spares the unit that the shell has hit.
     SetTargetsHit(shell, {std::make_shared<std::vector<Entity>>(1, target)});
 

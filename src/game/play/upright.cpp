@@ -1,11 +1,13 @@
 #include "game/play/upright.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <optional>
 #include <vector>
 
 #include "components/driving.h"
+#include "components/layers.h"
 #include "components/motion.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
@@ -28,10 +30,20 @@ void Place(Body& hull, const std::vector<Wheel>& wheels, Vec2 position) {
   Engine::Current().Get<Physics>().SyncTransforms();
 }
 
-/// The wheel that has to rise most decides; without ground below any of them, the hull's middle.
+/// The height on which a wheel stands there: the ground, or a bridge if the tank lies on it and not below.
+std::optional<float> FootingAt(float x, float tankY) {
+  std::optional<float> footing;
+  if (const auto ground = GroundBelow({x, tankY + ProbeHeight})) footing = ground->point.y;
+  std::array<RayHit, 1> deck;
+  const auto& physics = Engine::Current().Get<Physics>();
+  if (physics.CastRay({x, tankY}, {0, -1}, ProbeHeight, {LayerBit(Layers::Deck)}, deck) > 0)
+    footing = std::max(footing.value_or(deck[0].point.y), deck[0].point.y);
+  return footing;
+}
+
+/// The wheel that has to rise most decides; without footing below any of them, the hull's middle.
 std::optional<float> FindLift(const Body& hull, const std::vector<Wheel>& wheels) {
   const Vec2 middle(hull.Owner().Position());
-  const float probeY = middle.y + ProbeHeight;
   std::optional<float> lift;
   float lowest = std::numeric_limits<float>::infinity();
   for (const Wheel& wheel : wheels) {
@@ -39,12 +51,11 @@ std::optional<float> FindLift(const Body& hull, const std::vector<Wheel>& wheels
     if (!tire) continue;
     const Rect bounds = tire->WorldBounds();
     lowest = std::min(lowest, bounds.min.y);
-    if (const auto ground = GroundBelow({bounds.min.x + bounds.size.x / 2, probeY}))
-      lift =
-          std::max(lift.value_or(-std::numeric_limits<float>::infinity()), ground->point.y + GroundGap - bounds.min.y);
+    if (const auto footing = FootingAt(bounds.min.x + bounds.size.x / 2, middle.y))
+      lift = std::max(lift.value_or(-std::numeric_limits<float>::infinity()), *footing + GroundGap - bounds.min.y);
   }
   if (lift || lowest == std::numeric_limits<float>::infinity()) return lift;
-  if (const auto ground = GroundBelow({middle.x, probeY})) return ground->point.y + GroundGap - lowest;
+  if (const auto footing = FootingAt(middle.x, middle.y)) return *footing + GroundGap - lowest;
   return {};
 }
 

@@ -12,6 +12,7 @@
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "engine/animation.h"
+#include "game/world/falls.h"
 
 namespace treadline {
 
@@ -33,6 +34,10 @@ void WoodenBridgeBehaviour::OnLinkEntity(Entity entity) {
   SetUnseen(entity, true);  // whole until it comes into view
   SetInvincible(entity, true);
   loading_ = entity.GetWorld().GetEntities().With<LoadingAssetComponent>().AsSet();
+  broken_ = entity.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this](Entity dead, DeadComponent) {
+    if (dead == entity_)
+      for (const Carried& each : carried_) LetFall(each.Enemy);
+  });
 }
 
 bool WoodenBridgeBehaviour::IsInitalized() const { return entity_.IsAlive() && loading_.IsEmpty(); }
@@ -54,6 +59,7 @@ void WoodenBridgeBehaviour::Touch(const Contact& contact) {
   constexpr float Origin = -0.6f, LowestStand = 0.3f;  // the origin lies below the planks, the lowest stand above it
   constexpr LayerMask Heavy = LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel) | LayerBit(Layers::Solid);
   if (!IsInitalized() || HasDead(entity_)) return;
+  if (contact.otherObject) Carry(*contact.otherObject);
   CollisionPoints.clear();
   for (const ContactPoint& touch : contact.points) {
     CollisionPoints.push_back({Vec3(touch.point, 0), Vec3(touch.point + touch.normal, 0)});
@@ -61,6 +67,26 @@ void WoodenBridgeBehaviour::Touch(const Contact& contact) {
     const float below = Owner().Position().y + Origin - contact.otherObject->Position().y;
     if (below > -LowestStand || touch.normal.y >= 0 || IsInTheAir(*contact.otherObject)) SetDead(entity_, true);
   }
+}
+
+void WoodenBridgeBehaviour::Carry(const Object& part) {
+  const auto* unit = part.FindAbove<EntityAuthoringBehavior>();
+  if (!unit || !HasEnemy(unit->Entity) || !HasEnemyType(unit->Entity)) return;
+  if (GetEnemyType(unit->Entity).Value == EnemyTypeEnum::Barrel) return;
+  const double now = Engine::Current().Now().fixedTime;
+  const auto known = std::ranges::find(carried_, unit->Entity, &Carried::Enemy);
+  if (known == carried_.end())
+    carried_.push_back({unit->Entity, now});
+  else
+    known->At = now;
+}
+
+/// A tank on its springs may leave the planks for a moment.
+void WoodenBridgeBehaviour::OnFixedStep() {
+  constexpr double Moment = 0.2;
+  const double now = Engine::Current().Now().fixedTime;
+  std::erase_if(carried_, [&](const Carried& each) { return !each.Enemy.IsAlive() || now > each.At + Moment; });
+  if (entity_.IsAlive()) SetCarriesEnemy(entity_, !carried_.empty());
 }
 
 void WoodenBridgeBehaviour::DrawGuideLines() const {

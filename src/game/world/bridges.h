@@ -5,12 +5,14 @@
 #include "authoring/entity_listener.h"
 #include "authoring/guide_lines.h"
 #include "ecs/containers.h"
+#include "ecs/handlers.h"
 #include "engine/drawables.h"
 #include "engine/physics.h"
 
 namespace treadline {
 
-/// Planks over a gap. They carry what rests or drives on them, and burst under what falls onto them or rams them.
+/// Planks over a gap. They carry what rests or drives on them, and burst under what falls onto them or rams them. With
+/// them fall the enemies that stand there.
 class WoodenBridgeBehaviour final : public Component, public IEntityListener, public IGuideLines {
  public:
   void OnLinkEntity(Entity entity) override;
@@ -28,7 +30,16 @@ class WoodenBridgeBehaviour final : public Component, public IEntityListener, pu
   void ContactStay(const Contact& contact) override;
   void ContactEnd(const Contact& contact) override;
   void Touch(const Contact& contact);
+  void OnFixedStep() override;
+  void Carry(const Object& part);
 
+  /// An enemy on the planks, and when it touched them last.
+  struct Carried {
+    Entity Enemy;
+    double At;
+  };
+  std::vector<Carried> carried_;
+  ecs::Subscription broken_;
   Entity entity_;
   ecs::EntitySet loading_;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "components/combat.h"
 #include "components/layers.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -14,13 +15,15 @@
 namespace treadline {
 
 /// The same object may explode again.
-void DestroyBlast::OnLinkEntity(Entity) {
+void DestroyBlast::OnLinkEntity(Entity explosion) {
+  explosion_ = explosion;
   radius_ = 0;
   SetEnabled(true);
 }
 
 void DestroyBlast::OnFixedStep() {
   constexpr float Speed = 10;
+  if (HasShotTeam(explosion_) && GetShotTeam(explosion_).Value == TeamEnum::Enemy) return SetEnabled(false);
   radius_ += Speed * Engine::Current().Now().delta;
   std::array<Ref<Collider>, 8> reached;
   const auto count = static_cast<size_t>(Engine::Current().Get<Physics>().OverlapCircle(

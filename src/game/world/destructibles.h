@@ -7,7 +7,8 @@
 
 namespace treadline {
 
-/// The force of an explosion: it spreads for a moment and destroys the scenery that it reaches.
+/// The force of an explosion: it spreads for a moment and destroys the scenery that it reaches. The enemy's own leaves
+/// it standing: he would only fell it on himself.
 class DestroyBlast final : public Component, public IEntityListener {
  public:
   static constexpr float MaxRadius = 1.5f;
@@ -15,6 +16,7 @@ class DestroyBlast final : public Component, public IEntityListener {
 
  private:
   void OnFixedStep() override;
+  Entity explosion_;
   float radius_ = 0;
 };
 

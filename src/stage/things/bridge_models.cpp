@@ -1,5 +1,6 @@
 #include "stage/things/bridge_models.h"
 
+#include <array>
 #include <cmath>
 #include <string>
 
@@ -133,7 +134,42 @@ void AddTimber(Object& frame, Vec2 from, Vec2 to) {
   AddSprite(timber, "bridges", "timber", -13);
 }
 
+void TakePicture(const Object& deck, const char* picture) {
+  deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>("bridges", picture).Wait();
+}
+
+class LiesOnWall final : public Component {
+ public:
+  explicit LiesOnWall(float wallX) : wallX_(wallX) {}
+
+ private:
+  void OnFixedStep() override {
+    if (wall_) return;
+    if (!isFound_) return Find();
+    SetEnabled(false);
+    const auto* unit = Owner().Find<EntityAuthoringBehavior>();
+    if (unit && unit->Entity.IsAlive()) SetDead(unit->Entity, true);
+  }
+  void Find() {
+    constexpr float Thickness = 0.4f, Reach = 1.5f;
+    std::array<RayHit, 1> below;
+    const Vec2 from(wallX_, Owner().Position().y - Thickness);
+    const auto& physics = Engine::Current().Get<Physics>();
+    if (physics.CastRay(from, {0, -1}, Reach, {LayerBit(Layers::Solid)}, below) == 0) return;
+    wall_ = below[0].collider;
+    isFound_ = true;
+  }
+  float wallX_;
+  Ref<Collider> wall_;
+  bool isFound_ = false;
+};
+
 }  // namespace
+
+void LayOnWall(Object& deck, float wallX) {
+  TakePicture(deck, "bridge-planks");
+  deck.Add<LiesOnWall>(wallX);
+}
 
 void AddTrestle(Object& deck, float height) {
   constexpr float Legs = 2.85f;  // of the bridge itself, and of each piece
@@ -146,7 +182,7 @@ void AddTrestle(Object& deck, float height) {
 
 void HangOnRopes(Object& deck, float height) {
   constexpr float Ropes = 4.75f, Half = WoodenDeck / 2, Strut = 1.3f, Sunk = 1;
-  deck.FindChild("deck")->Find<SpriteDrawable>()->sprite = AssetRef<Sprite>("bridges", "bridge-hanging").Wait();
+  TakePicture(deck, "bridge-hanging");
   Object& frame = deck.Home()->Create("frame");
   frame.SetPosition(deck.Position());
   for (const float side : {-Half, Half}) {

@@ -14,6 +14,8 @@ constexpr float WoodenDeck = 8, StoneDeck = 10;
 /// they fall.
 void AddTrestle(engine::Object& deck, float height);
 void HangOnRopes(engine::Object& deck, float height);
+/// These lie on a wall there, and come down when it is gone.
+void LayOnWall(engine::Object& deck, float wallX);
 
 /// A floe in place of the planks, which breaks into smaller ones. Its drawings lie in a sheet of their own.
 void TurnToIce(engine::Object& deck);

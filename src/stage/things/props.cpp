@@ -72,7 +72,7 @@ constexpr Box boxes[] = {
 
 void BuildBox(Object& root, const Box& row) {
   constexpr float Mass = 5;
-  Body& body = AddBody(root, Layers::Pickup, Mass, {1.7f, 1.6f});
+  Body& body = AddBody(root, Layers::Pickup, Mass, {BoxWidth, 1.6f});
   root.Add<FindsItsFeet>(body);
   AddSprite(root, "scenery", row.picture, 10);
   Object& reach = root.Home()->Create("reach", &root);
@@ -111,7 +111,8 @@ struct PropLook {
   int32_t prop;
   std::string_view name;
   const char* picture;
-  /// Walls lean a little inwards, so that a barrel that rolls against them doesn't climb. What rolls keeps its shape.
+  /// Walls lean a little inwards, so that a barrel that rolls against them doesn't climb; a tank would climb what leans
+  /// by 20 degrees. What rolls keeps its shape.
   struct {
     float foot, head, height;
   } shape{};
@@ -126,11 +127,11 @@ constexpr PropLook propLooks[] = {
     {GUIDConstants::ROCK, "crates", "wall-crates", {3.2f, 1.8f, 2.9f}, {"fx-wood-1", "fx-wood-2", "logs-break"}},
     {GUIDConstants::ROCK, "hay", "wall-hay", {3, 1.6f, 2.8f}, {"fx-leaf", "fx-leaf", "hedge-breaks"}},
     {GUIDConstants::ROCK, "snow", "wall-snow", {3.9f, 1.9f, 3.1f}, {"fx-snow", "fx-smoke-2", "snow-slides"}},
-    {GUIDConstants::ROCK, "earth", "wall-earth", {4.1f, 1.5f, 2.9f}, {"fx-clod-1", "fx-clod-3", "stones-fall"}},
+    {GUIDConstants::ROCK, "earth", "wall-earth", {3.6f, 2, 2.9f}, {"fx-clod-1", "fx-clod-3", "stones-fall"}},
     {GUIDConstants::ROCK, "hedge", "wall-hedge", {3.7f, 2.4f, 2.8f}, {"fx-leaf", "fx-wood-2", "hedge-breaks"}},
     {GUIDConstants::ROCK, "wagon", "wall-wagon", {6.2f, 6.2f, 3}, {"fx-wood-1", "fx-steel-1", "logs-break"}},
     {GUIDConstants::ROCK, "wall", "wall-stone", {3, 3, 3.2f}, {"fx-stone-1", "fx-stone-3", "stones-fall"}},
-    {GUIDConstants::ROCK, "salt", "wall-salt", {4, 1.2f, 2.9f}, {"fx-snow", "fx-smoke-2", "snow-slides"}},
+    {GUIDConstants::ROCK, "salt", "wall-salt", {3.4f, 1.8f, 2.9f}, {"fx-snow", "fx-smoke-2", "snow-slides"}},
     {GUIDConstants::ROCK,
      "container",
      "wall-container",
@@ -238,6 +239,11 @@ std::vector<std::string_view> LooksOf(int64_t prop) {
   for (const PropLook& look : propLooks)
     if (look.prop == prop) names.push_back(look.name);
   return names;
+}
+
+float HeightOfWall(std::string_view look) {
+  const PropLook* wall = FindLook(GUIDConstants::ROCK, look);
+  return wall ? wall->shape.height : 0;
 }
 
 std::vector<std::string> NeedsOfLook(int64_t prop, std::string_view name) {

@@ -12,6 +12,7 @@
 
 #include "authoring/entity_listener.h"
 #include "components/combat.h"
+#include "components/unit.h"
 #include "core/signal.h"
 #include "data/database/entity_authoring.h"
 #include "data/database/entity_utility.h"
@@ -35,6 +36,18 @@ constexpr float UntilItIsGone = 60;
 constexpr const char *Bang = "fuel-explosion", *Crash = "logs-break";
 constexpr float Heard = 60;
 
+/// Hurts whatever stands there, however strong; only the player, his friends and boxes get away.
+void Hurt(const World& world, Vec3 place, float reach) {
+  constexpr float Share = 2;  // of its full hit points, at the middle
+  const Entity blow = EntityUtility::Instantiate(world, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, place).first;
+  const auto spared = std::make_shared<std::vector<Entity>>();
+  for (const Entity box : world.GetEntities().With<PickupAmountComponent>().AsEnumerable()) spared->push_back(box);
+  SetMaxRange(blow, {reach});
+  SetTargetMaxHPDamageFraction(blow, {Share});
+  SetShotTeam(blow, {TeamEnum::Player});
+  SetTargetsHit(blow, {spared});
+}
+
 /// Turns about its foot, slowly at first.
 class Topples final : public Component {
  public:
@@ -54,18 +67,12 @@ class Topples final : public Component {
     Crush();
   }
 
-  /// Whatever lies under it is lost, however strong; only the player and his friends get away.
   void Crush() {
     constexpr std::array Places{.4f, .7f, 1.0f};  // shares of its height
-    constexpr float Reach = 3.5f, Share = 2;
+    constexpr float Reach = 3.5f;
     const float turn = glm::radians(lies_);
-    for (const float place : Places) {
-      const Vec3 at = Owner().Position() + Vec3(std::sin(turn), std::cos(turn), 0) * (height_ * place);
-      const Entity blow = EntityUtility::Instantiate(world_, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, at).first;
-      SetMaxRange(blow, {Reach});
-      SetTargetMaxHPDamageFraction(blow, {Share});
-      SetShotTeam(blow, {TeamEnum::Player});
-    }
+    for (const float place : Places)
+      Hurt(world_, Owner().Position() + Vec3(std::sin(turn), std::cos(turn), 0) * (height_ * place), Reach);
     Destroy(Owner(), UntilItIsGone);
   }
 
@@ -74,15 +81,20 @@ class Topples final : public Component {
   float height_, lies_, angle_ = 0, speed_ = 0;
 };
 
-/// One bang after the other, until all that was stored there is gone.
+/// One bang after the other, until all that was stored there is gone, and with it whoever guarded it.
 class GoesUp final : public Component {
  public:
-  explicit GoesUp(float width) : width_(width) {}
+  GoesUp(float width, World world) : width_(width), world_(std::move(world)) {}
 
  private:
   struct Blast {
     float after, place, size;  // seconds; from the middle to either end; as a multiple
   };
+  void Started() override {
+    constexpr float Beyond = 7;  // its ends
+    Hurt(world_, Owner().Position() + Vec3(0, 1, 0), width_ / 2 + Beyond);
+  }
+
   void OnFixedStep() override {
     static constexpr std::array Blasts{Blast{0, 0, 1.2f}, Blast{.22f, -.6f, .8f}, Blast{.4f, .7f, .9f},
                                        Blast{.85f, .1f, 1.4f}};
@@ -98,6 +110,7 @@ class GoesUp final : public Component {
   }
 
   float width_, age_ = 0;
+  World world_;
   size_t next_ = 0;
 };
 
@@ -112,7 +125,7 @@ Tinder TinderIn(std::string_view picture) {
   return Tinder::Wood;
 }
 
-void BurnDown(Object& ruin, float width, Tinder tinder) {
+void BurnDown(Object& ruin, float width, Tinder tinder, const World& world) {
   constexpr float Usual = 6;  // units
   AddBurst(ruin, "dust", std::clamp(width / Usual, .6f, 1.8f));
   const Vec2 middle{0, .7f};
@@ -125,7 +138,7 @@ void BurnDown(Object& ruin, float width, Tinder tinder) {
     constexpr float Large = 1.7f;
     AddWreckFire(ruin, middle, Large);
     AddSound(ruin, Bang, Heard).Play();
-    ruin.Add<GoesUp>(width);
+    ruin.Add<GoesUp>(width, world);
   }
 }
 
@@ -182,11 +195,12 @@ void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, float height, 
 void LetLieFlat(Body& wreck) { wreck.Owner().Add<LiesFlat>(wreck); }
 
 void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, std::string_view picture) {
-  scenery.Listen<ComesDown>(drawing, [tinder = TinderIn(picture)](Rubble& pieces, const Object& whole, const World&) {
+  const auto collapse = [tinder = TinderIn(picture)](Rubble& pieces, const Object& whole, const World& world) {
     const float width = 2 * pieces.Collapse(whole);
-    BurnDown(pieces.Owner(), width, tinder);
+    BurnDown(pieces.Owner(), width, tinder, world);
     Destroy(pieces.Owner(), UntilItIsGone);
-  });
+  };
+  scenery.Listen<ComesDown>(drawing, collapse);
 }
 
 std::vector<std::string> NeedsOfRuins() { return {"effects", Bang, Crash}; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "components/combat.h"
 #include "components/enemies.h"
@@ -10,6 +11,7 @@
 #include "components/ui.h"
 #include "components/unit.h"
 #include "ecs/system.h"
+#include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
@@ -62,17 +64,32 @@ bool RocketLauncherEnemyGUI::IsShown() const {
 }
 
 void RocketLauncherEnemyGUI::Place() {
-  constexpr float Front = 0.5f, AboveButtons = 0.33f;  // towards the camera; of the screen's height
+  constexpr float Front = 0.5f;  // towards the camera
   const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
   if (!camera) return;
   const Vec3 eye = camera->Owner().Position(), way = CenterPosition - eye;
   if (std::abs(way.z) < 1e-3f) return;
-  Vec3 place = eye + way * std::abs(eye.z / way.z);
-  const float height = camera->ToScreen(place).y;
-  const float pixelsPerUnit = camera->ToScreen(place + Vec3(0, 1, 0)).y - height;
-  if (pixelsPerUnit > 0)
-    place.y += std::max(0.0f, (AboveButtons * static_cast<float>(camera->PixelSize().y) - height) / pixelsPerUnit);
-  Owner().SetPosition(place - Vec3(0, 0, Front));
+  Owner().SetPosition(eye + way * std::abs(eye.z / way.z) - Vec3(0, 0, Front));
+}
+
+void RocketLauncherEnemyGUI::StayInPicture(size_t othersLeft, size_t othersRight) {
+  constexpr float AboveButtons = 0.33f, BelowBars = 0.88f;  // of the screen's height
+  constexpr float Apart = 0.7f;                             // of a face: each can still be pressed
+  const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+  if (!camera || !Face) return;
+  const auto pixel = [&](Vec2 place) { return Vec2(camera->ToScreen(Owner().ToWorld(Vec3(place, 0)))); };
+  const Vec2 free = pixel(FacePlace);
+  const float scale = pixel(FacePlace + Vec2(0, 1)).y - free.y;
+  if (scale <= 0) return;
+  const Rect screen = Engine::Current().Get<App>().SafeArea();
+  const Vec2 half = FaceSize * (scale / 2);
+  const auto room = [&](size_t others) { return half.x * (1 + 2 * Apart * static_cast<float>(others)); };
+  const float lowest = AboveButtons * camera->PixelSize().y + FacePlace.y * scale;
+  const float highest = BelowBars * camera->PixelSize().y - half.y;
+  Vec2 place = free;
+  place.x = std::max(std::min(place.x, screen.Max().x - room(othersRight)), screen.min.x + room(othersLeft));
+  place.y = std::max(std::min(place.y, highest), lowest);
+  Face->position = FacePlace + (place - free) / scale;
 }
 
 /// Keeps the marks over their launchers and hears the key that taps the nearest one.
@@ -99,13 +116,17 @@ class RocketLauncherDisplaySystem final : public ecs::ExecuteSystem {
 
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
+    leftToRight_.clear();
     for (const Entity launcher : marks_) {
       const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
       if (!mark) continue;
+      leftToRight_.push_back(mark.Get());
       const bool loads = HasReloading(launcher) && HasReloadTime(launcher) && GetReloadTime(launcher).Value > 0;
       mark->FrontSprite->amount = loads ? GetReloading(launcher).Value / GetReloadTime(launcher).Value : 0;
       mark->Place();
     }
+    std::ranges::sort(leftToRight_, {}, [](const auto* mark) { return mark->CenterPosition.x; });
+    for (size_t i = 0; i < leftToRight_.size(); ++i) leftToRight_[i]->StayInPicture(i, leftToRight_.size() - 1 - i);
     if (!marks_.IsEmpty() && target_.PressedNow()) TapNearest();
   }
 
@@ -122,6 +143,7 @@ class RocketLauncherDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   ecs::EntitySet players_, marks_;
+  std::vector<RocketLauncherEnemyGUI*> leftToRight_;  // of this frame
   InputAction& target_ = Engine::Current().Get<Input>().Map("Hud").Find("Target");
 };
 SYSTEM(RocketLauncherDisplaySystem)
@@ -138,11 +160,11 @@ void AddWorldCanvas(Scene& scene) {
 
 void RegisterTapTargets() {
   Engine::Current().Get<Templates>().Register("rocket launcher sign", {"interface"}, [](Object& root) {
-    constexpr Vec2 Size{160, 160};
     root.GetOrAdd<UiRect>();
     auto& mark = root.Add<RocketLauncherEnemyGUI>();
-    constexpr Vec2 OverHisHead{0, 112};
-    Image& face = AddPicture(root, "face", {Middle, OverHisHead, Size}, "ui-target");
+    constexpr Vec2 Size = RocketLauncherEnemyGUI::FaceSize;
+    Image& face = AddPicture(root, "face", {Middle, RocketLauncherEnemyGUI::FacePlace, Size}, "ui-target");
+    mark.Face = face.Owner().Find<UiRect>();
     face.takesPointer = true;
     mark.FrontSprite = AddPicture(face.Owner(), "ring", {Middle, {}, Size}, "ui-target-ring");
     mark.FrontSprite->fill = Fill::Radial;

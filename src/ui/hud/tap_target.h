@@ -10,7 +10,9 @@ namespace treadline {
 class RocketLauncherEnemyGUI final : public Component, public IEntityListener, public IRocketLauncherGUI {
  public:
   static constexpr Vec3 CenterOffset{-0.25f, 1.5f, 0};
+  static constexpr Vec2 FacePlace{0, 112}, FaceSize{160, 160};  // over his head, in units of the canvas
   Ref<Image> FrontSprite;
+  Ref<UiRect> Face;
   Vec3 CenterPosition{};  // over the launcher, wherever the camera is
 
   void OnLinkEntity(Entity entity) override;
@@ -21,8 +23,11 @@ class RocketLauncherEnemyGUI final : public Component, public IEntityListener, p
   Object& Target() const override { return Owner(); }
   void OnClick();
   bool IsShown() const;
-  /// Puts the mark where the camera sees its middle, but never under the buttons of the fight.
+  /// Puts the mark where the camera sees its middle.
   void Place();
+  /// Its face never leaves the picture, nor lies under the buttons of the fight. Those of others who have been left
+  /// behind stand between it and either edge.
+  void StayInPicture(size_t othersLeft, size_t othersRight);
 
  private:
   void OnFrame() override;

@@ -132,6 +132,15 @@ void LetSleep(EntityAuthoringBehavior& unit, const LevelItem& item) {
   if (sleeps) unit.Listen<Snores>();
 }
 
+/// Boxes stand level: on a slope the higher side of their foot decides.
+float FootOfBox(const LevelPlan& plan, float x) {
+  constexpr float Step = BoxWidth / 8;
+  float highest = plan.HeightAt(x);
+  for (float side = -BoxWidth / 2; side <= BoxWidth / 2; side += Step)
+    highest = std::max(highest, plan.HeightAt(x + side));
+  return highest;
+}
+
 /// Puts a unit, pick-up or prop on the ground, leaning as the ground does, or on planks above it.
 void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
@@ -142,14 +151,16 @@ void PlaceRecord(Scene&, const LevelPlan& plan, const LevelItem& item) {
   if (!templates.Has(key)) return Complain(plan, item, item.Words[0].Text + " is not built yet");
   constexpr float Loose = 0.05f;
   const std::optional<float> planks = PlanksUnder(plan, item);
-  const float height = planks ? *planks + Loose : plan.HeightAt(item.X) + item.Number("up", Loose);
-  const float lean = item.Kind.Text == "drop" || planks ? 0 : glm::radians(plan.SlopeAt(item.X));
+  const bool isBox = item.Kind.Text == "drop";
+  const float ground = isBox ? FootOfBox(plan, item.X) : plan.HeightAt(item.X);
+  const float height = planks ? *planks + Loose : ground + item.Number("up", Loose);
+  const float lean = isBox || planks ? 0 : glm::radians(plan.SlopeAt(item.X));
   Object& object = templates.Make(key, {item.X, height, 0}, glm::angleAxis(lean, Vec3(0, 0, 1)));
   auto* unit = object.Find<EntityAuthoringBehavior>();
   if (unit) LetSleep(*unit, item);
   if (const auto look = item.Options.find("look"); look != item.Options.end()) Dress(object, guid, look->second.Text);
   if (unit && guid == GUIDConstants::ROCK) ChangeRock(*unit, item);
-  if (unit && item.Kind.Text == "drop") unit->Listen<LiesInWait>(AmountOf(plan, item));
+  if (unit && isBox) unit->Listen<LiesInWait>(AmountOf(plan, item));
   if (const float speed = item.Number("rolls", 0); unit && speed != 0)
     unit->Listen<InitialVelocityAuthoringBehaviour>(InitialVelocityComponent{{speed, 0}});
   if (item.Has("lit")) AddHeadlamps(object);
@@ -171,8 +182,16 @@ void CheckFooting(ItemCheck& check) {
             fmt::format("nothing hangs {} above the road here; \"bridge wood up={} length=16\" does", up, up));
 }
 
+/// For an item without a record: a name may be right, and have none so strong.
+void SayWhatThereIs(ItemCheck& check) {
+  if (check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text)))
+    check.Say(
+        check.Item.Words[0].Column,
+        fmt::format("there is no {} {}", check.Item.Has("korvath") ? "korvath" : "elite", check.Item.Words[0].Text));
+}
+
 void CheckRecord(ItemCheck& check) {
-  if (RecordOf(check.Plan, check.Item) == 0) check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text));
+  if (RecordOf(check.Plan, check.Item) == 0) SayWhatThereIs(check);
   CheckFooting(check);
 }
 
@@ -212,7 +231,7 @@ std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& it
 /// Only an enemy's record can be fought: "SHERMAN" is the player's in one campaign and an enemy's in another.
 void CheckEnemy(ItemCheck& check) {
   const Entity record = DatabaseWorld::GetEntityByGUID(RecordOf(check.Plan, check.Item));
-  if (!HasEnemy(record)) check.IsOneOf(NamesFor(check.Plan, check.Item.Kind.Text));
+  if (!HasEnemy(record)) SayWhatThereIs(check);
   CheckFooting(check);
 }
 

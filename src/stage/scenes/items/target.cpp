@@ -1,3 +1,5 @@
+#include "stage/scenes/items/target.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -71,24 +73,30 @@ float LiesAfter(const LevelPlan& plan, float x, float height) {
 
 constexpr Vec2 Solid{0.7f, 0.8f};  // of a drawing: it has air around it
 
-/// The picture of a target. Gives the size of what shells hit: most of it.
-Vec2 AddLook(const LevelPlan& plan, const LevelItem& item, Object& look) {
+constexpr float UsualScale = 0.8f;  // of a drawing
+
+/// What shells hit: most of the picture.
+Vec2 SizeOf(const LevelPlan& plan, const LevelItem& item) {
+  if (const Target* target = TargetOf(item)) return target->size * item.Number("size", 1);
+  const auto drawing = PieceOf(SheetOf(plan), item.Words[0].Text);
+  return drawing ? drawing->Size() * item.Number("size", UsualScale) * Solid : Vec2(1);
+}
+
+void AddLook(const LevelPlan& plan, const LevelItem& item, Object& look) {
   constexpr int BehindTanks = -13;
-  constexpr float Usual = 0.8f;
   if (const Target* target = TargetOf(item)) {
     const float scale = target->scale * item.Number("size", 1);
     look.SetLocalScale({scale, scale, 1});
     AddSprite(look, target->sheet, target->picture, BehindTanks);
-    return target->size * item.Number("size", 1);
+    return;
   }
-  const float scale = item.Number("size", Usual);
+  const float scale = item.Number("size", UsualScale);
   SpriteDrawable& picture = look.Add<SpriteDrawable>();
   picture.sprite = PieceOf(SheetOf(plan), item.Words[0].Text);
   picture.order = BehindTanks;
   picture.color = LightBehindRoad(plan, item.X);
   look.SetLocalScale({scale, scale, 1});
   AddMovingParts(picture, item.Words[0].Text);
-  return picture.sprite ? picture.sprite->Size() * scale * Solid : Vec2(1);
 }
 
 /// Stray shells fly past what has never been in the picture: it must not have fallen before one gets there.
@@ -113,7 +121,8 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   object.SetPosition({item.X, plan.HeightAt(item.X) + .05f, 0});
   object.SetLayer(Layers::Pickup);
   Object& look = scene.Create("picture", &object);
-  const Vec2 size = AddLook(plan, item, look);
+  AddLook(plan, item, look);
+  const Vec2 size = SizeOf(plan, item);
   Collider& collider = object.Add<Collider>();
   collider.SetBox(size, {0, size.y / 2});
   object.Add<StandsUnseen>(collider);
@@ -134,6 +143,11 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 }
 
 }  // namespace
+
+float ReachOfFall(const LevelPlan& plan, const LevelItem& item) {
+  constexpr float Blow = 3;  // beyond its top
+  return item.Kind.Text == "target" && item.Has("falls") ? SizeOf(plan, item).y + Blow : 0;
+}
 
 constexpr LevelItemKind TargetItem{.Name = "target",
                                    .Manners = "falls",

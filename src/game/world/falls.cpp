@@ -1,0 +1,96 @@
+#include "game/world/falls.h"
+
+#include <algorithm>
+
+#include "components/enemies.h"
+#include "components/health.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/unit_parts.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+namespace {
+
+void Hurt(Entity enemy, float damage, Entity source) {
+  if (!enemy.IsAlive() || !HasHP(enemy) || HasInvincible(enemy) || HasDead(enemy)) return;
+  SetHP(enemy, {GetHP(enemy).Value - damage});
+  enemy.GetWorld().Publish(DamageEvent{damage, source, enemy, HitZoneEnum::Body});
+}
+
+float HalfOf(Entity enemy) { return HasMaxHP(enemy) ? GetMaxHP(enemy).Value / 2 : 0; }
+
+bool IsTank(Entity enemy) { return HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Tank; }
+
+constexpr float Least = 0.7f;  // a fall that one sees; springs give way by less
+
+/// An enemy on its way down, from the moment at which its planks broke.
+class Falls final : public Component {
+ public:
+  void Begin(Entity enemy) {
+    const float height = Owner().Position().y;
+    from_ = IsEnabled() && enemy_ == enemy ? std::max(from_, height) : height;
+    since_ = Engine::Current().Now().fixedTime;
+    enemy_ = enemy;
+    SetEnabled(true);
+  }
+
+  void OnTouch(const Contact& contact) {
+    constexpr float Upwards = 0.5f;
+    if (!IsEnabled() || !enemy_.IsAlive() || from_ - Owner().Position().y < Least) return;
+    const bool isCarried = std::ranges::any_of(contact.points, [&](const ContactPoint& touch) {
+      return touch.normal.y > Upwards && from_ - touch.point.y > Least / 2;  // not the planks beside those that broke
+    });
+    const auto* below = contact.otherObject ? contact.otherObject->FindAbove<EntityAuthoringBehavior>() : nullptr;
+    const Entity other = below ? below->Entity : Entity::Dummy;
+    if (!isCarried || (other.IsAlive() && HasDead(other))) return;
+    SetEnabled(false);
+    if (other.IsAlive() && HasEnemy(other) && !(other == enemy_)) Hurt(other, HalfOf(other), enemy_);
+    Hurt(enemy_, IsTank(enemy_) ? HalfOf(enemy_) : GetHP(enemy_).Value, enemy_);
+  }
+
+ private:
+  void ContactBegin(const Contact& contact) override { OnTouch(contact); }
+  void ContactStay(const Contact& contact) override { OnTouch(contact); }
+
+  /// Neighbouring planks may hold it; what it drives down later is no fall.
+  void OnFixedStep() override {
+    constexpr double Longest = 3;
+    const bool hangs = from_ - Owner().Position().y < Least;
+    if (hangs && Engine::Current().Now().fixedTime > since_ + Longest) SetEnabled(false);
+  }
+
+  Entity enemy_;
+  float from_ = 0;
+  double since_ = 0;
+};
+
+/// A tank comes down on its wheels.
+class WheelOfFalling final : public Component {
+ public:
+  Ref<Falls> Tank;
+
+ private:
+  void ContactBegin(const Contact& contact) override { Tell(contact); }
+  void ContactStay(const Contact& contact) override { Tell(contact); }
+  void Tell(const Contact& contact) const {
+    if (Tank) Tank->OnTouch(contact);
+  }
+};
+
+}  // namespace
+
+void LetFall(Entity enemy) {
+  Body* body = BodyOf(enemy);
+  if (!body || HasDead(enemy)) return;
+  Object& object = body->Owner();
+  Falls& falls = object.GetOrAdd<Falls>();
+  falls.Begin(enemy);
+  for (Body* part : object.FindAllBelow<Body>())
+    if (part != body) part->Owner().GetOrAdd<WheelOfFalling>().Tank = falls;
+}
+
+}  // namespace treadline

@@ -1,0 +1,75 @@
+#include "places.h"
+
+#include <fmt/format.h>
+
+#include <cmath>
+#include <optional>
+#include <string_view>
+
+#include "data/database/guids.h"
+#include "stage/scenes/items/bridge.h"
+#include "stage/scenes/items/item_kind.h"
+#include "stage/scenes/items/placed_records.h"
+#include "stage/scenes/items/target.h"
+
+using namespace treadline;
+
+namespace {
+
+bool IsWall(const LevelPlan& plan, const LevelItem& item) {
+  return item.Kind.Text == "prop" && RecordOf(plan, item) == GUIDConstants::ROCK;
+}
+
+/// How far behind a box the enemy stands whose share of shells will hit it; nothing when it lies well: far from the
+/// next one, on planks, or behind a rock.
+std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
+  constexpr float Shelter = 6, Free = 15;
+  if (StandsOnPlanks(box)) return {};
+  for (const LevelItem& item : plan.Items) {
+    if (IsWall(plan, item) && item.X <= box.X && item.X >= box.X - Shelter) return {};
+    if (item.X >= box.X && item.X < box.X + Free && !EnemiesOf(plan, item).empty()) return item.X - box.X;
+  }
+  return {};
+}
+
+constexpr float Uneven = 0.5f;
+
+/// How uneven the road is below the tank in its workshop.
+float RiseAtStart(const LevelPlan& plan) {
+  constexpr float Tank = 4;  // to each side
+  float lowest = plan.HeightAt(plan.Begin), highest = lowest;
+  for (float x = plan.Begin - Tank; x <= plan.Begin + Tank; x += LevelPlan::Step) {
+    lowest = std::min(lowest, plan.HeightAt(x));
+    highest = std::max(highest, plan.HeightAt(x));
+  }
+  return highest - lowest;
+}
+
+}  // namespace
+
+std::vector<LevelError> CheckPlaces(const LevelText& level, const LevelPlan& plan, bool all) {
+  std::vector<LevelError> problems;
+  const auto say = [&](const LevelItem& item, std::string_view what) {
+    problems.emplace_back(level.file.native(), item.Line, 1, what);
+  };
+  for (const LevelItem& item : plan.Items) {
+    if (item.Kind.Text == "drop") {
+      if (const auto distance = EnemyBehind(plan, item))
+        say(item, fmt::format("the box at {:.0f} lies in the line of fire: the next enemy stands {:.0f} behind it, 15 "
+                              "are needed",
+                              item.X, *distance));
+      if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && item.Number("amount", 0) <= 0)
+        say(item, fmt::format("the fuel box at {:.0f} is empty without \"amount=12\"", item.X));
+    }
+    if (!all) continue;
+    for (const LevelItem& other : plan.Items) {
+      const float behind = other.X - item.X;
+      if (const float reach = ReachOfFall(plan, item); other.Kind.Text == "drop" && behind >= 0 && behind < reach)
+        say(other, fmt::format("the {} of line {} comes down on the box at {:.0f}: it lies well before {:.0f} or from "
+                               "{:.0f} on",
+                               item.Words[0].Text, item.Line, other.X, item.X, item.X + reach));
+    }
+  }
+  if (all && RiseAtStart(plan) > Uneven) problems.emplace_back(level.file.native(), 1, 1, "the tank begins on a slope");
+  return problems;
+}
