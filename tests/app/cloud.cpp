@@ -36,9 +36,9 @@ std::string Read(const fs::path& path) {
 }
 
 struct Merge : testing::Test {
-  void Begin() {
+  void Begin(const fs::path& saveDir = {}) {
     progress.reset();
-    progress = std::make_unique<PlayerRun>();
+    progress = std::make_unique<PlayerRun>(saveDir);
     const World& world = progress->player.OwnWorld;
     blocked = 0;
     block = world.Subscribe<BlockCloudUploadCommand>([this](const auto&) { ++blocked; });
@@ -133,6 +133,30 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
     EXPECT_EQ(fs::exists(path.string() + ".before_error"), isAtHome);
     EXPECT_TRUE(result.CloudUploadBlocked);
   }
+}
+
+TEST_F(Merge, AnAlteredSaveIsBetterThanNoneButNotThanAWholeOne) {
+  const fs::path folder = fs::temp_directory_path() / ("treadline-altered-" + std::to_string(getpid()));
+  const fs::path path = folder / "playerdata.txt";
+  for (const bool hasCloud : {false, true}) {
+    progress.reset();
+    fs::remove_all(folder);
+    Begin(folder);
+    progress->player.InitializeLogic();
+    progress->Save(777);
+    const std::string whole = Read(path);
+    std::string altered = whole;
+    altered.replace(altered.find("\"Value\":777"), 11, "\"Value\":977");
+    Begin(folder);
+    std::ofstream(path) << altered;
+    fs::remove(path.string() + ".bak");
+    const CloudLoadResult cloud =
+        hasCloud ? CloudLoadResult{Loaded, {whole.begin(), whole.end()}, {}} : CloudLoadResult{NoSave, {}, {}};
+    EXPECT_EQ(Resolve(cloud).Source, hasCloud ? Cloud : Local);
+    EXPECT_EQ(progress->Silver(), hasCloud ? 777 : 977);
+  }
+  progress.reset();
+  fs::remove_all(folder);
 }
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {

@@ -266,7 +266,8 @@ TEST_F(AudioTest, ASoundWhoseFileIsGoneIsSilentAndNamed) {
     EXPECT_NE(testing::internal::GetCapturedStderr().find(file), std::string::npos);
     source.Stop();
     engine.RunFrame();
-    EXPECT_TRUE(source.clip->Decode(0).values.empty());
+    const SoundClip::Samples samples = source.clip->Decode(0);
+    EXPECT_TRUE(samples.values.empty() && samples.channels > 0 && samples.rate > 0) << "others count with them";
   }
 }
 

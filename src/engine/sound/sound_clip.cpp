@@ -60,6 +60,7 @@ SoundClip::Samples SoundClip::Decode(size_t take) {
   if (IsSilent()) return {};
   const std::shared_ptr<const Bytes> file = File(take);
   const SoundReader reader(*file);
+  if (!reader.file) return {};
   Samples samples{std::vector<float>(static_cast<size_t>(reader.info.frames * reader.info.channels)),
                   reader.info.channels, reader.info.samplerate};
   sf_readf_float(reader.file, samples.values.data(), reader.info.frames);
