@@ -136,32 +136,30 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
 }
 
 TEST_F(Merge, AnAlteredSaveIsBetterThanNoneButNotThanAWholeOne) {
-  const fs::path folder = fs::temp_directory_path() / ("treadline-altered-" + std::to_string(getpid()));
-  const fs::path path = folder / "playerdata.txt";
   for (const bool hasCloud : {false, true}) {
-    progress.reset();
-    fs::remove_all(folder);
-    Begin(folder);
+    const TemporaryFolder temporary;
+    const fs::path path = temporary.path / "playerdata.txt";
+    Begin(temporary.path);
     progress->player.InitializeLogic();
     progress->Save(777);
     const std::string whole = Read(path);
     std::string altered = whole;
     altered.replace(altered.find("\"Value\":777"), 11, "\"Value\":977");
-    Begin(folder);
+    Begin(temporary.path);
     std::ofstream(path) << altered;
     fs::remove(path.string() + ".bak");
     const CloudLoadResult cloud =
         hasCloud ? CloudLoadResult{Loaded, {whole.begin(), whole.end()}, {}} : CloudLoadResult{NoSave, {}, {}};
     EXPECT_EQ(Resolve(cloud).Source, hasCloud ? Cloud : Local);
     EXPECT_EQ(progress->Silver(), hasCloud ? 777 : 977);
+    progress.reset();
   }
-  progress.reset();
-  fs::remove_all(folder);
 }
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const std::string stranger = SaveWith(9, 9);
-  const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
+  const TemporaryFolder temporary;
+  const fs::path& folder = temporary.path;
   std::shared_ptr<ecs::SequentialSystem> upload;
   const auto begin = [&] {
     upload.reset();
@@ -240,5 +238,4 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   EXPECT_NE(Read(file).find("\"Value\":55"), std::string::npos);
   EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
   upload.reset();
-  fs::remove_all(folder);
 }
