@@ -23,15 +23,13 @@ class Preferences {
   std::string GetText(std::string_view key) const;
   void Set(std::string_view key, std::variant<int, std::string>);
   void Flush();
-  /// What was stored before may be gone: its file is damaged or closed.
-  bool MayLackAnswers() const;
 
  private:
   using Values = std::map<std::string, std::variant<int, std::string>, std::less<>>;
   Values& Stored() const;
   void Read() const;
   mutable Values values_;
-  mutable bool read_ = false, isUnreadable_ = false;
+  mutable bool read_ = false;
   bool changed_ = false;
 };
 
@@ -50,8 +48,6 @@ class Files {
   ~Files();
   /// A run with a clock of its own and no directory given gets an empty one that goes with it.
   Path SaveDir() const;
-  /// Where that is for players, who give none.
-  static Path PlayersDir(std::string_view productName);
   Path ShippedDir() const { return shippedDir_; }
   bool Exists(const Path&) const;
   bool Delete(const Path&);

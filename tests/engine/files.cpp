@@ -146,19 +146,17 @@ TEST_F(FilesTest, PreferencesOutliveTheProgramAndDamage) {
 
 TEST_F(FilesTest, FoldersInThePlaceOfFilesMakeRoom) {
   Preferences* preferences = &engine->Get<Preferences>();
-  EXPECT_FALSE(preferences->MayLackAnswers());
   for (const char* name : {"preferences.json", "preferences.json.new"})
     std::filesystem::create_directory(folder / name);
   testing::internal::CaptureStderr();
   Restart();
   preferences = &engine->Get<Preferences>();
-  EXPECT_TRUE(preferences->MayLackAnswers());
+  EXPECT_EQ(preferences->GetInt("volume", 7), 7);
   EXPECT_NE(testing::internal::GetCapturedStderr().find("preferences are set aside"), std::string::npos);
   preferences->Set("volume", 3);
   preferences->Flush();
   Restart();
   EXPECT_EQ(engine->Get<Preferences>().GetInt("volume"), 3);
-  EXPECT_TRUE(engine->Get<Preferences>().MayLackAnswers()) << "what was asked before may be open again";
 }
 
 TEST(Files, PlayersHaveOnePlaceWhereverTheGameIsStarted) {
@@ -185,7 +183,7 @@ TEST(Files, PlayersHaveOnePlaceWhereverTheGameIsStarted) {
   for (const auto& each : cases) {
     restore("HOME", each.home);
     restore("XDG_DATA_HOME", each.data);
-    EXPECT_EQ(Files::PlayersDir("game"), each.place);
+    EXPECT_EQ(PlayersFolder("game"), each.place);
   }
   restore("HOME", home);
   restore("XDG_DATA_HOME", data);

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -66,24 +65,11 @@ FileResult FlushFolder(const Files::Path& file) {
   return errno == EINVAL || errno == ENOTSUP || errno == EACCES ? FileResult{} : Problem(errno);
 }
 
-/// The folder that the environment names; empty when that would be another one from each place where the game starts.
-Files::Path NamedFolder(const char* variable) {
-  const char* const folder = std::getenv(variable);
-  return folder && *folder == '/' ? folder : "";
-}
-
 }  // namespace
-
-Files::Path Files::PlayersDir(std::string_view productName) {
-  if (const Path data = NamedFolder("XDG_DATA_HOME"); !data.empty()) return data / productName;
-  Path home = NamedFolder("HOME");
-  if (const passwd* const account = home.empty() ? getpwuid(geteuid()) : nullptr) home = account->pw_dir;
-  return home / ".local/share" / productName;
-}
 
 Files::Files() : shippedDir_(Engine::Current().Config().shippedDir), saveDir_(Engine::Current().Config().saveDir) {
   const EngineConfig& config = Engine::Current().Config();
-  if (saveDir_.empty() && !config.HasOwnClock() && !config.isTrial) saveDir_ = PlayersDir(config.productName);
+  if (saveDir_.empty() && !config.HasOwnClock() && !config.isTrial) saveDir_ = PlayersFolder(config.productName);
 }
 
 Files::~Files() {

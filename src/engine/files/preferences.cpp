@@ -31,7 +31,6 @@ void Preferences::Read() const {
   if (files.Read(PreferencesFile(), text).problem == FileProblem::Missing) return;
   const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
   if (!parsed.is_object()) {
-    isUnreadable_ = true;
     std::error_code ignored;
     const bool isSetAside =
         !std::filesystem::is_other(PreferencesFile(), ignored) && files.Replace(PreferencesFile(), DamagedFile());
@@ -46,11 +45,6 @@ void Preferences::Read() const {
       values_[key] = value.get<std::string>();
     }
   }
-}
-
-bool Preferences::MayLackAnswers() const {
-  Stored();
-  return isUnreadable_ || Engine::Current().Get<Files>().Exists(DamagedFile());
 }
 
 int Preferences::GetInt(std::string_view key, int missing) const {
