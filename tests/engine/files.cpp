@@ -145,12 +145,11 @@ TEST_F(FilesTest, PreferencesOutliveTheProgramAndDamage) {
 }
 
 TEST_F(FilesTest, FoldersInThePlaceOfFilesMakeRoom) {
-  Preferences* preferences = &engine->Get<Preferences>();
   for (const char* name : {"preferences.json", "preferences.json.new"})
     std::filesystem::create_directory(folder / name);
   testing::internal::CaptureStderr();
   Restart();
-  preferences = &engine->Get<Preferences>();
+  Preferences* const preferences = &engine->Get<Preferences>();
   EXPECT_EQ(preferences->GetInt("volume", 7), 7);
   EXPECT_NE(testing::internal::GetCapturedStderr().find("preferences are set aside"), std::string::npos);
   preferences->Set("volume", 3);
