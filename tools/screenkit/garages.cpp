@@ -20,6 +20,7 @@
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/lessons/lesson_gui.h"
+#include "ui/menus/map_selector.h"
 #include "ui/menus/rate_app.h"
 
 using namespace treadline;
@@ -135,7 +136,12 @@ void VisitGarage(Tour& tour) {
   ShowSpeech(tour);
 }
 
-void VisitOtherGarage(Tour& tour) {
-  tour.Open(KorvathUtility::LevelScene(RussianSummer, 43));
+/// As players come there: from the map of the campaign.
+void VisitOtherGarage(Tour& tour, int campaign) {
+  tour.Open(std::string(KorvathUtility::CampaignIdToMapAddress(campaign)));
+  MapSelectorController& map = *tour.First<MapSelectorController>();
+  const std::string level = KorvathUtility::LevelScene(KorvathUtility::CampaignAt(campaign), map.CurrentMapIndex);
+  map.OnMapPressed(map.CurrentMapIndex);
+  tour.WaitFor(level);
   ShowTanks(tour);
 }
