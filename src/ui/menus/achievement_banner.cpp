@@ -33,9 +33,9 @@ void AchievementEarnedGUI::Prepare(const AchievementDatabaseEntry& entry) {
 void AchievementEarnedGUI::Show(bool isFight) {
   UiRect& place = *Owner().Find<UiRect>();
   place.anchorMin = place.anchorMax = place.pivot = isFight ? Bottom : Top;
-  constexpr Vec2 OverHints{120, 204}, BelowMessages{0, -400};
-  place.position = isFight ? OverHints : BelowMessages;
-  Owner().SetLocalScale(Vec3(isFight ? .74f : 1));
+  constexpr Vec2 OverHints{120, 204}, BelowCounters{0, -112};  // above the tank in its workshop
+  place.position = isFight ? OverHints : BelowCounters;
+  Owner().SetLocalScale(Vec3(isFight ? .74f : .62f));
   Herp->Direction = isFight ? ShowDirection::Down : ShowDirection::Up;
   AchievementImage->sprite = picture_.Get();
   isClicked_ = false;
