@@ -91,7 +91,7 @@ void ShowAchievements(Tour& tour) {
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
     banner->Prepare(entry);
     tour.engine.RunUntil([&] { return banner->IsLoaded(); }, 60);
-    banner->Show(HasInGame(tour.Level()));
+    banner->Show(tour.Level());
     std::exchange(isFirst, false) ? tour.Show("achievement") : tour.Check("achievement");
   }
   banner->Hide();
