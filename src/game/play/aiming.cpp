@@ -65,8 +65,8 @@ class CalculateTrajectorySystem final : public ExecuteSystem {
   void OnPlayer(Entity player) {
     const AimDirectionComponent& aim = GetAimDirection(player);
     if (!aim.From || !aim.To) return;
-    const Vec3 muzzle = aim.To->Position();
-    const Vec2 velocity = WayOfBarrel(aim) * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass;
+    const Vec3 muzzle = aim.To->DrawnPosition();
+    const Vec2 velocity = DrawnWayOfBarrel(aim) * GetShootForce(player).Value / TrajectoryUtility::ProjectileMass;
     if (!HasTrajectoryPath(player)) SetTrajectoryPath(player, {});
     TrajectoryPathComponent& path = GetTrajectoryPath(player);
     path.Points.resize(TrajectoryUtility::PathResolution);
