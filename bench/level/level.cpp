@@ -60,7 +60,6 @@ EngineConfig Config(bool drawn) {
   config.offscreen = drawn;
   config.seed = 1;
   config.shippedDir = DATA_DIR;
-  config.saveDir = std::filesystem::temp_directory_path() / "treadline-bench";
   return config;
 }
 

@@ -162,7 +162,7 @@ void LoadingCircle::Started() {
 
 void LoadingCircle::OnFrame() {
   rotation_ += FrameSeconds() * Speed;
-  Center->SetLocalRotation(glm::angleAxis(glm::radians(rotation_), Vec3(0, 0, 1)));
+  Center->SetLocalAngle(rotation_);
 }
 
 }  // namespace treadline

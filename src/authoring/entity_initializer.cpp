@@ -16,7 +16,7 @@ void WorldAuthoringBehaviour::OnWorldDisposing(const WorldDisposed&) { world = {
 namespace {
 
 template <class T>
-using Found = std::vector<std::pair<Ref<Object>, T*>>;
+using Found = std::vector<Ref<T>>;
 
 /// All components of a type in the open scenes, those of inactive objects included.
 template <class T>
@@ -25,9 +25,7 @@ Found<T> FindInScenes() {
   const Scenes& scenes = Engine::Current().Get<Scenes>();
   for (int i = 0; i < scenes.Count(); ++i) {
     for (Object* root : scenes.At(i).Roots()) {
-      for (T* component : root->FindAllBelow<T>()) {
-        found.emplace_back(dynamic_cast<Component*>(component)->Owner(), component);
-      }
+      for (T* component : root->FindAllBelow<T>()) found.emplace_back(component);
     }
   }
   return found;
@@ -36,8 +34,9 @@ Found<T> FindInScenes() {
 /// What is called may destroy others. One that fails is told in the log; the others are still called.
 template <class T, class Call>
 void CallEach(const Found<T>& components, std::string_view name, Call call) {
-  for (const auto& [owner, component] : components) {
-    if (!owner) continue;
+  for (const Ref<T>& component : components) {
+    if (!component) continue;
+    const Ref<Object> owner = component.template As<Component>()->Owner();
     try {
       call(*component);
     } catch (...) {

@@ -14,6 +14,9 @@ using Quat = glm::quat;  // whole in <glm/ext/quaternion_float.hpp>
 /// The turn about z that makes something look this way.
 Quat LookAlong(Vec2 way);
 
+/// What two sides span, as an area: negative if the second lies clockwise from the first.
+constexpr float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
+
 struct Rect {
   Vec2 min{}, size{};
   Vec2 Max() const { return min + size; }

@@ -33,7 +33,6 @@ EntityContainer::EntityContainer(Plan plan)
       predicates_(std::move(plan.predicates)),
       follows_(std::move(plan.follows)),
       isReactive_(plan.isReactive) {
-  world_->Retain();
   world_->containers.push_back(this);
 }
 
@@ -46,7 +45,6 @@ EntityContainer::~EntityContainer() {
       list->Close();
       list->Release();
     }
-  world_->Release();
 }
 
 Filter::Condition Filter::First() const {

@@ -54,7 +54,7 @@ class EntityContainer {
     Reaction reaction;
   };
   struct Plan {
-    WorldState* world;
+    WorldMemory world;
     Filter filter;
     std::vector<IdPredicate> predicates;
     std::vector<Follow> follows;
@@ -106,7 +106,7 @@ class EntityContainer {
     if (removed_) removed_->Tell(*world_, id);
   }
 
-  WorldState* world_;
+  WorldMemory world_;
   Filter filter_;
 
  private:
@@ -156,7 +156,9 @@ class EntitySetMembers final : public EntityContainer {
   void Complete();
   void Sort() override;
   void TrimExcess() override;
-  bool Contains(int32_t id) const { return id < places_ && place_[static_cast<size_t>(id)] >= 0; }
+  bool Contains(int32_t id) const {
+    return static_cast<uint32_t>(id) < static_cast<uint32_t>(places_) && place_[static_cast<size_t>(id)] >= 0;
+  }
 
   int32_t Count() const { return count_; }
   int32_t Room() const { return room_; }

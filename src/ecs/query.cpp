@@ -21,7 +21,7 @@ constexpr uint8_t Code(WorldEvent event) { return static_cast<uint8_t>(event); }
 }  // namespace
 
 EntityQueryBuilder::EntityQueryBuilder(WorldState& world, bool enabled)
-    : world_(&world), enabled_(enabled), addCreated_(enabled) {
+    : world_(world), enabled_(enabled), addCreated_(enabled) {
   always_ = {{nullptr, Code(WorldEvent::EntityDisposing), Reaction::Remove},
              {nullptr, Code(enabled ? WorldEvent::EntityDisabled : WorldEvent::EntityEnabled), Reaction::Remove}};
   plain_ = {{nullptr, Code(enabled ? WorldEvent::EntityEnabled : WorldEvent::EntityDisabled), Reaction::CheckedAdd}};
@@ -88,8 +88,14 @@ EntityQueryBuilder& EntityQueryBuilder::WhenRemoved(PoolBase& pool) {
 }
 
 EntityContainer::Plan EntityQueryBuilder::MakePlan() const {
-  EntityContainer::Plan plan{world_, {}, predicates_, always_, false};
+  EntityContainer::Plan plan{world_, {}, {}, {}, false};
   plan.filter.Require({0, bits::Alive});
+  if (!world_->index) {  // dead, and its pools with it
+    plan.filter.Exclude({0, bits::Alive});
+    return plan;
+  }
+  plan.predicates = predicates_;
+  plan.follows = always_;
   plan.filter.Exclude({0, bits::Disposing});  // it has left, and must not come back
   if (enabled_)
     plan.filter.Require({0, bits::Enabled});

@@ -14,7 +14,8 @@ struct KeyEqual;
 template <class Key, class Hash = KeyHash, class Equal = KeyEqual>
 class EntityMap;
 
-/// A query as a plain test of an entity, or as a list of the entities that pass it while you walk.
+/// A query as a plain test of an entity, or as a list of the entities that pass it while you walk. Nothing passes once
+/// the world is dead.
 class EntityPredicate {
  public:
   explicit EntityPredicate(EntityContainer::Plan plan) : plan_(std::move(plan)) {}
@@ -123,7 +124,7 @@ class EntityQueryBuilder {
   void FollowPlain(PoolBase& pool, PoolEvent event, Reaction reaction);
   EntityContainer::Plan MakePlan() const;
 
-  WorldState* world_;
+  WorldMemory world_;
   bool enabled_, addCreated_;
   Flags with_, without_, withEither_, withoutEither_, whenAdded_, whenChanged_, whenRemoved_, tested_;
   std::vector<Group> groups_;

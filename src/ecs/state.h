@@ -117,6 +117,23 @@ struct WorldState {
   void Clear();
 };
 
+/// Keeps the memory of a world, but not the world alive: what reads in it may outlive it.
+class WorldMemory {
+ public:
+  WorldMemory(WorldState& world) : world_(&world) { world_->Retain(); }
+  WorldMemory(const WorldMemory& other) : WorldMemory(*other.world_) {}
+  WorldMemory& operator=(WorldMemory other) {
+    std::swap(world_, other.world_);
+    return *this;
+  }
+  ~WorldMemory() { world_->Release(); }
+  WorldState* operator->() const { return world_; }
+  WorldState& operator*() const { return *world_; }
+
+ private:
+  WorldState* world_;
+};
+
 inline bool EntityNotice::IsTimely() const { return Entity.EntityId == 0 || World.Lives(Entity); }
 
 /// The worlds that live now, by index.

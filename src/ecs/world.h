@@ -97,7 +97,8 @@ class World {
   void TrimExcess() const {
     if (auto* pool = PoolOrNone<T>()) pool->TrimExcess();
   }
-  /// Puts values and members of sets in the order of the entities' ids, for reading many of them in turn.
+  /// Puts values and members of sets in the order of the entities' ids, for reading many of them in turn. Not during a
+  /// walk.
   void Optimize() const;
   /// Calls reader(const ComponentInfo& type, int32_t maxCapacity) for each type, in the order of their first use.
   template <class F>
@@ -126,7 +127,7 @@ class World {
   /// The fast way through all enabled entities with all these components, in no particular order:
   /// `world.Each<PositionComponent, VelocityComponent>([](PositionComponent& position, VelocityComponent& velocity)
   /// ...)`. The function may take the entity before them, and may change anything. One that joins meanwhile may be seen
-  /// or not; every other is met once.
+  /// or not; every other is met once. Only `Optimize` has to wait until the walk is over.
   template <class... T, class F>
   void Each(F function) const;
 

@@ -83,7 +83,7 @@ class Animator : public Component {
   std::string_view Current() const { return current_ ? std::string_view(current_->name) : std::string_view(); }
 
  protected:
-  void JoinRoom() override;
+  void JoinEngine() override;
 
  private:
   friend class Animation;
@@ -133,7 +133,7 @@ class ClipPlayer : public Component {
   bool IsPlaying() const { return run_ && !run_.HasEnded(); }
 
  protected:
-  void JoinRoom() override;
+  void JoinEngine() override;
 
  private:
   friend class Animation;

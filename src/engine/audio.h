@@ -87,8 +87,8 @@ class SoundSource : public Component {
   bool IsPlaying() const { return playing_ != nullptr; }
 
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
 
  private:
   friend class Audio;
@@ -104,8 +104,8 @@ class SoundSource : public Component {
 /// The ears. The last one that became active hears.
 class SoundListener : public Component {
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
 };
 
 class SoundDevice;

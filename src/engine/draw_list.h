@@ -107,6 +107,8 @@ class DrawList {
   /// A band along points of the world, towards the viewer, with the colours of its two ends.
   void Band(std::span<const Vec3> points, float width, Color from, Color to);
 
+  /// Whether these are the corners, around, of a rectangle that is not turned.
+  static bool IsUpright(std::span<const Vertex, 4> corners);
   /// The pixel of a place in the space of `Place`.
   Vec2 Pixel(Vec3 point) const;
 

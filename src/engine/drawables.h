@@ -29,8 +29,8 @@ class Drawable : public Component {
   virtual bool IsComplete() const { return true; }
 
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
   /// Game time goes on. Called only for those that say so.
   virtual bool Moves() const { return false; }
   virtual void Advance(float /*seconds*/) {}
@@ -88,7 +88,7 @@ class TrailDrawable : public Drawable {
   void Fill(DrawList&) const override;
 
  protected:
-  void JoinRoom() override;
+  void JoinEngine() override;
   bool Moves() const override { return true; }
   void Advance(float seconds) override;
 
@@ -127,7 +127,7 @@ class Particles : public Drawable {
   void Fill(DrawList&) const override;
 
  protected:
-  void JoinRoom() override;
+  void JoinEngine() override;
   bool Moves() const override { return true; }
   void Advance(float seconds) override;
 

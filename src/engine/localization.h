@@ -32,8 +32,8 @@ class LocalizedLabel : public Component {
   Signal<const std::string&> updated;
 
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
 
  private:
   void Write();

@@ -76,8 +76,8 @@ class Body : public Component {
   bool IsAwake() const;
 
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
 
  private:
   friend PhysicsWorld;
@@ -124,8 +124,8 @@ class Collider : public Component {
   Vec2 ClosestPoint(Vec2) const;
 
  protected:
-  void JoinRoom() override;
-  void LeaveRoom() override;
+  void JoinEngine() override;
+  void LeaveEngine() override;
 
  private:
   friend PhysicsWorld;

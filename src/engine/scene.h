@@ -74,8 +74,8 @@ class Component : public Referable {
  protected:
   /// For the engine's own classes, so that the game may override Enabled and Disabled without a thought for them:
   /// told before Enabled that the component is active from now on, and after Disabled that it no longer is.
-  virtual void JoinRoom() {}
-  virtual void LeaveRoom() {}
+  virtual void JoinEngine() {}
+  virtual void LeaveEngine() {}
 
  private:
   friend class Object;
@@ -165,6 +165,8 @@ class Object : public Referable {
   /// About z, 0 <= a < 360.
   float Angle() const;
   void SetAngle(float degrees);
+  /// The same within what carries it.
+  void SetLocalAngle(float degrees);
   /// Position and rotation in one go, cheaper than one after the other.
   void SetPose(Vec3 position, Quat rotation);
   const Pose& World() const;

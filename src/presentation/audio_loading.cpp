@@ -4,6 +4,7 @@
 
 #include "components/app.h"
 #include "components/audio.h"
+#include "components/motion.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/system.h"
@@ -52,8 +53,11 @@ class PreloadAudioSystem final : public ecs::ExecuteSystem {
   void Await(std::vector<Entity> records) {
     const auto loading = std::make_shared<LoadingHold>(world);
     for (const Entity record : records)
-      TrackAudioReference(record).OnDone(
-          [record, loading](const AssetRef<SoundClip>& loaded) { record.Set(AudioClipComponent{loaded.Get()}); });
+      TrackAudioReference(record).OnDone([record, loading](const AssetRef<SoundClip>& loaded) {
+        const std::shared_ptr<SoundClip> clip = loaded.Get();
+        record.Set(AudioClipComponent{clip});
+        SetLifetime(record, {clip ? clip->seconds : 0});  // a sound lasts as long as its recording
+      });
   }
 
   World database_;

@@ -81,7 +81,7 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
     }
     const float strength = trauma * trauma, roll = Noise(*shake.Get(), 1), x = Noise(*shake.Get(), 2),
                 y = Noise(*shake.Get(), 3);
-    node.SetLocalRotation(glm::angleAxis(glm::radians(shake->MaxShakeAngle * strength * roll), Vec3(0, 0, 1)));
+    node.SetLocalAngle(shake->MaxShakeAngle * strength * roll);
     node.SetLocalPosition(Vec3(x, y, 0) * shake->MaxShakeOffset * strength);
     SetTrauma(camera, {std::max(0.0f, trauma - shake->ShakeFallOffSpeed * GetDeltaTime(world).Scaled)});
   }

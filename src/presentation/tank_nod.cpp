@@ -46,13 +46,9 @@ class TankNodSystem final : public ecs::ExecuteSystem {
     nod.Angle += nod.Speed * seconds;
     constexpr float Still = 0.01f;
     if (std::abs(wanted - nod.Angle) < Still && std::abs(nod.Speed) < Still) nod.Angle = wanted, nod.Speed = 0;
-    Turn(*nod.Hull.Get(), nod.Angle);
-    if (nod.Turret) Turn(*nod.Turret.Get(), nod.Hull->LocalScale().x < 0 ? nod.Angle : -nod.Angle);
-  }
-
-  /// Against what carries it, so that a tank on a slope nods along the slope.
-  static void Turn(Object& part, float degrees) {
-    part.SetLocalRotation(glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)));
+    // Against what carries it, so that a tank on a slope nods along the slope.
+    nod.Hull->SetLocalAngle(nod.Angle);
+    if (nod.Turret) nod.Turret->SetLocalAngle(nod.Hull->LocalScale().x < 0 ? nod.Angle : -nod.Angle);
   }
 
   static float Lean(Entity tank) {

@@ -64,7 +64,7 @@ class AnalyticsSystem final : public ecs::ExecuteSystem {
         .Each(playerWorld_.GetEntities().WhenChanged<AmountComponent>(), &AnalyticsSystem::OnAmount)
         .When(world.GetTrigger<InGameComponent>().WhenAdded(), &AnalyticsSystem::OnRun);
     Keep(world.Subscribe<LevelCompletedMessage>([this](const LevelCompletedMessage& won) { EndRun(true, won.Stars); }));
-    Keep(world.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { OnDeath(); }));
+    Keep(world.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { EndRun(false, 0); }));
     ListenToPurchases();
   }
 
@@ -79,13 +79,6 @@ class AnalyticsSystem final : public ecs::ExecuteSystem {
     const Entity scene = sceneInfo_.IsEmpty() ? Entity::Dummy : sceneInfo_.GetFirstEntity();
     if (!HasLevelIndex(scene) || !HasCampaignType(scene)) return {};
     return Level{GetCampaignType(scene).Value, GetLevelIndex(scene).Value};
-  }
-
-  Entity RecordOf(Level level) const {
-    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, level.campaign, level.index);
-    if (record.IsAlive()) return record;
-    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
-    return player.IsAlive() ? PlayerLevelUtility::UnlockMap(player, level.campaign, level.index) : record;
   }
 
   void Tell(Property property, int value) { appWorld_.Publish(PlayerPropertyChangedAnalyticsEvent{property, value}); }
@@ -110,21 +103,10 @@ class AnalyticsSystem final : public ecs::ExecuteSystem {
       run_->requiredPower = KorvathUtility::RequiredPowerForLevel(level->campaign, level->index);
       run_->difficulty = NameOf(*difficulty);
     }
-    if (const Entity record = RecordOf(*level); record.IsAlive()) {
-      if (HasAttemptAllTime(record)) run_->attempts += GetAttemptAllTime(record).Value;
-      if (HasAttemptToday(record)) run_->attemptsToday += GetAttemptToday(record).Value;
-      SetAttemptAllTime(record, {run_->attempts});
-      SetAttemptToday(record, {run_->attemptsToday});
-    }
+    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, level->campaign, level->index);
+    if (HasAttemptAllTime(record)) run_->attempts = GetAttemptAllTime(record).Value;
+    if (HasAttemptToday(record)) run_->attemptsToday = GetAttemptToday(record).Value;
     appWorld_.Publish(CampaignLevelStartedAnalyticsEvent{level->campaign, level->index, run_->tank, run_->vehicle});
-  }
-
-  void OnDeath() {
-    if (const std::optional<Level> level = FindLevel()) {
-      const Entity record = RecordOf(*level);
-      if (record.IsAlive()) SetDeathCount(record, {HasDeathCount(record) ? GetDeathCount(record).Value + 1 : 1});
-    }
-    EndRun(false, 0);
   }
 
   void EndRun(bool isWon, int stars) {

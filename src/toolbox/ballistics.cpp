@@ -1,5 +1,7 @@
 #include "toolbox/ballistics.h"
 
+#include <fmt/core.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -19,6 +21,11 @@ Vec3 Direction(Vec3 way, float length) { return length > 0.00001f ? way / length
 }  // namespace
 
 LaunchSpeed::LaunchSpeed(Vec3 velocity) : value(glm::length(velocity)) {}
+
+std::string AngleResult::ToString() const {
+  return fmt::format("Has Result: {}, which lower component is: {} / {} , higher component is: {} / {}",
+                     HasResult ? "True" : "False", AngleLower, AngleLowerRadian, AngleHigher, AngleHigherRadian);
+}
 
 float PhysicsExtension::TimeOfFlight(LaunchSpeed speed, float height, float angle, float gravity) {
   const float rise = Split(speed, angle).y;

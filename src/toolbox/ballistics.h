@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "toolbox/forward.h"
 
@@ -19,6 +20,7 @@ struct AngleResult {
   bool HasResult = false;
   float AngleLower = 0, AngleHigher = 0;  // degrees
   float AngleLowerRadian = 0, AngleHigherRadian = 0;
+  std::string ToString() const;
 };
 
 /// Where a shot flies that nothing but gravity holds. Angles are radians above the horizontal. What is asked about a

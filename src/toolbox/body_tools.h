@@ -14,7 +14,7 @@ namespace toolbox {
 /// From the nearest to the farthest; what has no distance comes first.
 struct RaycastHitComparer {
   bool operator()(const RayHit& a, const RayHit& b) const {
-    return std::strong_order(a.distance, b.distance) < 0 && (std::isnan(a.distance) ? !std::isnan(b.distance) : true);
+    return std::isnan(a.distance) ? !std::isnan(b.distance) : a.distance < b.distance;
   }
 };
 

@@ -17,8 +17,8 @@ class ContentSizeFitterMax final : public Component, public Layout {
   float Settings() const override;
 
  protected:
-  void JoinRoom() override { UiRect::NoticeBeside(*this, false); }
-  void LeaveRoom() override { UiRect::NoticeBeside(*this, true); }
+  void JoinEngine() override { UiRect::NoticeBeside(*this, false); }
+  void LeaveEngine() override { UiRect::NoticeBeside(*this, true); }
 };
 
 }  // namespace toolbox

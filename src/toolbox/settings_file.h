@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "core/names.h"
 #include "toolbox/file_tools.h"
@@ -53,6 +54,9 @@ struct JsonFileSerializer {
   }
 };
 
+template <class T>
+class Loader;
+
 /// Settings that a file may change, one record of each kind for the whole program. T is a plain record;
 /// `NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT` tells its fields, and one that a file lacks keeps its default.
 template <class T>
@@ -60,10 +64,13 @@ class JsonSettingsLoader {
  public:
   /// Read when first asked for: the player's own, else those of the game, else the defaults.
   static T& Instance() {
-    if (!instance) instance = Load();
+    if (!instance) AssignInstance(Load());
     return *instance;
   }
-  static void AssignInstance(std::optional<T> settings) { instance = std::move(settings); }
+  static void AssignInstance(std::optional<T> settings) {
+    instance = std::move(settings);
+    isNew = true;
+  }
   /// False when there is nothing to save or it could not be written; then the settings stay as they are.
   static bool SavePersistentFile() {
     if (!instance || !SettingsText(core::TypeName<T>()).Write(nlohmann::json(*instance).dump(4))) return false;
@@ -72,6 +79,7 @@ class JsonSettingsLoader {
   }
 
  private:
+  friend class Loader<T>;
   static T Load() {
     const SettingsText settings(core::TypeName<T>());
     for (const auto source : std::array{SettingsText::Source::Persistent, SettingsText::Source::Shipped}) {
@@ -86,6 +94,7 @@ class JsonSettingsLoader {
     return {};
   }
   static inline std::optional<T> instance;
+  static inline bool isNew = true;  // nothing has told them yet that they have been read
 };
 
 /// Settings that are told when they have been read: T may have an `OnAfterLoad()`.
@@ -93,29 +102,25 @@ template <class T>
 class Loader {
  public:
   static T& Instance() {
-    if (!isCached) Enter(JsonSettingsLoader<T>::Instance());
-    return JsonSettingsLoader<T>::Instance();
+    T& settings = JsonSettingsLoader<T>::Instance();
+    const bool isNew = std::exchange(JsonSettingsLoader<T>::isNew, false);
+    if constexpr (requires { settings.OnAfterLoad(); })
+      if (isNew) settings.OnAfterLoad();
+    return settings;
   }
   /// The next question reads them again.
   static void RecacheInstance() { AssignInstance({}); }
   static void AssignInstance(std::optional<T> settings) {
-    isCached = settings.has_value();
+    const bool isThere = settings.has_value();
     JsonSettingsLoader<T>::AssignInstance(std::move(settings));
-    if (isCached) Enter(JsonSettingsLoader<T>::Instance());
+    if (isThere) Instance();
   }
   /// They stay as they are.
   static bool SavePersistentFile() {
     const SettingsText text(core::TypeName<T>());
-    return isCached &&
+    return JsonSettingsLoader<T>::instance &&
            JsonFileSerializer::Save(JsonSettingsLoader<T>::Instance(), text.PathOf(SettingsText::Source::Persistent));
   }
-
- private:
-  static void Enter(T& settings) {
-    isCached = true;
-    if constexpr (requires { settings.OnAfterLoad(); }) settings.OnAfterLoad();
-  }
-  static inline bool isCached = false;
 };
 
 }  // namespace toolbox

@@ -137,7 +137,7 @@ struct VectorExtension {
   static V SmoothDamp(V current, V target, V& velocity, float smoothTime, float deltaTime,
                       float maxSpeed = std::numeric_limits<float>::infinity());
 
-  static float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
+  static float Cross(Vec2 a, Vec2 b) { return core::Cross(a, b); }
   template <class V>
   static float SqrDistance(V a, V b) {
     return glm::dot(a - b, a - b);

@@ -134,7 +134,8 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
 
 TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   const std::string stranger = SaveWith(9, 9);
-  const fs::path folder = fs::temp_directory_path() / ("treadline-cloud-" + std::to_string(getpid()));
+  const TemporaryFolder temporary;
+  const fs::path& folder = temporary.path;
   std::shared_ptr<ecs::SequentialSystem> upload;
   const auto begin = [&] {
     upload.reset();
@@ -213,5 +214,4 @@ TEST_F(Merge, ASaveTravelsThroughTheCloudFolder) {
   EXPECT_NE(Read(file).find("\"Value\":55"), std::string::npos);
   EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
   upload.reset();
-  fs::remove_all(folder);
 }

@@ -21,6 +21,7 @@
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
 #include "messages/level.h"
@@ -233,8 +234,10 @@ TEST_F(Hud, TurningToAnotherWindowFiresNothing) {
   EXPECT_FALSE(HasChargingAttack(player));
 }
 
-TEST_F(Hud, HoldingTheWrenchRepairsWhatTheBarShows) {
+TEST_F(Hud, HoldingTheWrenchUsesUpKitsAndRepairsWhatTheBarShows) {
   const Entity player = Player();
+  const Entity kits = FindHolding(worlds.PlayerWorld, CurrencyTypeEnum::Repair);
+  const int before = GetAmount(kits).Value;
   SetHP(player, {GetMaxHP(player).Value / 2});
   Run(2);
   const Ref<HPBar> bar = player.Get<HPBar>();
@@ -244,6 +247,8 @@ TEST_F(Hud, HoldingTheWrenchRepairsWhatTheBarShows) {
   Touch(1, Phase::Ended, {452, 110});
   EXPECT_GT(GetHP(player).Value, 0.7f * GetMaxHP(player).Value);
   EXPECT_NEAR(bar->Amount(), GetHP(player).Value / GetMaxHP(player).Value, 1e-4);
+  const float healed = GetHP(player).Value / GetMaxHP(player).Value - .5f;
+  EXPECT_NEAR(static_cast<float>(before - GetAmount(kits).Value), 100 * healed, 1) << "a unit heals a hundredth";
 }
 
 TEST_F(Hud, ATapOnTheWrenchIsAnswered) {

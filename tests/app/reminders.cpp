@@ -10,6 +10,7 @@
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/engine.h"
+#include "paths.h"
 #include "services/desktop_notices.h"
 
 namespace treadline {
@@ -19,9 +20,8 @@ SYSTEM_FACTORY(FuelRefillSystem);
 
 // A stand-in for the desktop's program writes down that it was called.
 TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
-  const auto folder = std::filesystem::path(testing::TempDir()) / "reminders";
-  std::filesystem::remove_all(folder);
-  std::filesystem::create_directories(folder);
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   std::ofstream(folder / "notify-send") << "#!/bin/sh\necho \"$2\" >> " << (folder / "told").string() << "\n";
   std::filesystem::permissions(folder / "notify-send", std::filesystem::perms::owner_all);
   const std::string path = std::getenv("PATH");

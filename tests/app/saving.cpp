@@ -135,12 +135,11 @@ TEST_F(OldSave, EveryVersionIsBroughtUpToDateAndKept) {
 
 TEST_F(OldSave, WhatOnlyNewerVersionsKnowIsKeptEachTime) {
   namespace fs = std::filesystem;
-  const fs::path saves = fs::temp_directory_path() / ("treadline-newer-" + std::to_string(getpid()));
-  fs::create_directories(saves);
+  const TemporaryFolder saves;
   std::string newer[3];
   for (int start = 0; start < 4; ++start) {
     progress.reset();
-    progress = std::make_unique<PlayerRun>(saves);
+    progress = std::make_unique<PlayerRun>(saves.path);
     if (start == 1 || start == 2) {  // meanwhile a newer version was played
       newer[start] = Read(Path());
       newer[start].insert(1, R"("Shields":{"Value":7},)");
@@ -156,7 +155,6 @@ TEST_F(OldSave, WhatOnlyNewerVersionsKnowIsKeptEachTime) {
   EXPECT_TRUE(Read(Path().string() + "_backup_24_1") == newer[2]);
   EXPECT_FALSE(fs::exists(Path().string() + "_backup_24_2"));  // the last start found what this game has written
   progress.reset();
-  fs::remove_all(saves);
 }
 
 TEST_F(OldSave, WithoutAVersionIsTheFirst) {

@@ -54,11 +54,15 @@ TEST(EntityInitializer, IntroducesPropsThenScreensThenTellsThatItIsDone) {
 TEST(EntityInitializer, TellsThoseOfTheLastPassThatTheirWorldGoes) {
   Engine engine({.headless = true});
   Scene& scene = engine.Get<Scenes>().Open("test");
-  scene.Create("there").Add<Leaver>();
+  Object& there = scene.Create("there");
+  there.Add<Leaver>();
+  Leaver& gone = there.Add<Leaver>();
   Universe universe;
   universe.SimulationWorld = World("SimulationWorld");
   EntityInitializer::StartInitialization(universe);
   scene.Create("came later").Add<Leaver>();
+  Destroy(gone);
+  engine.RunFrame();
   heard.clear();
   EntityInitializer::NotifyDisposeWorld(universe.SimulationWorld);
   EXPECT_EQ(heard, "leaving ");

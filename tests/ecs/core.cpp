@@ -320,19 +320,30 @@ TEST(Listeners, TellOfEachFailure) {
   core::FirstFailure::WriteLater = nullptr;
 }
 
-TEST(Worlds, EndWithTheirLastHandleThoughSetsLookAtThem) {
+TEST(Worlds, EndWithTheirLastHandleThoughOthersLookAtThem) {
   bool ended = false;
   EntitySet set;
+  std::optional<EntityQueryBuilder> query;
+  std::optional<EntityPredicate> test;
   Entity tank;
   {
     World world("Test");
     world.SubscribeWorldDisposed([&](const World&) { ended = true; }).Leave();
-    set = world.GetEntities().AsSet();
     tank = world.CreateEntity();
+    SetHP(tank, {80});
+    query = world.GetEntities().With<HPComponent>([](const HPComponent& hp) { return hp.Value > 0; });
+    set = query->AsSet();
+    test = query->AsPredicate();
+    EXPECT_TRUE((*test)(tank));
   }
   EXPECT_TRUE(ended);
   EXPECT_FALSE(tank.IsAlive());
   EXPECT_TRUE(set.GetWorld().IsDisposed());
+  EXPECT_FALSE(set.Contains(Entity::Dummy));
+  EXPECT_FALSE((*test)(tank));
+  for (const Entity entity : *test) ADD_FAILURE() << entity.ToString();
+  EXPECT_EQ(query->Without<DeadComponent>().AsSet().Count(), 0);
+  EXPECT_EQ(query->AsMap<HPComponent>().Count(), 0);
 }
 
 }  // namespace

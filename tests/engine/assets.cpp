@@ -38,7 +38,8 @@ struct AssetsTest : testing::Test {
   std::shared_ptr<ScriptedSource> source = std::make_shared<ScriptedSource>();
 
   AssetsTest() {
-    const std::filesystem::path list = testing::TempDir() + "manifest.txt";
+    const TemporaryFolder folder;
+    const std::filesystem::path list = folder.path / "manifest.txt";
     std::ofstream(list) << "story\ttext\tstory.txt\tpreload texts\n"
                            "tale\ttext\tstory.txt\t\n"
                            "lost\ttext\tlost.txt\tpreload\n"
@@ -155,8 +156,8 @@ TEST_F(AssetsTest, SettingsAreMadeOnceAndAgainAfterAReset) {
 }
 
 TEST(TextsUnderWork, AreReadAgainWhenTheyAreLoadedAgain) {
-  const std::filesystem::path folder = testing::TempDir() + "texts-under-work";
-  std::filesystem::create_directories(folder);
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   std::ofstream(folder / "level.txt") << "hill";
   std::ofstream(folder / "manifest.txt") << "level\ttext\tlevel.txt\t\n";
   const EngineConfig config{.headless = true, .devBuild = true, .shippedDir = folder};

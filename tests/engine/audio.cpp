@@ -230,7 +230,8 @@ TEST_F(AudioTest, NoClipPlaysTheSameTakeTwiceAndAPlaceHasItsOwn) {
 }
 
 TEST(SoundReader, HoldsAtFullScaleWhatCompressionMadeLouder) {
-  const std::string path = testing::TempDir() + "square.ogg";
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "square.ogg";
   SF_INFO info{};
   info.samplerate = 44100;
   info.channels = 1;

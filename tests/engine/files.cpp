@@ -13,6 +13,7 @@
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/folder_claim.h"
+#include "paths.h"
 
 using namespace engine;
 
@@ -21,10 +22,8 @@ namespace {
 std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
 
 struct FilesTest : testing::Test {
-  std::filesystem::path folder = [] {
-    std::string name = std::filesystem::temp_directory_path() / "treadline-test-XXXXXX";
-    return std::filesystem::path(mkdtemp(name.data()));
-  }();
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   std::unique_ptr<Engine> engine = Start();
   Files* files = &engine->Get<Files>();
 
@@ -41,10 +40,6 @@ struct FilesTest : testing::Test {
     return files->Read(path, data) ? std::string(data.begin(), data.end()) : "none";
   }
   size_t Entries() const { return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(folder), {})); }
-  ~FilesTest() override {
-    engine.reset();
-    std::filesystem::remove_all(folder);
-  }
 };
 
 }  // namespace

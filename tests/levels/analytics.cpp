@@ -48,7 +48,7 @@ class Statistics {
     SetScene(scene, {SceneTypeEnum::Game});
     SetCampaignType(scene, {CampaignTypeEnum::Ardennek});
     SetLevelIndex(scene, {1});
-    systems = run.Build(SimulationSchedule(), level, {"AnalyticsSystem"});
+    systems = run.Build(SimulationSchedule(), level, {"CountRunsSystem", "AnalyticsSystem"});
   }
 
   void Start() {
@@ -86,8 +86,7 @@ TEST(Analytics, AWonRunIsToldFromItsStartToItsEnd) {
 }
 
 TEST(Analytics, AttemptsAreCountedOverAllRuns) {
-  const auto folder = std::filesystem::path(testing::TempDir()) / "analytics_attempts";
-  std::filesystem::remove_all(folder);
+  const TemporaryFolder folder;
   const auto lose = [](Statistics& game) {
     game.Start();
     game.level.Publish(OnPlayerDiedMessage{});
@@ -95,12 +94,12 @@ TEST(Analytics, AttemptsAreCountedOverAllRuns) {
     return end.substr(end.find("AttemptAllTime"), end.find(" AmmoN") - end.find("AttemptAllTime"));
   };
   {
-    Statistics game(folder);
+    Statistics game(folder.path);
     for (int attempt = 1; attempt <= 3; ++attempt)
       EXPECT_EQ(lose(game), fmt::format("AttemptAllTime={0} AttemptToday={0}", attempt));
     game.run.Save(1);
   }
-  Statistics game(folder);
+  Statistics game(folder.path);
   EXPECT_EQ(lose(game), "AttemptAllTime=4 AttemptToday=1");
 }
 

@@ -1,6 +1,4 @@
-#include <fmt/format.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <map>
@@ -51,10 +49,8 @@ class Session : public Program {
 
 class Evening : public testing::TestWithParam<const char*> {
  protected:
-  Evening() { std::filesystem::remove_all(save); }
-  ~Evening() override { std::filesystem::remove_all(save); }
-  const std::filesystem::path save =
-      std::filesystem::temp_directory_path() / fmt::format("treadline-evening-{}-{}", GetParam(), getpid());
+  const TemporaryFolder folder;
+  const std::filesystem::path& save = folder.path;
 };
 
 }  // namespace

@@ -13,12 +13,14 @@
 #include "components/widgets.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
+#include "engine/app.h"
 #include "engine/input.h"
 #include "engine/services.h"
 #include "game.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/holdings.h"
 #include "game/common/player_xp.h"
+#include "game/common/star_rating.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "messages/screens.h"
@@ -121,26 +123,37 @@ TEST(Screens, ALostTankGoesOnOnceAndForThreePiecesOfGold) {
   EXPECT_NE(OnScreen<DefeatGUI>(game), nullptr);
 }
 
-TEST(Screens, WaitingTooLongIsADefeat) {
+TEST(Screens, WaitingTooLongIsADefeatButTimeInTheShopOrInAnotherWindowDoesNotCount) {
   Game game("blocks flat\n");
   BecomeSecondLevel(game);
+  World level = game.Level();
   int defeats = 0;
-  const auto heard = game.Level().Subscribe<OnPlayerDiedMessage>([&](const OnPlayerDiedMessage&) { ++defeats; });
+  const auto heard = level.Subscribe<OnPlayerDiedMessage>([&](const OnPlayerDiedMessage&) { ++defeats; });
   SetHP(game.Tank(), {0});
-  game.Run(4.8f);
+  game.Run(0.1f);
+  level.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});
+  game.Run(6);
+  level.Publish(HideShopCommand{});
+  game.engine.Get<App>().ReportFocus(false);
+  game.Run(6);
+  game.engine.Get<App>().ReportFocus(true);
+  game.Run(4.7f);
   EXPECT_EQ(defeats, 0);
   game.Run(0.5f);
   EXPECT_EQ(defeats, 1);
   EXPECT_FALSE(game.engine.Now().paused);
 }
 
-TEST(Screens, AWinIsPaidOnceAndCounted) {
+TEST(Screens, AWinWithSomeDamageGivesTwoStarsAndPaysGoldSilverAndIdeasOnce) {
   Game game("blocks flat\n");
   const World player = game.controller->Worlds().PlayerWorld;
-  const int gold = Gold(game);
+  const auto owned = [&](CurrencyTypeEnum currency) { return GetAmount(FindHolding(player, currency)).Value; };
+  const int gold = Gold(game), silver = owned(CurrencyTypeEnum::Soft), ideas = owned(CurrencyTypeEnum::Science);
   GameplayStatComponent stat = GetGameplayStat(game.Level());
   stat.EnemiesKilled = 30;
   stat.KillReward = 12;
+  stat.StarDamageTaken =
+      LevelStarRating::ResolveStarThresholds(game.Level(), game.The<LevelIndexComponent>(), stat).TwoStarMaxDamage;
   SetGameplayStat(game.Level(), stat);
   World(game.Level()).Publish(LevelCompletedCommand{false});
   game.Run(6);
@@ -148,7 +161,11 @@ TEST(Screens, AWinIsPaidOnceAndCounted) {
   ASSERT_NE(victory, nullptr);
   EXPECT_EQ(victory->EnemiesKilledValueText->text.Get(), "30");
   EXPECT_EQ(victory->EnemiesKilledRewardText->text.Get(), "12");
-  for (const auto& star : victory->StarImages) EXPECT_EQ(star->sprite, victory->EarnedStarSprite);
+  EXPECT_EQ(
+      std::ranges::count(victory->StarImages, victory->EarnedStarSprite, [](const auto& star) { return star->sprite; }),
+      2);
+  EXPECT_EQ(owned(CurrencyTypeEnum::Soft), silver + 12);
+  EXPECT_EQ(owned(CurrencyTypeEnum::Science), ideas + 2);
   EXPECT_EQ(PlayerXpUtility::Read(FindPlayer(player)).Level, 2);
   EXPECT_EQ(Gold(game), gold + 2 + PlayerXpUtility::LEVEL_UP_REWARD);
   World(game.Level()).Publish(PauseCommand{});

@@ -101,6 +101,23 @@ TEST(Sounds, RainThatBeginsOnTheWayIsHeard) {
   game.Until([&] { return take() != before; });
 }
 
+TEST(Sounds, ALineIsHeardToTheEndOfItsRecording) {
+  Game game("blocks flat\n");
+  EntityUtility::PlayAudio(game.Level(), GUIDConstants::AUDIO__TUTORIAL_0_AIM);
+  game.Run(0.1f);
+  std::shared_ptr<SoundClip> recording;
+  double heardTo = 0;
+  for (;; game.Frame()) {
+    const auto sounds = game.engine.Get<Audio>().HeardNow();
+    const auto line = std::ranges::find(sounds, "tutorial-0-aim", &Audio::Heard::clip);
+    if (line == sounds.end()) break;
+    recording = line->recording;
+    heardTo = line->second;
+  }
+  ASSERT_TRUE(recording);
+  EXPECT_NEAR(heardTo, recording->seconds, 0.1);
+}
+
 TEST(Sounds, AVoiceGrowsOutOfSilence) {
   Game game("blocks flat\n");
   Audio& audio = game.engine.Get<Audio>();

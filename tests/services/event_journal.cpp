@@ -7,21 +7,20 @@
 
 #include "engine/engine.h"
 #include "engine/services.h"
+#include "paths.h"
 
 using namespace engine;
 
 namespace {
 
-const std::filesystem::path Folder = std::filesystem::path(testing::TempDir()) / "event_journal";
-
-/// One run of the game that tells this.
-std::string TextAfter(const std::function<void(Analytics&)>& tell) {
+/// What the file says after one run of the game that tells this.
+std::string TextAfter(const std::filesystem::path& folder, const std::function<void(Analytics&)>& tell) {
   {
-    Engine engine({.headless = true, .saveDir = Folder});
+    Engine engine({.headless = true, .saveDir = folder});
     treadline::ProvideEventJournal();
     tell(engine.Get<Services>().Get<Analytics>("amplitude"));
   }
-  std::ifstream file(Folder / "events.txt");
+  std::ifstream file(folder / "events.txt");
   std::ostringstream text;
   text << file.rdbuf();
   return text.str();
@@ -30,32 +29,33 @@ std::string TextAfter(const std::function<void(Analytics&)>& tell) {
 }  // namespace
 
 TEST(EventJournal, KeepsALineForEachEventUntilThePlayerWantsNone) {
-  std::filesystem::remove_all(Folder);
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   const auto tell = [](Analytics& journal) { journal.Event("Level", {{"Stars", 3}, {"Error", "not\nthere"}}); };
   const std::string line = "2024-01-01 00:00:00 amplitude Level Stars=3 Error=\"not\\nthere\"\n";
-  EXPECT_EQ(TextAfter(tell), line);
-  EXPECT_EQ(TextAfter(tell), line + line);
+  EXPECT_EQ(TextAfter(folder, tell), line);
+  EXPECT_EQ(TextAfter(folder, tell), line + line);
   std::string device;
-  TextAfter([&](Analytics& journal) { device = journal.DeviceId(); });
+  TextAfter(folder, [&](Analytics& journal) { device = journal.DeviceId(); });
   EXPECT_EQ(device.size(), 32u);
-  EXPECT_EQ(TextAfter([&](Analytics& journal) {
+  EXPECT_EQ(TextAfter(folder, [&](Analytics& journal) {
               EXPECT_EQ(journal.DeviceId(), device);
               tell(journal);
               journal.OptOut(true);
               tell(journal);
             }),
             "");
-  EXPECT_EQ(TextAfter(tell), "");
-  EXPECT_FALSE(std::filesystem::exists(Folder / "events.txt"));
+  EXPECT_EQ(TextAfter(folder, tell), "");
+  EXPECT_FALSE(std::filesystem::exists(folder / "events.txt"));
 
   // Damage takes the answer away, not the refusal.
-  std::ofstream(Folder / "preferences.json") << "{\"statistics_ref";
-  EXPECT_EQ(TextAfter(tell), "");
-  EXPECT_EQ(TextAfter(tell), "");
-  EXPECT_EQ(TextAfter([&](Analytics& journal) {
+  std::ofstream(folder / "preferences.json") << "{\"statistics_ref";
+  EXPECT_EQ(TextAfter(folder, tell), "");
+  EXPECT_EQ(TextAfter(folder, tell), "");
+  EXPECT_EQ(TextAfter(folder, [&](Analytics& journal) {
               journal.OptOut(false);
               tell(journal);
             }),
             line);
-  EXPECT_EQ(TextAfter(tell), line + line);
+  EXPECT_EQ(TextAfter(folder, tell), line + line);
 }

@@ -25,8 +25,8 @@ TEST(Assets, EveryLanguageSaysEverything) {
 
 TEST(Assets, FaultsOfTextsAreNamedWithTheirPlace) {
   namespace fs = std::filesystem;
-  const fs::path folder = fs::path(testing::TempDir()) / "texts-with-faults", strings = folder / "strings";
-  fs::remove_all(folder);
+  const TemporaryFolder temporary;
+  const fs::path &folder = temporary.path, strings = folder / "strings";
   fs::create_directories(strings);
   fs::create_directory_symlink(fs::path(DataDir()) / "fonts", folder / "fonts");
   fs::copy_file(fs::path(DataDir()) / "manifest.txt", folder / "manifest.txt");

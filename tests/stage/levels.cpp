@@ -74,6 +74,7 @@ TEST(Levels, SayWhereTheyAreWrongAndWhatWasMeant) {
       {std::string(Head) + "@40 tank PKV_2", R"(l:3:10: there is no tank "PKV_2"; did you mean "PKW_2"?)"},
       {std::string(Head) + "@40 tank TANK_STUART", "l:3:10: the TANK_STUART belongs to the levels of desert"},
       {std::string(Head) + "@40 tank PKW_2 angry", R"(l:3:16: there is no manner "angry"; did you mean "elite"?)"},
+      {std::string(Head) + "@40 cannon CANNON elite", "l:3:12: there is no elite CANNON"},
       {std::string(Head) + "@40 drop REPAIR_BOX up=-5", "l:3:21: up is from -1 to 20, not -5"},
       {std::string(Head) + "@40 drop REPAIR_BOX up=nan", "l:3:21: up is from -1 to 20, not nan"},
       {std::string(Head) + "@36 bridge wood up=5\n@40 tank PKW_2 up=5\n@41 tank PKW_2", ""},

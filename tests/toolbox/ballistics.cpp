@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <limits>
 #include <numbers>
+
+#include "toolbox/body_tools.h"
 
 using namespace toolbox;
 
@@ -37,7 +41,10 @@ TEST(Ballistics, BothAnglesHitTheTarget) {
     }
   }
   EXPECT_FLOAT_EQ(PhysicsExtension::AngleToHitCoordinate(10, 10, 0, 10).AngleLower, 45);
-  EXPECT_FALSE(PhysicsExtension::AngleToHitCoordinate(10, 20, 0, 10).HasResult);
+  const AngleResult tooFar = PhysicsExtension::AngleToHitCoordinate(10, 20, 0, 10);
+  EXPECT_EQ(tooFar.ToString(), "Has Result: False, which lower component is: 0 / 0 , higher component is: 0 / 0");
+  EXPECT_EQ((AngleResult{true, 22.5f, 60, .5f, 1}).ToString(),
+            "Has Result: True, which lower component is: 22.5 / 0.5 , higher component is: 60 / 1");
 }
 
 TEST(Ballistics, PathsAreTheirPoints) {
@@ -64,6 +71,17 @@ TEST(Ballistics, ThingsTouch) {
   EXPECT_TRUE(PhysicsExtension::RectCircleIntersection(middle, corners, middle, 0));
   EXPECT_TRUE(PhysicsExtension::RectCircleIntersection(middle, corners, edge, 1.1f));
   EXPECT_FALSE(PhysicsExtension::RectCircleIntersection(middle, corners, edge, 0.9f));
+}
+
+TEST(Ballistics, HitsAreSortedByTheirDistance) {
+  std::vector<RayHit> hits;
+  for (const float distance : {2.0f, 0.0f, std::numeric_limits<float>::quiet_NaN(), -0.0f, 1.0f})
+    hits.push_back({{}, {}, {}, distance});
+  std::ranges::stable_sort(hits, RaycastHitComparer());
+  EXPECT_TRUE(std::isnan(hits[0].distance));
+  EXPECT_FALSE(std::signbit(hits[1].distance)) << "0 and -0 are the same distance";
+  EXPECT_EQ(hits[3].distance, 1);
+  EXPECT_EQ(hits[4].distance, 2);
 }
 
 TEST(Ballistics, ExplosionsNeverPull) {

@@ -4,6 +4,7 @@
 
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "paths.h"
 #include "toolbox/editor_data.h"
 #include "toolbox/settings_file.h"
 
@@ -19,9 +20,8 @@ NLOHMANN_DEFINE_TYPE_NON_INTRUSIVE_WITH_DEFAULT(Volumes, music)
 
 class FileTools : public testing::Test {
  protected:
-  std::filesystem::path own = std::filesystem::path(testing::TempDir()) / "file_tools";
-  void SetUp() override { std::filesystem::remove_all(own); }
-  void TearDown() override { std::filesystem::remove_all(own); }
+  const TemporaryFolder temporary;
+  const std::filesystem::path& own = temporary.path;
   Engine engine{{.headless = true, .shippedDir = own / "shipped"}};
 };
 
@@ -112,6 +112,8 @@ TEST_F(FileTools, SettingsAreToldWhenTheyWereRead) {
   EXPECT_EQ(volumes.Instance().music, 80);
   volumes.AssignInstance(Volumes{30, 5});
   EXPECT_EQ(volumes.Instance().loads, 6);
+  EXPECT_TRUE(JsonSettingsLoader<Volumes>::SavePersistentFile());  // the next question reads them again
+  EXPECT_EQ(volumes.Instance().loads, 1);
 
   const auto file = own / "volumes.json";
   EXPECT_FALSE(JsonFileSerializer::TryLoad<Volumes>(file));

@@ -67,7 +67,10 @@ TEST(Promises, AreBrokenOnceOrAgainAndAgain) {
       ReadLevel("test", "level ardennek 1\nblocks flat\n@40 strike\n@50 prop LANDMINE\n@60 prop LANDMINE\n",
                 ReadTerrainBlocks("blocks", "flat 100,0"));
   std::array<RunRecord, 4> runs{};
-  for (RunRecord& run : runs) run.fates.items = {Fate::Kept, Fate::Unmoved, Fate::Unmoved};
+  for (RunRecord& run : runs) {
+    run.shots = 1;
+    run.fates.items = {Fate::Kept, Fate::Unmoved, Fate::Unmoved};
+  }
   runs[2].fates.items = {Fate::NoShells, Fate::Unmoved, Fate::Kept};
   const std::vector<std::string> faults{"line 3, strike at 40: no shell falls (1 of 4)"};
   EXPECT_EQ(BrokenPromises(plan, runs, true), faults);

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "release/build_information.h"
+#include "paths.h"
 #include "release/settings.h"
 
 using namespace release;
@@ -23,8 +24,8 @@ TEST(CommandLine, KeepsTheHabitsOfTheBuildMachines) {
 }
 
 TEST(BuildInformation, IsWrittenBesideTheBuild) {
-  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "release";
-  std::filesystem::create_directories(folder);
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   const CommandLineArgParser options({"-releaseType", "release", "-versionNumber", "1.2", "-pipelineNumber", "08932",
                                       "-outputFile", (folder / "treadline").string()});
   const BuildInformationData made = BuildInformationData::CreateFromCommandLine(options);
@@ -45,7 +46,8 @@ TEST(BuildInformation, IsWrittenBesideTheBuild) {
 }
 
 TEST(Settings, SayWhatIsIncomplete) {
-  const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "release.json";
+  const TemporaryFolder folder;
+  const std::filesystem::path file = folder.path / "release.json";
   const struct {
     const char *text, *incomplete;
   } cases[] = {{R"({"DefineSetting": {"Value": " "}})", ""},
@@ -71,7 +73,6 @@ TEST(Settings, SayWhatIsIncomplete) {
     std::ofstream(file) << wrong;
     EXPECT_THROW(Configuration::Read(file), std::runtime_error) << wrong;
   }
-  std::filesystem::remove(file);
 }
 
 TEST(Settings, MakeAPackageForComputersWithAllThatItNeeds) {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "sources/generator_settings.h"
+#include "paths.h"
 #include "sources/type_metadata.h"
 #include "sources/unused_code_stripper.h"
 
@@ -25,7 +26,6 @@ class Stripper : public testing::Test {
     context.Codes = {
         {"int Unused;", "Names::Unused", "u"}, {"int Used;", "Names::Used", "b"}, {"int Kept;", "?", "a", true}};
   }
-  ~Stripper() override { std::filesystem::remove_all(folder); }
   std::string Generate() {
     UnusedCodeStripper::Generate(context, SourceFileAnalyzer(folder));
     std::ifstream file(context.AbsolutePath, std::ios::binary);
@@ -33,7 +33,8 @@ class Stripper : public testing::Test {
     std::erase(text, '\r');
     return text;
   }
-  std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "sources";
+  const TemporaryFolder temporary;
+  const std::filesystem::path& folder = temporary.path;
   UnusedCodeStripperContext context;
 };
 

@@ -18,7 +18,7 @@ std::string TricksOf(std::span<const RunRecord> runs) {
   for (const RunRecord& run : runs) {
     beside += run.fates.besideStores;
     wentUp += run.fates.wentUp;
-    fell += run.fates.fellFromPlanks;
+    fell += run.fates.fell;
     hurt += run.fates.wasHurt;
   }
   std::string text;
@@ -39,14 +39,15 @@ std::vector<std::string> BrokenPromises(const LevelPlan& plan, std::span<const R
     std::map<Fate, int> times;
     int tries = 0;
     for (const RunRecord& run : runs) {
-      const Fate fate = run.fates.items.at(i);
+      Fate fate = run.fates.items.at(i);
+      if (fate == Fate::Unmoved && run.shots == 0) fate = Fate::Untried;  // a bystander's run
       tries += fate == Fate::Untried ? 0 : 1;
       ++times[fate];
     }
     const LevelItem& item = plan.Items[i];
     for (const auto& [fate, count] : times) {
       if (fate <= Fate::Kept) continue;
-      const bool isNever = times[Fate::Kept] == 0 && 2 * count > tries;
+      const bool isNever = times[Fate::Kept] == 0 && 2 * count > static_cast<int>(runs.size());
       if (!IsAlwaysWrong(fate) && (onlyFaults || !isNever)) continue;
       broken.push_back(fmt::format("line {}, {}{} at {:.0f}: {} ({} of {})", item.Line, item.Kind.Text,
                                    item.Words.empty() ? "" : " " + item.Words[0].Text, item.X, WordsOf(fate), count,

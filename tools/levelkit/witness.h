@@ -30,7 +30,6 @@ enum class Fate : uint8_t {
   HitsNobody,
   ShotByEnemy,
   ShotByPlayer,
-  Crushed,
   Unmended,
   TooFewCome,
   FarAway,
@@ -43,9 +42,9 @@ constexpr bool IsAlwaysWrong(Fate fate) { return fate >= Fate::NoBarrier && fate
 /// What became of a level in a run.
 struct Fates {
   static constexpr size_t Most = 200;
-  std::array<Fate, Most> items{};       // as the level's text has them, from left to right
-  int besideStores = 0, wentUp = 0;     // enemies beside a store that went up; those who went with it
-  int fellFromPlanks = 0, wasHurt = 0;  // enemies; those who lost a good part of their hit points
+  std::array<Fate, Most> items{};    // as the level's text has them, from left to right
+  int besideStores = 0, wentUp = 0;  // enemies beside a store that went up; those who went with it
+  int fell = 0, wasHurt = 0;         // enemies whose planks broke; those who were hurt by it
 };
 
 /// Watches whether everything in a level does what it is there for.
@@ -69,7 +68,7 @@ class Witness {
     treadline::Vec2 from, place;
     int shots = 0;
     size_t barriers = 0;
-    bool isSeen = false, hasHit = false, isCrushed = false;
+    bool isSeen = false, hasHit = false;
     float goneAt = Never, fellAt = Never, besideStoreAt = Never;  // seconds
     bool IsGone() const { return goneAt != Never; }
   };
@@ -82,6 +81,7 @@ class Witness {
   void WatchShells();
   void WatchGoals();
   void OnHit(const treadline::DamageEvent& hit);
+  void OnBlow(treadline::Entity blow);
   void OnGone(treadline::Entity entity);
   Fate FateOfGone(const Thing& thing) const;
   Fate FateOfStanding(const Thing& thing) const;

@@ -16,7 +16,7 @@ struct LoadDatabaseComponent {};
 enum class DatabaseSettingEnum : int32_t { Fast, Baked };
 ENUM_NAMES(DatabaseSettingEnum, Fast, Baked)
 
-/// The game's balance: 1,011 records that never go away. Units, shells and sounds are made by copying them.
+/// The game's balance: a good thousand records that never go away. Units, shells and sounds are made by copying them.
 class DatabaseWorld {
  public:
   /// Builds the world; does nothing when it exists already.

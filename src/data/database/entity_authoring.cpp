@@ -1,16 +1,10 @@
 #include "data/database/entity_authoring.h"
 
-#include "components/driving.h"
-#include "components/health.h"
-#include "components/layers.h"
 #include "components/motion.h"
-#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
 #include "ecs/hierarchy.h"
 #include "engine/engine.h"
-#include "engine/physics.h"
-#include "messages/combat.h"
 
 namespace treadline {
 
@@ -39,19 +33,6 @@ void EntityAuthoringBehavior::OnEntityInitializationCompleted(World) {
     EntityUtility::SetChildParentRelationship(Entity, provider->GetEntity());
   else
     ecs::Log("EntityAuthoringBehavior", Owner().Path() + " has a parent without an entity", ecs::LogKind::AlwaysError);
-}
-
-void TankFlipOverCheckBehaviour::CheckValidGroundCollision(const Contact& contact) {
-  if (!entity_.IsAlive() || (contact.otherLayer != Layers::Deck && contact.otherLayer != Layers::Ground)) return;
-  const float angle = Owner().Angle();
-  const bool upsideDown = angle > 120 && angle < 240;
-  const bool onRoof = contact.own && contact.own == TopCollider && HasWheels(entity_) && !HasWheelsOnGround(entity_);
-  if ((!upsideDown && !onRoof) || !HasHP(entity_)) return;
-  const float left = GetHP(entity_).Value;
-  if (left <= 0) return;
-  entity_.GetWorld().Publish(DamageEvent{left, entity_, entity_, HitZoneEnum::Body});
-  SetHP(entity_, {0});
-  SetFlippedOver(entity_, true);
 }
 
 void CollidingAuthoringBehaviour::ContactStay(const Contact&) {

@@ -29,8 +29,8 @@ struct Eye {
 
 }  // namespace
 
-void Camera::JoinRoom() { Engine::Current().Get<Graphics>().Join(*this); }
-void Camera::LeaveRoom() { Engine::Current().Get<Graphics>().Leave(*this); }
+void Camera::JoinEngine() { Engine::Current().Get<Graphics>().Join(*this); }
+void Camera::LeaveEngine() { Engine::Current().Get<Graphics>().Leave(*this); }
 
 Vec2 Camera::PixelSize() const {
   return target ? Vec2(target->width, target->height) : Engine::Current().Get<Graphics>().ScreenSize();

@@ -34,8 +34,6 @@ uint32_t Mix(uint32_t from, uint32_t to, float share) {
   return ToBytes(part(0), part(8), part(16), part(24));
 }
 
-float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
-
 /// Sets a rectangle upright that only rounding has turned.
 void Straighten(Vec2& a, Vec2& b, Vec2& c, Vec2& d) {
   constexpr float Hair = 0.02f;
@@ -127,13 +125,15 @@ uint8_t DrawList::FittingLevel(float texelsPerPixelSquared) const {
   return level;
 }
 
-/// Whether the newest piece is a rectangle that is not turned.
-bool DrawList::EndsUpright(uint32_t indexCount) const {
-  if (indexCount != 6 || vertices_.size() < 4) return false;
-  const Vertex* corner = &vertices_[vertices_.size() - 4];
+bool DrawList::IsUpright(std::span<const Vertex, 4> corner) {
   const auto along = [&](int axis, size_t a, size_t b) { return corner[a].position[axis] == corner[b].position[axis]; };
   return (along(0, 0, 3) && along(0, 1, 2) && along(1, 0, 1) && along(1, 2, 3)) ||
          (along(0, 0, 1) && along(0, 2, 3) && along(1, 0, 3) && along(1, 1, 2));
+}
+
+/// Whether the newest piece is a rectangle that is not turned.
+bool DrawList::EndsUpright(uint32_t indexCount) const {
+  return indexCount == 6 && vertices_.size() >= 4 && IsUpright(std::span(vertices_).last<4>());
 }
 
 /// Whether the newest triangles cover so little that a run of their own costs more than they do.

@@ -48,8 +48,8 @@ std::shared_ptr<Texture> PictureOf(const Material* material) {
 
 }  // namespace
 
-void Drawable::JoinRoom() { Engine::Current().Get<Graphics>().Join(*this); }
-void Drawable::LeaveRoom() { Engine::Current().Get<Graphics>().Leave(*this); }
+void Drawable::JoinEngine() { Engine::Current().Get<Graphics>().Join(*this); }
+void Drawable::LeaveEngine() { Engine::Current().Get<Graphics>().Leave(*this); }
 Bounds Drawable::WorldBounds() const { return {}; }
 
 const Material* Drawable::MaterialAt(int index) const {
@@ -158,8 +158,8 @@ void ModelDrawable::Fill(DrawList& list) const {
 
 // ---- trails
 
-void TrailDrawable::JoinRoom() {
-  Drawable::JoinRoom();
+void TrailDrawable::JoinEngine() {
+  Drawable::JoinEngine();
   Clear();
 }
 

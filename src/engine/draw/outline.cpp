@@ -9,7 +9,6 @@ namespace {
 
 constexpr float ClosePoints = 0.006f, NoArea = 1e-5f;
 
-float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 float Turn(Vec2 a, Vec2 b, Vec2 c) { return Cross(b - a, c - b); }
 
 bool IsInside(Vec2 p, Vec2 a, Vec2 b, Vec2 c) {

@@ -24,8 +24,8 @@ Color ColorAt(const std::vector<Color>& colors, float share) {
 
 }  // namespace
 
-void Particles::JoinRoom() {
-  Drawable::JoinRoom();
+void Particles::JoinEngine() {
+  Drawable::JoinEngine();
   if (playOnEnable) playing_ = true;
 }
 

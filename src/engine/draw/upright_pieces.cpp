@@ -16,8 +16,6 @@ using Corners = std::array<Vertex, 4>;
 
 constexpr float Hair = .02f, Slight = .05f;
 
-float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
-
 /// How much a view rolls, as the rise of what is level in the world.
 float RollOf(const View& view) { return view.toPixels[0][0] == 0 ? 0 : view.toPixels[0][1] / view.toPixels[0][0]; }
 
@@ -45,12 +43,6 @@ void Straighten(Vertex& a, Vertex& b, Vertex& c, Vertex& d) {
   lowEnd.x = highEnd.x = (lowEnd.x + highEnd.x) / 2;
   lowEnd.y = low.y;
   highEnd.y = high.y;
-}
-
-bool IsUpright(const Corners& piece) {
-  const auto along = [&](int axis, size_t i, size_t k) { return piece[i].position[axis] == piece[k].position[axis]; };
-  return (along(0, 0, 3) && along(0, 1, 2) && along(1, 0, 1) && along(1, 2, 3)) ||
-         (along(0, 0, 1) && along(0, 2, 3) && along(1, 0, 3) && along(1, 1, 2));
 }
 
 /// Leaves out what lies far outside: the driver would cut it into triangles.
@@ -157,7 +149,7 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   // A tank that stands level looks like one that leans.
   if (run.look.map && run.look.map->Stored().paint)
     if (const PictureCopies::Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
-  if (IsUpright(piece)) return Add(piece, run);
+  if (DrawList::IsUpright(piece)) return Add(piece, run);
   for (const int axis : {0, 1}) {
     const auto isSide = [axis](const Vertex& from, const Vertex& to) {
       return std::abs(from.position[axis] - to.position[axis]) < Hair;

@@ -6,11 +6,11 @@
 
 namespace engine {
 
-void Animator::JoinRoom() {
+void Animator::JoinEngine() {
   if (!std::exchange(listed_, true)) Engine::Current().Get<Animation>().animators_.push_back(*this);
 }
 
-void ClipPlayer::JoinRoom() {
+void ClipPlayer::JoinEngine() {
   if (!std::exchange(listed_, true)) Engine::Current().Get<Animation>().players_.push_back(*this);
 }
 

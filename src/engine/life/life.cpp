@@ -124,7 +124,7 @@ void Life::Refresh(Component& component) {
   component.running_ = runs;
   if (!runs) {
     Guard(component, "Disabled", [&] { component.Disabled(); });
-    Guard(component, "LeaveRoom", [&] { component.LeaveRoom(); });
+    Guard(component, "LeaveEngine", [&] { component.LeaveEngine(); });
     return;
   }
   if (component.Overrides(Callback::FixedStep)) fixed_.Join(component);
@@ -132,7 +132,7 @@ void Life::Refresh(Component& component) {
   if (component.Overrides(Callback::Late)) late_.Join(component);
   if (component.Overrides(Callback::BeforeDraw)) beforeDraw_.Join(component);
   if (!component.started_ && component.Overrides(Callback::Started)) starting_.push_back(&component);
-  Guard(component, "JoinRoom", [&] { component.JoinRoom(); });
+  Guard(component, "JoinEngine", [&] { component.JoinEngine(); });
   Guard(component, "Enabled", [&] { component.Enabled(); });
 }
 

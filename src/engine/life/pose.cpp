@@ -158,7 +158,12 @@ float Object::Angle() const {
   return positive < 360 ? positive : 0;
 }
 
-void Object::SetAngle(float degrees) { SetRotation(glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1))); }
+namespace {
+Quat Turned(float degrees) { return glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)); }
+}  // namespace
+
+void Object::SetAngle(float degrees) { SetRotation(Turned(degrees)); }
+void Object::SetLocalAngle(float degrees) { SetLocalRotation(Turned(degrees)); }
 
 void Object::SetParent(Object* parent, Keep keep) {
   if (parent == parent_) return MoveLast();

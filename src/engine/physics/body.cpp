@@ -33,14 +33,14 @@ b2Body& Body::Solid() const {
   return *solid_;
 }
 
-void Body::JoinRoom() {
+void Body::JoinEngine() {
   joined_ = true;
   Refresh();
   if (!Owner().IsBlended()) Owner().SetBlended(true);
   world_->AttachBelow(Owner());
 }
 
-void Body::LeaveRoom() {
+void Body::LeaveEngine() {
   joined_ = false;
   Refresh();
 }

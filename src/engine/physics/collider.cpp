@@ -40,16 +40,16 @@ Vec2 NearestPoint(const b2Shape& shape, int piece, const b2Transform& transform,
 }  // namespace
 
 Collider::~Collider() {
-  if (world_ != nullptr) LeaveRoom();
+  if (world_ != nullptr) LeaveEngine();
 }
 
-void Collider::JoinRoom() {
+void Collider::JoinEngine() {
   world_ = Engine::Current().Get<Physics>().world_.get();
   world_->Add(*this);
   Attach();
 }
 
-void Collider::LeaveRoom() {
+void Collider::LeaveEngine() {
   if (world_ == nullptr) return;
   world_->touches.Forget(*this);
   Drop();

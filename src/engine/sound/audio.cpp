@@ -37,18 +37,18 @@ void SoundSource::Stop() {
   playing_.reset();
 }
 
-void SoundSource::JoinRoom() {
+void SoundSource::JoinEngine() {
   Engine::Current().Get<Audio>().sources_.push_back(this);
   if (playOnEnable) Play();
 }
 
-void SoundSource::LeaveRoom() {
+void SoundSource::LeaveEngine() {
   Stop();
   std::erase(Engine::Current().Get<Audio>().sources_, this);
 }
 
-void SoundListener::JoinRoom() { Engine::Current().Get<Audio>().listeners_.push_back(this); }
-void SoundListener::LeaveRoom() { std::erase(Engine::Current().Get<Audio>().listeners_, this); }
+void SoundListener::JoinEngine() { Engine::Current().Get<Audio>().listeners_.push_back(this); }
+void SoundListener::LeaveEngine() { std::erase(Engine::Current().Get<Audio>().listeners_, this); }
 
 // ---- the subsystem
 

@@ -48,12 +48,12 @@ void LocalizedLabel::Bind(LocalizedText text) {
   if (IsActive()) Write();
 }
 
-void LocalizedLabel::JoinRoom() {
+void LocalizedLabel::JoinEngine() {
   listening_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { Write(); });
   Write();
 }
 
-void LocalizedLabel::LeaveRoom() { listening_.End(); }
+void LocalizedLabel::LeaveEngine() { listening_.End(); }
 
 void LocalizedLabel::Write() {
   if (!text_) return;

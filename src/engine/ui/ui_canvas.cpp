@@ -9,22 +9,22 @@ void Canvas::Created() {
   number_ = Engine::Current().Get<Ui>().tree_->NextNumber();
 }
 
-void Canvas::JoinRoom() {
+void Canvas::JoinEngine() {
   Engine::Current().Get<Ui>().tree_->canvases.push_back(this);
   UiRect::NoticeBeside(*this, false);
 }
-void Canvas::LeaveRoom() {
+void Canvas::LeaveEngine() {
   std::erase(Engine::Current().Get<Ui>().tree_->canvases, this);
   UiRect::NoticeBeside(*this, true);
 }
 
 Rect Canvas::PixelRect() const { return {{0, 0}, Engine::Current().Get<App>().ScreenSize()}; }
 
-void UiGroup::JoinRoom() {
+void UiGroup::JoinEngine() {
   UiRect::NoticeBeside(*this, false);
   if (!interactable_ || !blocksPointer_) TellBelow();
 }
-void UiGroup::LeaveRoom() {
+void UiGroup::LeaveEngine() {
   UiRect::NoticeBeside(*this, true);
   if (!interactable_ || !blocksPointer_) TellBelow();
 }

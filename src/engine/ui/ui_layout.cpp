@@ -22,8 +22,8 @@ float Ui::Preferred(const UiRect& rect, int axis) {
   return preferred < 0 && minimum == 0 ? -1 : std::max(preferred, minimum);
 }
 
-void RowLayout::JoinRoom() { UiRect::NoticeBeside(*this, false); }
-void RowLayout::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
+void RowLayout::JoinEngine() { UiRect::NoticeBeside(*this, false); }
+void RowLayout::LeaveEngine() { UiRect::NoticeBeside(*this, true); }
 
 float RowLayout::Settings() const {
   // Uneven weights, so that two changes at once hardly ever give the old sum.
@@ -72,8 +72,8 @@ void RowLayout::Arrange(int axis) {
   }
 }
 
-void GridLayout::JoinRoom() { UiRect::NoticeBeside(*this, false); }
-void GridLayout::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
+void GridLayout::JoinEngine() { UiRect::NoticeBeside(*this, false); }
+void GridLayout::LeaveEngine() { UiRect::NoticeBeside(*this, true); }
 
 float GridLayout::Settings() const {
   return static_cast<float>(columns) + 1.37f * cell.x + 2.71f * cell.y + 4.19f * gap.x + 7.43f * gap.y +

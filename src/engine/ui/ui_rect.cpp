@@ -33,14 +33,14 @@ void UiRect::LookBeside(const Component* leaving) {
   }
 }
 
-void UiRect::JoinRoom() {
+void UiRect::JoinEngine() {
   LookBeside();
   Engine::Current().Get<Ui>().NoticeChange();
 }
-void UiRect::LeaveRoom() { Engine::Current().Get<Ui>().NoticeChange(); }
+void UiRect::LeaveEngine() { Engine::Current().Get<Ui>().NoticeChange(); }
 
-void Graphic::JoinRoom() { UiRect::NoticeBeside(*this, false); }
-void Graphic::LeaveRoom() { UiRect::NoticeBeside(*this, true); }
+void Graphic::JoinEngine() { UiRect::NoticeBeside(*this, false); }
+void Graphic::LeaveEngine() { UiRect::NoticeBeside(*this, true); }
 
 UiRect* UiRect::Above() const {
   const Object* parent = Owner().Parent();

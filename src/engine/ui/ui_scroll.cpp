@@ -13,8 +13,8 @@ constexpr float Arranged = 1;  // what has just been filled measures nothing yet
 
 }  // namespace
 
-void ScrollView::JoinRoom() { UiRect::NoticeBeside(*this, false); }
-void ScrollView::LeaveRoom() {
+void ScrollView::JoinEngine() { UiRect::NoticeBeside(*this, false); }
+void ScrollView::LeaveEngine() {
   UiRect::NoticeBeside(*this, true);
   pointer_ = -1;
   velocity = {};

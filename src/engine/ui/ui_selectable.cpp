@@ -2,9 +2,9 @@
 
 namespace engine {
 
-void Selectable::JoinRoom() { ShowState(); }
+void Selectable::JoinEngine() { ShowState(); }
 
-void Selectable::LeaveRoom() {
+void Selectable::LeaveEngine() {
   inside_ = down_ = false;
   ShowState();
 }

@@ -29,7 +29,7 @@ Vec2 DrawnWayOfBarrel(const AimDirectionComponent& aim) {
 void TurnCannon(Object& cannon, float towards, float share) {
   const float current = CannonAngle(cannon);
   const float angle = current + std::remainder(towards - current, 360.0f) * std::clamp(share, 0.0f, 1.0f);
-  cannon.SetLocalRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1)));
+  cannon.SetLocalAngle(angle);
 }
 
 }  // namespace treadline

@@ -73,7 +73,8 @@ class PlayerAttackObjectSystem final : public EntityReactiveSystem {
 };
 SYSTEM(PlayerAttackObjectSystem)
 
-/// What a trigger asked for becomes a shot, unless the gun is being loaded or the player has no shell to pay for it.
+/// What a trigger asked for becomes a shot, unless the gun is being loaded, the player has no shell to pay for it or
+/// mends a friend's tracks.
 class AttackInputSystem final : public EntityReactiveSystem {
  public:
   explicit AttackInputSystem(World& owner)

@@ -5,7 +5,10 @@
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/unit.h"
+#include "data/player/player_levels.h"
+#include "data/player/player_world.h"
 #include "ecs/system.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
@@ -13,7 +16,7 @@
 #include "game/common/run_statistics.h"
 #include "messages/combat.h"
 
-// What is counted in a run: shots, hits, kills, damage. Stars and rewards follow from it.
+// What is counted in a run: shots, hits, kills, damage. Stars and rewards follow from it. And how many runs there were.
 
 namespace treadline {
 
@@ -87,5 +90,43 @@ class PlayerDamageTakenStatSystem final : public ecs::ExecuteSystem {
   }
 };
 SYSTEM(PlayerDamageTakenStatSystem)
+
+/// Keeps with each level of the player how often it was begun and lost. A campaign has begun when a run of it has.
+class CountRunsSystem final : public ecs::ExecuteSystem {
+ public:
+  explicit CountRunsSystem(Universe& universe)
+      : ExecuteSystem(universe.SimulationWorld),
+        playerWorld_(universe.PlayerWorld),
+        sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
+    Steps().When(world.GetTrigger<InGameComponent>().WhenAdded(), &CountRunsSystem::OnRun);
+    // At once: others that hear of the death ask for the number.
+    Keep(world.Subscribe<OnPlayerDiedMessage>([this](const OnPlayerDiedMessage&) { OnDeath(); }));
+  }
+
+ private:
+  /// The player's record of the level that is played, also of one that was not open.
+  Entity FindRecord() const {
+    const LevelOfScene level(sceneInfo_);
+    if (level.Campaign == CampaignTypeEnum::None || level.Index < 0) return Entity::Dummy;
+    const Entity record = PlayerLevelUtility::FindLevel(playerWorld_, level.Campaign, level.Index);
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    return record.IsAlive() || !player.IsAlive() ? record
+                                                 : PlayerLevelUtility::UnlockMap(player, level.Campaign, level.Index);
+  }
+  void OnRun() {
+    const Entity record = FindRecord();
+    if (!record.IsAlive()) return;
+    SetAttemptAllTime(record, {HasAttemptAllTime(record) ? GetAttemptAllTime(record).Value + 1 : 1});
+    SetAttemptToday(record, {HasAttemptToday(record) ? GetAttemptToday(record).Value + 1 : 1});
+  }
+  void OnDeath() {
+    const Entity record = FindRecord();
+    if (record.IsAlive()) SetDeathCount(record, {HasDeathCount(record) ? GetDeathCount(record).Value + 1 : 1});
+  }
+
+  World playerWorld_;
+  ecs::EntitySet sceneInfo_;
+};
+SYSTEM(CountRunsSystem)
 
 }  // namespace treadline

@@ -39,7 +39,7 @@ void TankMachineGunAuthoringBehaviour::OnFrame() {
   const float wanted = glm::degrees(std::atan2(way.y, way.x)), now = MachineGun->Angle();
   const float share = std::clamp(TurnPerSecond * Engine::Current().Now().delta, 0.0f, 1.0f);
   const float angle = now + share * std::remainder(wanted - now, 360.0f);
-  MachineGun->SetRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1)));
+  MachineGun->SetAngle(angle);
 }
 
 Task<> TankMachineGunAuthoringBehaviour::Burst(Entity targetEntity, Ref<Object> place) {

@@ -95,8 +95,7 @@ void Performance::Aim(Entity unit) {
   const CannonRotationLimitComponent limit = GetCannonRotationLimit(unit);
   const float share = .5f - .5f * std::cos((clock_ - 3.6f) * 2.2f);
   const float angle = share * limit.Up + (1 - share) * std::max(limit.Down, -10.0f);
-  if (const Ref<Object>& cannon = GetCannonUpdater(unit).Value)
-    cannon->SetLocalRotation(glm::angleAxis(glm::radians(angle * .6f), Vec3(0, 0, 1)));
+  if (const Ref<Object>& cannon = GetCannonUpdater(unit).Value) cannon->SetLocalAngle(angle * .6f);
 }
 
 }  // namespace treadline

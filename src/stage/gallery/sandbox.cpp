@@ -49,7 +49,7 @@ class FiringRange final : public UniverseAuthoringBehaviour {
     Object& plate = Owner();
     plate.SetLayer(Layers::HardPlate);
     plate.SetPosition({X, HillAt(X) + 1.4f, 0});
-    plate.SetRotation(glm::angleAxis(glm::radians(8.0f), Vec3(0, 0, 1)));
+    plate.SetAngle(8);
     Collider& steel = plate.Add<Collider>();
     steel.SetBox({5, 0.2f});
     steel.SetSurface(0, 0.4f);

@@ -22,17 +22,15 @@ AirdropTypeEnum TypeOf(std::string_view content) {
 
 constexpr float Lid = 1.13f;  // of the crate; the parachute hangs on it
 
-void Lean(Object& part, float degrees) { part.SetLocalRotation(glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1))); }
-
 /// It sways as it sinks; then the silk falls together and lies on the ground behind the crate.
 Animator& AddParachuteMotion(Object& root) {
   constexpr float Sway = 4, SwaySeconds = 2.6f, FallSeconds = 1.3f, Flat = .35f, Below = .4f;
   const auto sink = std::make_shared<AnimationClip>(), land = std::make_shared<AnimationClip>();
   sink->seconds = SwaySeconds;
   sink->loop = true;
-  sink->Track("parachute", Lean, {{0, -Sway}, {SwaySeconds / 2, Sway}, {SwaySeconds, -Sway}});
+  sink->Track("parachute", &Object::SetLocalAngle, {{0, -Sway}, {SwaySeconds / 2, Sway}, {SwaySeconds, -Sway}});
   land->seconds = FallSeconds;
-  land->Track("parachute", Lean, {{0, 0}, {FallSeconds, 4}});
+  land->Track("parachute", &Object::SetLocalAngle, {{0, 0}, {FallSeconds, 4}});
   land->Track("parachute",
               [](Object& silk, float height) {
                 silk.SetLocalScale({1, height, 1});

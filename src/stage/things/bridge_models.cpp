@@ -129,7 +129,7 @@ void AddTimber(Object& frame, Vec2 from, Vec2 to) {
   const Vec2 way = to - from;
   Object& timber = frame.Home()->Create("timber", &frame);
   timber.SetLocalPosition(Vec3(from, 0));
-  timber.SetLocalRotation(glm::angleAxis(std::atan2(-way.x, way.y), Vec3(0, 0, 1)));
+  timber.SetLocalRotation(LookAlong({way.y, -way.x}));
   timber.SetLocalScale({1, glm::length(way) / Drawn, 1});
   AddSprite(timber, "bridges", "timber", -13);
 }

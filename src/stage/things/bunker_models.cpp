@@ -34,10 +34,7 @@ std::shared_ptr<AnimationClip> Held(float degrees, bool fires) {
   clip->name = fires ? "fire" : "rest";
   clip->seconds = Burst;
   clip->loop = true;
-  clip->Track(
-      "turret/gun",
-      [](Object& gun, float angle) { gun.SetLocalRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1))); },
-      {{0, degrees}});
+  clip->Track("turret/gun", &Object::SetLocalAngle, {{0, degrees}});
   clip->Track("turret/gun/barrel",
               [](Object& barrel, float back) {
                 barrel.SetLocalPosition({-back, 0, 0});

@@ -46,11 +46,7 @@ std::shared_ptr<AnimationClip> Sway() {
                   model.SetLocalPosition({0, height, 0});
                 },
                 {{0, -.12f}, {1.5f, .12f}, {3, -.12f}});
-    made->Track("model",
-                [](Object& model, float degrees) {
-                  model.SetLocalRotation(glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)));
-                },
-                {{0, 0}, {.75f, 1.6f}, {2.25f, -1.6f}, {3, 0}});
+    made->Track("model", &Object::SetLocalAngle, {{0, 0}, {.75f, 1.6f}, {2.25f, -1.6f}, {3, 0}});
     return made;
   }();
   return clip;
@@ -98,7 +94,7 @@ void BuildPlane(Object& root, const Plane& row) {
   AddSprite(model, "planes", row.picture, PlaneOrder);
   Object& bomb = root.Home()->Create("bomb", &model);
   bomb.SetLocalPosition({.38f, -.75f, 0});
-  bomb.SetLocalRotation(glm::angleAxis(glm::radians(90.0f), Vec3(0, 0, 1)));
+  bomb.SetLocalAngle(90);
   AddSprite(bomb, "effects", "shell-bomb", PlaneOrder - 1);
   ClipPlayer& air = flight.Add<ClipPlayer>();
   air.Add(Sway());

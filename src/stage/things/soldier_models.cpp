@@ -114,13 +114,7 @@ std::shared_ptr<AnimationClip> Motion(std::string_view name, bool loops, std::ve
   clip->name = name;
   clip->seconds = moments.back().time;
   clip->loop = loops;
-  for (const Joint& joint : Joints)
-    clip->Track(
-        joint.path,
-        [](Object& limb, float degrees) {
-          limb.SetLocalRotation(glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)));
-        },
-        keys(joint.value));
+  for (const Joint& joint : Joints) clip->Track(joint.path, &Object::SetLocalAngle, keys(joint.value));
   constexpr float HipHeight = 86 * Unit;
   clip->Track(
       "hips",
@@ -231,7 +225,7 @@ void BuildLauncher(Object& root) {
   Object& crew = root.Home()->Create("crew", &root);
   crew.SetLocalPosition({0, .25f, 0});
   crew.SetLocalScale({-1, 1, 1});
-  crew.SetLocalRotation(glm::angleAxis(glm::radians(LeanOut), Vec3(0, 0, 1)));
+  crew.SetLocalAngle(LeanOut);
   const SoldierFigure figure = AddSoldier(crew, "german", "soldier-launcher", Order);
   const Motions& motions = Motions::Get();
   Animator& animator = figure.animator;

@@ -269,7 +269,7 @@ void AddShadow(Object& model, const TankLook& look, int order) {
 
 void RaiseGun(const TankPicture& picture) {
   constexpr float Degrees = 20;
-  picture.gun.SetLocalRotation(glm::angleAxis(glm::radians(Degrees), Vec3(0, 0, 1)));
+  picture.gun.SetLocalAngle(Degrees);
 }
 
 void AddSign(const TankPicture& picture, const TankLook& look, const std::string& sign) {

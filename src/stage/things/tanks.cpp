@@ -26,6 +26,7 @@
 #include "engine/templates.h"
 #include "game/common/bullet.h"
 #include "game/common/hit_zones.h"
+#include "game/play/flip_over.h"
 #include "game/play/ramming.h"
 #include "game/world/buddies.h"
 #include "game/world/machine_gun.h"

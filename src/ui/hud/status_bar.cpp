@@ -126,7 +126,7 @@ void RepairIndicator::Reset() {
   state_ = State::Hidden;
   stateTime_ = wobbleTime_ = 0;
   if (Icon) Icon->SetEnabled(false);
-  if (Pivot) Pivot->SetLocalRotation(Quat(1, 0, 0, 0));
+  if (Pivot) Pivot->SetLocalAngle(0);
   SetScale(1);
 }
 
@@ -167,7 +167,7 @@ void RepairIndicator::Wobble(float seconds) {
   wobbleTime_ = std::fmod(wobbleTime_ + seconds, WobblePeriod);
   const float pull = wobbleTime_ < PullDuration ? 1 - std::pow(1 - wobbleTime_ / PullDuration, 2.0f)
                                                 : 1 - SmoothStep((wobbleTime_ - PullDuration) / ReturnDuration);
-  Pivot->SetLocalRotation(glm::angleAxis(PullAngle * pull * std::numbers::pi_v<float> / 180, Vec3(0, 0, 1)));
+  Pivot->SetLocalAngle(PullAngle * pull);
 }
 
 void RepairIndicator::Glow(float seconds) {

@@ -10,7 +10,9 @@
 #include "data/database/guids.h"
 #include "data/database/story_list.h"
 #include "ecs/system.h"
+#include "engine/camera.h"
 #include "engine/engine.h"
+#include "engine/graphics.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
@@ -99,19 +101,30 @@ LessonStep TellOfBuddies(World level) {
   level.Publish(BuddyTutorialClosed{});
 }
 
+/// Above the mark, or at the lower edge when that stands high.
+Vec3 PlaceBeside(const World& level, const UiRect& mark) {
+  constexpr float Edge = 26, High = 0.74f;  // of the screen
+  const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+  if (!camera) return {0, -Edge, 0};
+  const float top = camera->ToScreen(mark.WorldCorners()[1]).y / static_cast<float>(camera->PixelSize().y);
+  const Object& panel = level.GetSingleton<TutorialMessageGUI>()->Owner();
+  const float lowest = panel.Parent()->Find<UiRect>()->Local().size.y - panel.Find<UiRect>()->Local().size.y - Edge;
+  return {0, top < High ? -Edge : -lowest, 0};
+}
+
 /// Only a tap on the launcher's mark ends it well: he or the tank may be gone before.
 LessonStep TellOfLaunchers(World level, Entity launcher) {
   const auto isThere = [=] { return launcher.IsAlive() && !HasDead(launcher) && !HasDestroy(launcher); };
   const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
   for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
   if (isThere() && !isTapped() && IsRunOn(level)) {
-    constexpr Vec3 AboveMark{0, -26, 0};
+    const Object& mark = launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner();
     const StoppedForLine line(level,
-                              {.Position = AboveMark,
+                              {.Position = PlaceBeside(level, *mark.Find<UiRect>()),
                                .LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
                                .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
                               false);
-    line.PointAheadAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
+    line.PointAheadAt(mark);
     while (isThere() && !isTapped()) co_await NextFrame();
   }
   if (isTapped()) level.Publish(RocketLauncherTutorialClosed{});

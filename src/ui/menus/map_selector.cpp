@@ -109,24 +109,16 @@ void MapSelectorController::SelectButton(int levelIndex) {
   MainMenuLevelButton& chosen = *Buttons[static_cast<size_t>(levelIndex)].Get();
   chosen.SetState(Selected);
   chosen.SetDifficulty(LevelDifficultyUtility::TryGetDifficulty(universe_.PlayerWorld, CampaignType, levelIndex));
-  PlayButton->SetInteractable(IsBuilt(levelIndex));
   PlayButton->Owner().FindBelow<LocalizedLabel>()->Bind(
       LocalizedText(LocalizationKeys::level).With("0", levelIndex + 1));
-  if (!IsBuilt(levelIndex)) {
-    chosen.DifficultyText->Owner().SetActive(true);
-    chosen.DifficultyText->text.style.color = {};
-    chosen.DifficultyText->text.Set(LocalizedText(LocalizationKeys::coming_soon).Text());
-  }
   Engine::Current().Get<Ui>().Select(&chosen.Owner());
 }
 
 void MapSelectorController::OnMapPressed(int levelIndex) {
   if (!player_) return;
   EntityUtility::PlayAudio(universe_.SimulationWorld, GUIDConstants::AUDIO__BUTTON_HIT);
-  if (levelIndex == CurrentMapIndex) {
-    if (IsBuilt(levelIndex)) ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(CampaignType, levelIndex));
-    return;
-  }
+  if (levelIndex == CurrentMapIndex)
+    return ScheduleSceneLoad(universe_, KorvathUtility::LevelScene(CampaignType, levelIndex));
   if (Buttons[static_cast<size_t>(levelIndex)]->IsUnlocked) {
     MovePlayerToMap(levelIndex);
     return SelectButton(levelIndex);
@@ -134,10 +126,6 @@ void MapSelectorController::OnMapPressed(int levelIndex) {
   const Entity error = universe_.SimulationWorld.CreateEntity();
   SetShowError(error, {LocalizedText(LocalizationKeys::error).Text(),
                        LocalizedText(LocalizationKeys::error_unlock_map_first).Text()});
-}
-
-bool MapSelectorController::IsBuilt(int levelIndex) const {
-  return Engine::Current().Get<Scenes>().Knows(KorvathUtility::LevelScene(CampaignType, levelIndex));
 }
 
 void MapSelectorController::Step(int direction) {

@@ -46,8 +46,6 @@ class MapSelectorController final : public Component,
   void MovePlayerToMap(int targetMap);
   bool IsTankVisibleAt(Vec3 position) const;
   void MoveCamera(float seconds);
-  /// The campaigns grow: some levels on the map come later.
-  bool IsBuilt(int levelIndex) const;
 
   Universe universe_;
   Ref<Object> player_;

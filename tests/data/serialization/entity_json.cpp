@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
+#include <set>
 
 #include "components/economy.h"
 #include "components/enemies.h"
@@ -41,13 +43,16 @@ std::string Again(std::string_view text) {
 TEST(EntityJson, EveryFormComesBackAsItWas) {
   std::ifstream file(ContentDir() / "../tests/data/serialization/forms.txt");
   std::string line, all = "{";
-  size_t count = 0;
+  std::set<std::string, std::less<>> names;
   while (std::getline(file, line)) {
     const std::string text = '{' + line + '}';
     EXPECT_EQ(Again(text), text);
-    all += (count++ ? "," : "") + line;
+    all += (names.empty() ? "" : ",") + line;
+    names.insert(line.substr(1, line.find('"', 1) - 1));
   }
-  EXPECT_EQ(count, SavedTypes().size());
+  for (const ecs::ComponentInfo* type : SavedTypes())
+    EXPECT_TRUE(names.contains(type->ShortName()))
+        << type->Name << " is saved: forms.txt beside this test wants a line";
   EXPECT_TRUE(Again(all + '}') == all + '}');
   EXPECT_TRUE(CheckTextForms());
 }

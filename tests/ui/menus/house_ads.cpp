@@ -10,10 +10,9 @@
 using namespace engine;
 
 TEST(HouseAds, PayAFewTimesInARowAndThenNowAndAgain) {
-  const auto folder = std::filesystem::path(testing::TempDir()) / "house_ads";
-  std::filesystem::remove_all(folder);
+  const TemporaryFolder folder;
   const auto watchAll = [&](int minutesLater) {
-    Engine engine({.headless = true, .shippedDir = DataDir(), .saveDir = folder});
+    Engine engine({.headless = true, .shippedDir = DataDir(), .saveDir = folder.path});
     engine.Get<WallClock>().Set({WallClock::UnixEpoch + (1'000'000 + minutesLater) * 60 * WallClock::TicksPerSecond});
     treadline::ProvideHouseAds();
     Ads& ads = engine.Get<Services>().Get<Ads>();

@@ -110,7 +110,10 @@ float AmountOf(const LevelPlan& plan, const LevelItem& item) {
   return item.Number("amount", isRepair && stars ? UsualShare * static_cast<float>(stars->ReferenceMaxHP) : 0);
 }
 
+/// No stray shell takes it away before it was in the picture.
 void ChangeRock(EntityAuthoringBehavior& unit, const LevelItem& item) {
+  unit.Listen<Gives<UnseenComponent>>();
+  unit.Listen<Gives<InvincibleComponent>>();
   if (const float seconds = item.Number("seconds", 0); seconds > 0)
     unit.Listen<RockAuthoringBehaviour>(RockComponent{seconds});
   if (const float hp = item.Number("hp", 0); hp > 0) unit.Listen<MaxHPAuthoringBehaviour>(MaxHPComponent{hp});

@@ -58,9 +58,7 @@ std::shared_ptr<AnimationClip> ClipOf(const Motion& motion) {
     angle *= motion.times;
   }
   const bool isEven = angles.size() == 2;
-  clip->Track(
-      "", [](Object& part, float angle) { part.SetLocalRotation(glm::angleAxis(glm::radians(angle), Vec3(0, 0, 1))); },
-      std::move(angles), !isEven);
+  clip->Track("", &Object::SetLocalAngle, std::move(angles), !isEven);
   return clip;
 }
 

@@ -1,4 +1,4 @@
-#include "places.h"
+#include "placement.h"
 
 #include <fmt/format.h>
 
@@ -32,7 +32,14 @@ std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
   return {};
 }
 
-constexpr float Uneven = 0.5f;
+constexpr float Uneven = 0.5f, Apart = 5.5f;
+
+/// Where an enemy would touch a wall all the time; 0 for what stands elsewhere.
+float RoomBesideWall(const LevelItem& item) {
+  constexpr float Tank = 4.5f, Gun = 3.5f;
+  if (StandsOnPlanks(item)) return 0;
+  return item.Kind.Text == "tank" ? Tank : item.Kind.Text == "cannon" ? Gun : 0;
+}
 
 /// How uneven the road is below the tank in its workshop.
 float RiseAtStart(const LevelPlan& plan) {
@@ -47,7 +54,7 @@ float RiseAtStart(const LevelPlan& plan) {
 
 }  // namespace
 
-std::vector<LevelError> CheckPlaces(const LevelText& level, const LevelPlan& plan, bool all) {
+std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& plan, bool all) {
   std::vector<LevelError> problems;
   const auto say = [&](const LevelItem& item, std::string_view what) {
     problems.emplace_back(level.file.native(), item.Line, 1, what);
@@ -64,6 +71,9 @@ std::vector<LevelError> CheckPlaces(const LevelText& level, const LevelPlan& pla
     if (!all) continue;
     for (const LevelItem& other : plan.Items) {
       const float behind = other.X - item.X;
+      if (IsWall(plan, item) && std::abs(behind) < RoomBesideWall(other))
+        say(item, fmt::format("the wall at {:.0f} stands in the {} of line {}, and crumbles at once: {} apart is right",
+                              item.X, other.Kind.Text, other.Line, Apart));
       if (const float reach = ReachOfFall(plan, item); other.Kind.Text == "drop" && behind >= 0 && behind < reach)
         say(other, fmt::format("the {} of line {} comes down on the box at {:.0f}: it lies well before {:.0f} or from "
                                "{:.0f} on",
