@@ -165,15 +165,22 @@ TEST(Aiming, ShellsAreSeenToFlyEvenlyAtEveryFrameRate) {
   }
 }
 
-TEST(Aiming, TheDotsBeginWhereTheMuzzleIsSeen) {
+TEST(Aiming, TheDotsGoWithTheMuzzle) {
   Game game(Plain);
   Push(game, 1);
   HoldFire(game, true);
   game.Run(2);
-  for (int frame = 0; frame < 10; ++frame) {
+  const auto away = [&] {
+    for (const SpriteDrawable* dot : game.engine.Get<Scenes>().FindActive<SpriteDrawable>())
+      if (dot->Owner().name == "fx-dot")
+        return dot->Owner().Position().x - GetAimDirection(game.Tank()).To->DrawnPosition().x;
+    return 0.0f;
+  };
+  for (int frame = 0; frame < 20; ++frame) {
+    const float before = away();
+    EXPECT_GT(before, 0);
     game.Frame();
-    const Vec3 muzzle = GetAimDirection(game.Tank()).To->DrawnPosition();
-    EXPECT_LT(glm::distance(GetTrajectoryPath(game.Tank()).Points[0], muzzle), 0.01f);
+    EXPECT_NEAR(away(), before, 0.01f);
   }
 }
 

@@ -14,16 +14,11 @@ float CannonAngle(const Object& cannon) {
   return glm::degrees(2 * std::atan2(turned.z, turned.w));
 }
 
-static Vec2 Along(Vec3 barrel) {
+Vec2 WayOfBarrel(const AimDirectionComponent& aim) {
   constexpr float Shortest = 1e-5f;
+  const Vec3 barrel = aim.To->Position() - aim.From->Position();
   const float length = glm::length(barrel);
   return length > Shortest ? Vec2(barrel) / length : Vec2(0);
-}
-
-Vec2 WayOfBarrel(const AimDirectionComponent& aim) { return Along(aim.To->Position() - aim.From->Position()); }
-
-Vec2 DrawnWayOfBarrel(const AimDirectionComponent& aim) {
-  return Along(aim.To->DrawnPosition() - aim.From->DrawnPosition());
 }
 
 void TurnCannon(Object& cannon, float towards, float share) {

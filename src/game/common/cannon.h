@@ -8,8 +8,6 @@ namespace treadline {
 float CannonAngle(const Object& cannon);
 /// The way on which its shots leave, one unit long.
 Vec2 WayOfBarrel(const AimDirectionComponent& aim);
-/// The same for the eye, which sees the barrel between two steps of the physics.
-Vec2 DrawnWayOfBarrel(const AimDirectionComponent& aim);
 /// Turns it this share of the way, the shorter one round.
 void TurnCannon(Object& cannon, float towards, float share);
 
