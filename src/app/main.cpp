@@ -168,12 +168,12 @@ int Play(Options options) {
   Engine engine(options.engine);
   SystemLogger::Connect();
   UseOwnSettings(options);
-  App::ListenToSignals();
   if (claim.emplace(engine.Get<Files>().SaveDir(), std::chrono::seconds(3)).IsRefused()) {
     TellWhyNot(options, "the game is running already");
     Complain("with a --save-dir of its own it can run twice");
     return 1;
   }
+  App::ListenToSignals();  // until now nothing has to be saved
   engine.Get<Log>().KeepCrashes();
   engine.Get<Graphics>().SetWatched(!options.engine.offscreen);
   ProvideServices(options);
@@ -242,6 +242,7 @@ int main(int count, char** arguments) {
   }
   // The software driver rounds the colours of a tile by chance otherwise: the same frame is to give the same picture.
   if (!options.screenshots.empty()) setenv("LP_PERF", "no_rast_linear", 0);
+  setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0);  // the game listens itself
   std::error_code ignored;
   options.engine.shippedDir = std::filesystem::read_symlink("/proc/self/exe", ignored).parent_path() / "data";
 #ifdef DEVELOP

@@ -88,6 +88,8 @@ std::string FindContradiction(const Options& options) {
   if (options.engine.headless && (!options.screenshots.empty() || options.film.every > 0))
     return "--headless draws no pictures; use --offscreen";
   if (!options.sound.empty() && !options.engine.HasOwnClock()) return "--sound needs --headless or --offscreen";
+  if (hasLevel + !options.scene.empty() + (options.switchSoak > 0) > 1)
+    return "--level, --scene and --switch-soak each begin elsewhere; choose one";
   if (options.lessons && !hasLevel) return "--lessons needs a --level";
   if (options.garage && (options.autoplay || !hasLevel)) return "--garage needs a --level, and a player";
   if (options.autoplay && !hasLevel) return "--autoplay needs a --level";

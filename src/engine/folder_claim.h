@@ -2,8 +2,12 @@
 
 #include <chrono>
 #include <filesystem>
+#include <string_view>
 
 namespace engine {
+
+/// Where the files of a player lie who names no folder.
+std::filesystem::path PlayersFolder(std::string_view productName);
 
 /// With those that it lies in. They are the player's alone: no other user of the computer looks into a save or a diary.
 void MakeFolder(const std::filesystem::path& folder);

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <future>
 #include <sstream>
 #include <system_error>
 
@@ -10,6 +9,7 @@
 #include "data/player/save_file.h"
 #include "engine/engine.h"
 #include "engine/services.h"
+#include "services/aside.h"
 
 namespace treadline {
 
@@ -17,16 +17,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using Bytes = std::vector<uint8_t>;
-
-/// Does slow work on a thread of its own while the game goes on; with a clock of its own, the game waits.
-template <class Work>
-Task<std::invoke_result_t<Work>> Aside(Work work) {
-  std::future<std::invoke_result_t<Work>> result = std::async(std::launch::async, std::move(work));
-  if (Engine::Current().Config().HasOwnClock()) result.wait();
-  co_await NextFrame();
-  co_await Until([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-  co_return result.get();
-}
 
 /// A game and what is said of it, in one file: a line of numbers, the description, the game.
 struct Packed {
@@ -40,10 +30,10 @@ struct Packed {
                        std::string_view(reinterpret_cast<const char*>(game.data()), game.size()));
   }
   /// Without the game when it is not whole, as while a file is still on its way from another device.
-  static Packed Read(const fs::path& file) {
+  static Packed Read(const Files& disk, const fs::path& file) {
     Bytes bytes;
     Packed packed;
-    packed.isReached = static_cast<bool>(Engine::Current().Get<Files>().Read(file, bytes));
+    packed.isReached = static_cast<bool>(disk.Read(file, bytes));
     std::istringstream text(std::string(bytes.begin(), bytes.end()));
     size_t length = 0, description = 0;
     uint64_t hash = 0;
@@ -69,35 +59,41 @@ class FolderSavedGames final : public SavedGames {
   bool IsEnabled() const override { return true; }
 
   Task<std::vector<SaveInfo>> List() override {
-    return Aside([folder = folder_] {
+    return Aside([disk = disk_, folder = folder_] {
       std::vector<SaveInfo> games;
       std::error_code problem;
       for (const fs::directory_entry& file : fs::directory_iterator(folder, problem))
-        if (file.path().extension() == ".save") games.push_back(Packed::Read(file.path()).info);
+        if (file.path().extension() == ".save") games.push_back(Packed::Read(*disk, file.path()).info);
       return games;
     });
   }
 
   Task<std::optional<Bytes>> Load(std::string name) override {
-    return Aside([file = FileOf(name)]() -> std::optional<Bytes> {
-      if (!Engine::Current().Get<Files>().Exists(file)) return {};
-      const Packed packed = Packed::Read(file);
-      if (packed.game.empty() && packed.isReached && IsOld(file)) LocalSaveFile::MoveAside(file);
-      return packed.game;
-    });
+    const fs::path file = FileOf(name);
+    auto look = [disk = disk_, file] {
+      if (!disk->Exists(file)) return Found();
+      const Packed packed = Packed::Read(*disk, file);
+      return Found{packed.game, packed.game.empty() && packed.isReached && IsOld(file)};
+    };
+    Found found = co_await Aside(std::move(look));
+    if (found.isBroken) LocalSaveFile::MoveAside(file);
+    co_return std::move(found.game);
   }
 
   Task<MaybeText> Store(SaveInfo info, Bytes bytes) override {
-    return Aside([file = FileOf(info.name), packed = Packed{info, std::move(bytes)}]() -> MaybeText {
+    return Aside([disk = disk_, file = FileOf(info.name), packed = Packed{info, std::move(bytes)}]() -> MaybeText {
       const std::string text = packed.Text();
-      const FileResult result =
-          Engine::Current().Get<Files>().Write(file, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+      const FileResult result = disk->Write(file, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
       if (result) return {};
       return std::generic_category().message(result.code);
     });
   }
 
  private:
+  struct Found {
+    std::optional<Bytes> game;
+    bool isBroken = false;
+  };
   /// A game that is still not whole after a day has not been on its way, but is broken.
   static bool IsOld(const fs::path& file) {
     std::error_code problem;
@@ -107,6 +103,7 @@ class FolderSavedGames final : public SavedGames {
 
   fs::path FileOf(const std::string& name) const { return folder_ / (name + ".save"); }
   fs::path folder_;
+  std::shared_ptr<Files> disk_ = std::make_shared<Files>();  // outlives the engine in work that hangs
 };
 
 }  // namespace

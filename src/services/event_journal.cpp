@@ -60,10 +60,18 @@ class Journal {
   static bool IsWanted() {
     const EngineConfig& config = Engine::Current().Config();
     if (config.saveDir.empty() && (config.HasOwnClock() || config.isTrial)) return false;
-    // With damaged preferences a refusal may be gone, so it stands until the player answers anew.
     const int isRefused = Engine::Current().Get<Preferences>().GetInt(RefusedKey, -1);
+    return isRefused == 0 || (isRefused < 0 && !MayHaveRefused());
+  }
+
+  /// With preferences that are damaged or closed a refusal may be gone, so it stands until the player answers anew.
+  static bool MayHaveRefused() {
     const Files& files = Engine::Current().Get<Files>();
-    return isRefused == 0 || (isRefused < 0 && !files.Exists(files.SaveDir() / "preferences.json.damaged"));
+    const Files::Path preferences = files.SaveDir() / "preferences.json";
+    std::vector<uint8_t> ignored;
+    const FileProblem problem = files.Read(preferences, ignored).problem;
+    return (problem != FileProblem::None && problem != FileProblem::Missing) ||
+           files.Exists(Files::Path(preferences) += ".damaged");
   }
 
   Task<> FlushLater(CancelToken alive) {

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "components/player.h"
 #include "components/saving.h"
 #include "data/player/player_levels.h"
 #include "data/player/save_merge.h"
@@ -19,12 +20,13 @@ using enum CloudLoadStatusEnum;
 using enum SaveLoadSourceEnum;
 
 /// The save of a player with so many won levels.
-std::string SaveWith(int levels, int silver) {
+std::string SaveWith(int levels, int silver, float playTime = 60) {
   PlayerRun progress;
   progress.player.InitializeLogic();
   for (int level = 0; level < levels; ++level)
     PlayerLevelUtility::CompleteLevel(progress.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, level, 3);
   progress.SetSilver(silver);
+  SetPlayTime(progress.Cache().PlayerEntity, {playTime});
   return SaveText(progress.player.OwnWorld);
 }
 
@@ -34,9 +36,9 @@ std::string Read(const fs::path& path) {
 }
 
 struct Merge : testing::Test {
-  void Begin() {
+  void Begin(const fs::path& saveDir = {}) {
     progress.reset();
-    progress = std::make_unique<PlayerRun>();
+    progress = std::make_unique<PlayerRun>(saveDir);
     const World& world = progress->player.OwnWorld;
     blocked = 0;
     block = world.Subscribe<BlockCloudUploadCommand>([this](const auto&) { ++blocked; });
@@ -76,6 +78,7 @@ TEST_F(Merge, TheBetterSaveWinsAndNoGoodCopyIsOverwritten) {
       {"from the backup", none, two, NotEnabled, none, Backup, 2, false},
       {"damaged, with a backup", broken, two, NoSave, none, Backup, 2, false},
       {"a tie", two, none, Loaded, SaveWith(2, 9), Local, 2, false},
+      {"a tie, but played longer elsewhere", two, none, Loaded, SaveWith(2, 9, 90), Cloud, 9, false},
       {"cloud is behind", three, none, Loaded, two, Local, 3, false},
       {"cloud is ahead", two, none, Loaded, three, Cloud, 3, false},
       {"cloud is damaged", two, none, Loaded, broken, Local, 2, false},
@@ -129,6 +132,27 @@ TEST_F(Merge, WhatTheGameStumblesOverIsKept) {
     EXPECT_EQ(result.LocalMapCompletion, isAtHome ? 4 : 0);
     EXPECT_EQ(fs::exists(path.string() + ".before_error"), isAtHome);
     EXPECT_TRUE(result.CloudUploadBlocked);
+  }
+}
+
+TEST_F(Merge, AnAlteredSaveIsBetterThanNoneButNotThanAWholeOne) {
+  for (const bool hasCloud : {false, true}) {
+    const TemporaryFolder temporary;
+    const fs::path path = temporary.path / "playerdata.txt";
+    Begin(temporary.path);
+    progress->player.InitializeLogic();
+    progress->Save(777);
+    const std::string whole = Read(path);
+    std::string altered = whole;
+    altered.replace(altered.find("\"Value\":777"), 11, "\"Value\":977");
+    Begin(temporary.path);
+    std::ofstream(path) << altered;
+    fs::remove(path.string() + ".bak");
+    const CloudLoadResult cloud =
+        hasCloud ? CloudLoadResult{Loaded, {whole.begin(), whole.end()}, {}} : CloudLoadResult{NoSave, {}, {}};
+    EXPECT_EQ(Resolve(cloud).Source, hasCloud ? Cloud : Local);
+    EXPECT_EQ(progress->Silver(), hasCloud ? 777 : 977);
+    progress.reset();
   }
 }
 

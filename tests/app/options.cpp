@@ -75,6 +75,8 @@ TEST(Options, NonsenseIsNamed) {
                                             {"--film", "0:film"},
                                             {"--level", "ardennek/1", "--from", "nan"},
                                             {"--headless", "--film", "2:film"},
+                                            {"--level", "ardennek/1", "--scene", "menu"},
+                                            {"--level", "ardennek/1", "--switch-soak", "2"},
                                             {"--headless", "--autoplay"}};
   for (const auto& arguments : cases) EXPECT_NE(ReadOptions(arguments).problem, "") << arguments.front();
 }

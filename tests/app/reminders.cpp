@@ -33,11 +33,11 @@ TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
     Universe universe;
     universe.PlayerWorld = World("PlayerWorld");
     universe.SimulationWorld = World("SimulationWorld");
-    const auto refill = MakeFuelRefillSystem(universe, universe.PlayerWorld);
-    const auto system = MakeFuelRefillNotificationSystem(universe, universe.SimulationWorld);
     const Entity holding = universe.PlayerWorld.CreateEntity();
     SetCurrencyType(holding, {CurrencyTypeEnum::Fuel});
     SetAmount(holding, {fuel});
+    const auto refill = MakeFuelRefillSystem(universe, universe.PlayerWorld);
+    const auto system = MakeFuelRefillNotificationSystem(universe, universe.SimulationWorld);
     engine.Get<App>().ReportFocus(false);
     for (int frame = 0; frame < 62 * 4; ++frame) {
       refill->Update();

@@ -271,7 +271,7 @@ TEST(Crash, ASaveCutAnywhereIsReplacedByTheOneBefore) {
     if (length % step != 0 && !isBetweenRecords) continue;
     saved.PutInto(dir);
     fs::resize_file(dir.Main, length);
-    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    const auto [state, data, isAltered] = LocalSaveFile::Load(dir.Main);
     ++cuts;
     survived += state == LocalSaveStateEnum::Backup && data && data->size() == saved.backup.size() &&
                 dir.Holds(saved.main.substr(0, length));
@@ -291,7 +291,7 @@ TEST(Crash, OneOtherLetterAnywhereIsNoticed) {
     text[at] = static_cast<char>(text[at] ^ 1);
     saved.PutInto(dir);
     WriteAll(dir.Main, text);
-    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    const auto [state, data, isAltered] = LocalSaveFile::Load(dir.Main);
     const bool isNoticed = state == LocalSaveStateEnum::Backup && data && data->size() == saved.backup.size();
     EXPECT_TRUE(isNoticed && dir.Holds(text)) << text.substr(at < 20 ? 0 : at - 20, 40);
     survived += isNoticed;
@@ -310,7 +310,7 @@ TEST(Crash, OneWrongDigitInTheSealsCondemnsNoSave) {
     std::string seals = saved.seals;
     seals[at] = seals[at] == '9' ? '0' : static_cast<char>(seals[at] + 1);
     WriteAll(dir.Seals, seals);
-    const auto [state, data] = LocalSaveFile::Load(dir.Main);
+    const auto [state, data, isAltered] = LocalSaveFile::Load(dir.Main);
     wrong += state != LocalSaveStateEnum::Main || data->size() != saved.main.size() || !dir.Holds(saved.backup);
   }
   EXPECT_EQ(wrong, 0);
@@ -324,6 +324,10 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   bent[bent.find("\"Value\":777") + 9] = '3';
   std::string inexperienced = saved.main;
   inexperienced[inexperienced.find("\"PlayerXp\"") + 8] = 'q';
+  std::string poorer = saved.main;
+  const size_t science = poorer.find("\"CurrencyType\":{\"Value\":\"Science\"}");
+  ASSERT_NE(science, poorer.npos);
+  poorer[science + 8] = 'q';
   const std::string half = saved.main.substr(0, saved.main.find("}{", saved.main.size() / 2) + 1);
 
   constexpr int Last = Saved::Last, BeforeLast = Saved::BeforeLast, Older = 555;
@@ -331,10 +335,19 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
   older.replace(older.find("\"Value\":777"), 11, "\"Value\":555");
   older.insert(older.find("\"PlayTime\":{\"Value\":") + 20, "1");
   const auto put = [](const std::string& text) { return [text](const SaveDir& dir) { WriteAll(dir.Main, text); }; };
+  const auto putFolder = [](const char* suffix) {
+    return [suffix](const SaveDir& dir) {
+      const fs::path file = dir.Main.string() + suffix;
+      fs::remove(file);
+      fs::create_directories(file / "inner");
+      fs::permissions(file, fs::perms::all);
+    };
+  };
   const struct {
     const char* name;
     std::function<void(const SaveDir&)> harm;
     int finds;
+    bool keepsBackup = false;  // it holds more than the save that took its place
   } cases[] = {
       {"nothing", [](auto&) {}, Last},
       {"no main file", [](auto& dir) { fs::remove(dir.Main); }, BeforeLast},
@@ -348,12 +361,26 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
       {"noise", put(noise), BeforeLast},
       {"another digit", put(bent), BeforeLast},
       {"another letter in the player's own record", put(inexperienced), BeforeLast},
-      {"a folder in the place of the seals",
-       [](auto& dir) {
-         fs::remove(dir.Seals);
-         fs::create_directory(dir.Seals);
+      {"another digit in the backup, too",
+       [&](auto& dir) {
+         WriteAll(dir.Main, bent);
+         std::string backup = saved.backup;
+         backup[backup.find("\"Value\":776") + 9] = '4';
+         WriteAll(dir.Backup, backup);
        },
-       Last},
+       737, true},
+      {"another digit, and no backup",
+       [&](auto& dir) {
+         WriteAll(dir.Main, bent);
+         fs::remove(dir.Backup);
+       },
+       737},
+      {"money without a name, and no seals",
+       [&](auto& dir) {
+         WriteAll(dir.Main, poorer);
+         fs::remove(dir.Seals);
+       },
+       Last, true},
       {"a line break at the end", put(saved.main + '\n'), BeforeLast},
       {"deep nesting", put("{\"A\":" + std::string(1 << 20, '{')), BeforeLast},
       {"a gigabyte", [](auto& dir) { fs::resize_file(dir.Main, 1 << 30); }, BeforeLast},
@@ -369,23 +396,23 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
          fs::remove(dir.Seals);
        },
        BeforeLast},
-      {"an older save that the player has put back", put(older), Older},
+      {"an older save that the player has put back", put(older), Older, true},
       {"a link", [](auto& dir) { LinkAway(dir.Main); }, Last},
       {"a file closed to everybody", [](auto& dir) { fs::permissions(dir.Main, fs::perms::none); }, BeforeLast},
-      {"a folder in its place",
-       [](auto& dir) {
-         fs::remove(dir.Main);
-         fs::create_directory(dir.Main);
-       },
-       BeforeLast},
+      {"a folder in its place", putFolder(""), BeforeLast},
+      {"a folder in the place of the backup", putFolder(".bak"), Last},
+      {"a folder in the place of the next save", putFolder(".tmp"), Last},
+      {"a folder in the place of the seals", putFolder(".seals"), Last},
+      {"a folder in the place of the next seals", putFolder(".seals.new"), Last},
   };
-  for (const auto& [name, harm, finds] : cases) {
+  for (const auto& [name, harm, finds, keepsBackup] : cases) {
     SCOPED_TRACE(name);
     const SaveDir dir;
     saved.PutInto(dir);
     harm(dir);
     const bool isText = fs::is_regular_file(dir.Main) && fs::file_size(dir.Main) < 1 << 30;
-    const std::string harmed = isText && finds == BeforeLast ? ReadAll(dir.Main) : "";
+    const std::string harmed = isText && finds == BeforeLast ? ReadAll(dir.Main) : "",
+                      backup = keepsBackup ? ReadAll(dir.Backup) : "";
     {
       const AsNobody nobody;
       PlayerRun progress(dir.Path);
@@ -394,7 +421,7 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
       for (int silver = 1000; silver < 1003; ++silver) progress.Save(silver);
     }
     EXPECT_TRUE(harmed.empty() || dir.Holds(harmed));
-    EXPECT_TRUE(finds != Older || dir.Holds(saved.backup)) << "it holds more than the save that took its place";
+    EXPECT_TRUE(backup.empty() || dir.Holds(backup));
     EXPECT_EQ(fs::is_symlink(dir.Main), std::string_view(name) == "a link");
     const AsNobody nobody;
     PlayerRun again(dir.Path);

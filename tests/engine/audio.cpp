@@ -251,6 +251,27 @@ TEST(SoundReader, HoldsAtFullScaleWhatCompressionMadeLouder) {
   for (size_t i = 50; i < samples.size(); i += 100) EXPECT_GT(samples[i] * square[i], 20000) << i;
 }
 
+TEST_F(AudioTest, ASoundWhoseFileIsGoneIsSilentAndNamed) {
+  audio.Record();
+  for (const char* const file : {"sounds/shot-cannon/1.flac", "sounds/story-texts-desert-06.ogg"}) {
+    SCOPED_TRACE(file);
+    bool isGone = false;
+    const SoundClip::Recording recording{"1", [&] { return isGone ? SoundClip::Bytes() : AssetFile(file); }};
+    SoundSource& source = Source("pickup");
+    source.clip = SoundClip::Open(file, {&recording, 1});
+    ASSERT_TRUE(source.clip);
+    isGone = true;
+    testing::internal::CaptureStderr();
+    source.Play();
+    EXPECT_EQ(Peaks(.2), Vec2());
+    EXPECT_NE(testing::internal::GetCapturedStderr().find(file), std::string::npos);
+    source.Stop();
+    engine.RunFrame();
+    const SoundClip::Samples samples = source.clip->Decode(0);
+    EXPECT_TRUE(samples.values.empty() && samples.channels > 0 && samples.rate > 0) << "others count with them";
+  }
+}
+
 TEST(Loudness, IsThatOfTheStandard) {
   // A tone of 1000 Hz at both ears, 23 dB below full scale, has -23 LUFS.
   WeighingFilter filter = WeighingFilter::AsHeard(48000);

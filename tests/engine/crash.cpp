@@ -1,11 +1,31 @@
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <csignal>
 
+#include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/problem_box.h"
 
 using namespace engine;
+
+TEST(Signals, EndNeitherAGameWhoseListenerLeftNorKeepOneThatNeverBegan) {
+  App::ListenToSignals();
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  close(ends[0]);
+  EXPECT_EQ(write(ends[1], "a", 1), -1);
+  close(ends[1]);
+
+  setenv("SDL_VIDEODRIVER", "dummy", 1);  // it has no boxes
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  ShowProblem("no reason");
+  for (const int request : {SIGINT, SIGTERM, SIGHUP}) EXPECT_EQ(std::signal(request, SIG_DFL), SIG_DFL);
+  std::signal(SIGPIPE, SIG_DFL);
+}
 
 #ifndef __SANITIZE_ADDRESS__  // it reports crashes by itself
 namespace {

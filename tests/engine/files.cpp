@@ -1,12 +1,14 @@
 #include "engine/files.h"
 
 #include <gtest/gtest.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
 #include <fstream>
 #include <limits>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -140,6 +142,50 @@ TEST_F(FilesTest, PreferencesOutliveTheProgramAndDamage) {
   Restart();
   EXPECT_EQ(engine->Get<Preferences>().GetInt("volume"), 0);
   EXPECT_EQ(Text(folder / "preferences.json.damaged"), "{\"volume\": 3");
+}
+
+TEST_F(FilesTest, FoldersInThePlaceOfFilesMakeRoom) {
+  for (const char* name : {"preferences.json", "preferences.json.new"})
+    std::filesystem::create_directory(folder / name);
+  testing::internal::CaptureStderr();
+  Restart();
+  Preferences* const preferences = &engine->Get<Preferences>();
+  EXPECT_EQ(preferences->GetInt("volume", 7), 7);
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("preferences are set aside"), std::string::npos);
+  preferences->Set("volume", 3);
+  preferences->Flush();
+  Restart();
+  EXPECT_EQ(engine->Get<Preferences>().GetInt("volume"), 3);
+}
+
+TEST(Files, PlayersHaveOnePlaceWhereverTheGameIsStarted) {
+  const auto restore = [](const char* name, const std::optional<std::string>& value) {
+    value ? setenv(name, value->c_str(), 1) : unsetenv(name);
+  };
+  const auto valueOf = [](const char* name) {
+    const char* const value = std::getenv(name);
+    return value ? std::optional<std::string>(value) : std::nullopt;
+  };
+  const std::optional<std::string> home = valueOf("HOME"), data = valueOf("XDG_DATA_HOME");
+  const std::string account = std::string(getpwuid(geteuid())->pw_dir) + "/.local/share/game";
+  const struct {
+    std::optional<std::string> home, data;
+    std::string place;
+  } cases[] = {
+      {"/home/zoe", {}, "/home/zoe/.local/share/game"},
+      {"/home/zoe", "/data", "/data/game"},
+      {"/home/zoe", "data", "/home/zoe/.local/share/game"},
+      {{}, {}, account},
+      {"", "", account},
+      {"zoe", {}, account},
+  };
+  for (const auto& each : cases) {
+    restore("HOME", each.home);
+    restore("XDG_DATA_HOME", each.data);
+    EXPECT_EQ(PlayersFolder("game"), each.place);
+  }
+  restore("HOME", home);
+  restore("XDG_DATA_HOME", data);
 }
 
 TEST_F(FilesTest, TheLogIsKeptInAFewFilesOfLimitedSize) {

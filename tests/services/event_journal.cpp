@@ -58,4 +58,11 @@ TEST(EventJournal, KeepsALineForEachEventUntilThePlayerWantsNone) {
             }),
             line);
   EXPECT_EQ(TextAfter(folder, tell), line + line);
+
+  // So does a file that can't be read.
+  TextAfter(folder, [](Analytics& journal) { journal.OptOut(true); });
+  for (const char* name : {"preferences.json.damaged", "preferences.json"}) std::filesystem::remove(folder / name);
+  std::filesystem::create_directory(folder / "preferences.json");
+  EXPECT_EQ(TextAfter(folder, tell), "");
+  EXPECT_EQ(TextAfter(folder, tell), "");
 }

@@ -15,7 +15,7 @@ namespace {
 Path FindFont(const std::string& name) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
     if (entry.path().filename() == name) return entry.path();
-  throw std::runtime_error("the font " + name + " is not installed: run tools/prepare");
+  throw std::runtime_error("the font " + name + " is not installed; tools/packages.txt names its package");
 }
 
 /// Everything that the game says in a language, and what that is called.

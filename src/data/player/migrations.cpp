@@ -203,6 +203,21 @@ void Migrate(Entity player) {
     migrate(player);
 }
 
+bool MendHoldings(Entity player) {
+  bool isMended = false;
+  const auto mend = [&](bool isNew, Entity holding, int amount) {
+    isMended |= isNew || !HasAmount(holding);
+    if (!HasAmount(holding)) SetAmount(holding, {amount});
+  };
+  Entity holding;
+  for (const auto& [currency, amount] : StartingStock::Currencies)
+    mend(PlayerRecordUtility::TryCreateCurrency(player, currency, amount, holding), holding, amount);
+  mend(PlayerRecordUtility::TryCreateBullet(player, BulletTypeEnum::Normal, StartingStock::Shells, BULLET___NORMAL,
+                                            holding),
+       holding, StartingStock::Shells);
+  return isMended;
+}
+
 Entity CreateNewPlayer(World world) {
   const Entity player = world.CreateEntity();
   SetGUID(player, {0});

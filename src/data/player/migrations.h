@@ -13,6 +13,9 @@ struct SaveVersion {
 /// every start.
 void Migrate(Entity player);
 
+/// Gives a player the money and shells that nobody can lack; only a damaged save does. False when all is there.
+bool MendHoldings(Entity player);
+
 /// A new player, as of the first release.
 Entity CreateNewPlayer(World world);
 

@@ -55,6 +55,12 @@ struct Seals {
   bool areSound = false;  // there are some, and all are whole: only then a save counts as broken because of them
 };
 
+/// A folder in the place of a file of the save would stop all that follow.
+void ClearPlace(const Path& file) {
+  std::error_code ignored;
+  if (std::filesystem::is_directory(file, ignored)) LocalSaveFile::MoveAside(file);
+}
+
 /// A line for each: its numbers and their sum.
 Seals ReadSeals(const Path& path) {
   std::vector<uint8_t> text;
@@ -87,12 +93,12 @@ FileResult AddSeal(const Path& path, const SaveSeal& seal) {
     text += fmt::format("{} {}\n", numbers, HashOf(numbers));
   }
   const Path file = With(path, ".seals");
-  std::error_code ignored;
-  if (std::filesystem::is_directory(file, ignored)) LocalSaveFile::MoveAside(file);
+  ClearPlace(file);
   return Disk().Write(file, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-enum class Condition : uint8_t { Missing, OutOfReach, Damaged, Unknown, Sealed };
+/// An altered save reads well, but the seals know it otherwise.
+enum class Condition : uint8_t { Missing, OutOfReach, Damaged, Altered, Unknown, Sealed };
 
 struct Examined {
   Condition condition = Condition::Missing;
@@ -104,8 +110,8 @@ Condition Judge(std::span<const uint8_t> bytes, const Seals& seals) {
   const bool isSealed = std::ranges::find(seals.known, SaveSeal::Of(bytes)) != seals.known.end();
   const bool isBroken = !isSealed && seals.areSound &&
                         std::ranges::any_of(seals.known, [&](const SaveSeal& seal) { return seal.IsBrokenBy(bytes); });
-  if (isBroken || !SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
-  return isSealed ? Condition::Sealed : Condition::Unknown;
+  if (!SaveFileDeserializer::IsComplete(bytes)) return Condition::Damaged;
+  return isBroken ? Condition::Altered : isSealed ? Condition::Sealed : Condition::Unknown;
 }
 
 Examined Examine(const Path& path, const Seals& seals) {
@@ -171,8 +177,21 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
     return {Main, main.bytes};
   if (main.condition == Condition::Missing && backup.condition == Condition::Missing) return {Missing, {}};
 
+  // An altered save is better than a new player: he may have changed it himself, and the backup, too.
+  const bool isMainAltered = main.condition == Condition::Altered,
+             isBackupAltered = backup.condition == Condition::Altered;
+  if (!backup.IsWhole() && isMainAltered &&
+      (!isBackupAltered || RecordCount(*main.bytes) >= RecordCount(*backup.bytes))) {
+    if (backup.condition != Condition::OutOfReach) MoveAside(backupPath);
+    KeepEachCopy(path, ".altered", *main.bytes);
+    return {Main, main.bytes, true};
+  }
   if (main.condition != Condition::OutOfReach) MoveAside(path);
   if (backup.IsWhole()) return {Backup, backup.bytes};
+  if (isBackupAltered) {
+    KeepEachCopy(path, ".altered", *backup.bytes);
+    return {Backup, backup.bytes, true};
+  }
   if (backup.condition != Condition::OutOfReach) MoveAside(backupPath);
   return {Unreadable, {}};
 }
@@ -180,6 +199,7 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
 FileResult LocalSaveFile::Write(const Path& path, std::string_view text, const SaveSeal& mine) {
   const Path temporary = With(path, ".tmp"), backup = With(path, ".bak");
   const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+  for (const Path& place : {temporary, backup}) ClearPlace(place);
   FileResult result = Disk().WriteFlushed(temporary, bytes);
   // Without its seal the save would count as a broken one of the same moment.
   if (result) result = AddSeal(path, SaveSeal::Of(bytes));
@@ -227,6 +247,11 @@ void LocalSaveFile::KeepEachCopy(const Path& path, std::string_view why, std::sp
     name = fmt::format("{}_{}", why, next);
   }
   KeepCopy(path, name, bytes);
+}
+
+void LocalSaveFile::KeepBackup(const Path& path) {
+  std::vector<uint8_t> bytes;
+  if (const Path backup = With(path, ".bak"); Disk().Read(backup, bytes)) KeepEachCopy(backup, ".replaced", bytes);
 }
 
 void LocalSaveFile::MoveAside(const Path& path, std::string_view why) {

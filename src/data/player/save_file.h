@@ -18,6 +18,7 @@ using SaveBytes = std::shared_ptr<const std::vector<uint8_t>>;
 struct LocalSaveLoadResult {
   LocalSaveStateEnum State = LocalSaveStateEnum::Missing;
   SaveBytes Data;
+  bool IsAltered = false;  // the game has not written it so, but nothing better is there
 };
 
 /// Tells one save from all others, and from itself after damage: the time played and the rest have a sum each, and one
@@ -35,6 +36,9 @@ struct SaveFailure {
   engine::FileProblem Problem;
 };
 
+/// Stands on the player's world when a new player has begun although there was a save, until he is told.
+struct SaveLost {};
+
 /// The save on this device and its companions: the save before it (.bak), the one being written (.tmp), the seals of
 /// what was written lately (.seals), and whatever was moved aside.
 ///
@@ -43,7 +47,8 @@ class LocalSaveFile {
  public:
   using Path = std::filesystem::path;
 
-  /// The last save that is whole. What is damaged is moved aside; what can't be reached now stays.
+  /// The last save that is whole, or else the better one of those that can be read at all. What is damaged is moved
+  /// aside; what can't be reached now stays.
   static LocalSaveLoadResult Load(const Path& path);
 
   /// Returns when the text is on the device. `mine` is the save that the text continues; anything else found in its
@@ -60,6 +65,8 @@ class LocalSaveFile {
   /// numbers those that differ from it.
   static void KeepCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes);
   static void KeepEachCopy(const Path& path, std::string_view why, std::span<const uint8_t> bytes);
+  /// The same for the backup, which the next saves replace.
+  static void KeepBackup(const Path& path);
 
   /// Gives a file another name that says why, when, and if need be how often.
   static void MoveAside(const Path& path, std::string_view why = ".unreadable_");

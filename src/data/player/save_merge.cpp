@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "components/player.h"
 #include "components/saving.h"
 #include "core/name_of.h"
 #include "data/player/player_levels.h"
@@ -30,8 +31,8 @@ bool RunAndDetectDeserializeFailure(const World& world, ecs::SequentialSystem& s
 LocalSaveLoadResult FindPlayable(const LocalSaveFile::Path& file, LocalSaveLoadResult local,
                                  const SaveMerge::CreateLoadSystems& createLoadSystems, SaveMergeResult& result) {
   for (int candidate = 0; candidate < 2 && local.Data; ++candidate) {
-    result.LocalProbe =
-        SaveMerge::Probe(local.Data, SaveFileOriginEnum::LocalStorage, createLoadSystems, result.LocalMapCompletion);
+    result.LocalProbe = SaveMerge::Probe(local.Data, SaveFileOriginEnum::LocalStorage, createLoadSystems,
+                                         result.LocalMapCompletion, result.LocalPlayTime);
     // An error of the game's own is no fault of the save, which is played as well as can be.
     if (result.LocalProbe.Attempt == Threw) LocalSaveFile::KeepCopy(file, ".before_error", *local.Data);
     if (result.LocalProbe.Attempt != DeserializeFailed) return local;
@@ -63,8 +64,9 @@ bool SaveLoadDecision::ShouldBlockCloudUpload(SaveLoadSourceEnum source, CloudLo
 }
 
 SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum origin,
-                                 const CreateLoadSystems& createLoadSystems, int& mapCompletion) {
+                                 const CreateLoadSystems& createLoadSystems, int& mapCompletion, float& playTime) {
   mapCompletion = 0;
+  playTime = 0;
   PlayerWorld probe;
   probe.CreateWorld(fmt::format("{} Probe World", NameOf(origin)));
   try {
@@ -77,6 +79,8 @@ SaveProbeResult SaveMerge::Probe(const SaveBytes& bytes, SaveFileOriginEnum orig
     const ecs::Subscription heard = probe.OwnWorld.Subscribe<PlayerLoaded>([&](const auto&) { isValid = true; });
     if (RunAndDetectDeserializeFailure(probe.OwnWorld, *probe.Systems)) return {DeserializeFailed, {}};
     mapCompletion = PlayerLevelUtility::GetMapCompletition(probe.OwnWorld);
+    const Entity player = probe.OwnWorld.Get<PlayerWorldCache>().PlayerEntity;
+    if (HasPlayTime(player)) playTime = GetPlayTime(player).Value;
     if (!isValid) return {Threw, "ValidatePlayerDataSystem"};
     return {SaveLoadAttemptEnum::Loaded, {}};
   } catch (const std::exception& failure) {
@@ -95,13 +99,18 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
 
   if (local.Data) local = FindPlayable(saveLocation, std::move(local), createLoadSystems, result);
   if (candidate) {
-    result.CloudProbe = Probe(candidate, SaveFileOriginEnum::Cloud, createLoadSystems, result.CloudMapCompletion);
+    result.CloudProbe =
+        Probe(candidate, SaveFileOriginEnum::Cloud, createLoadSystems, result.CloudMapCompletion, result.CloudPlayTime);
     if (result.CloudProbe.Attempt != SaveLoadAttemptEnum::Loaded) candidate.reset();
   }
   bool isCloudRejected = !cloud.Data.empty() && !candidate;
   if (local.Data && candidate) {
+    // Levels that were won before are played again for money, which counts as much.
+    const bool isTie = result.LocalMapCompletion == result.CloudMapCompletion && !preferLocal,
+               hasMoreInCloud = local.IsAltered || result.CloudPlayTime > result.LocalPlayTime;
     const bool useLocal =
-        SaveLoadDecision::UseLocalOnMerge(result.LocalMapCompletion, result.CloudMapCompletion, preferLocal);
+        isTie ? !hasMoreInCloud
+              : SaveLoadDecision::UseLocalOnMerge(result.LocalMapCompletion, result.CloudMapCompletion, preferLocal);
     Note(fmt::format("Map completition: Local: {}, Cloud: {}, useLocal: {}", result.LocalMapCompletion,
                      result.CloudMapCompletion, useLocal ? "True" : "False"));
     (useLocal ? candidate : local.Data).reset();
@@ -127,6 +136,7 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
       cloud.IsUnread || SaveLoadDecision::ShouldBlockCloudUpload(result.Source, cloud.Status, isCloudRejected,
                                                                  result.CloudProbe.Attempt == Threw);
   if (result.CloudUploadBlocked) world.Publish(BlockCloudUploadCommand{});
+  if (result.Source == NewPlayerDespiteExistingFile) world.Set(SaveLost{});
   return result;
 }
 

@@ -15,6 +15,7 @@ struct SaveMergeResult {
   bool CloudUploadBlocked = false;
   SaveProbeResult LocalProbe, CloudProbe;
   int LocalMapCompletion = 0, CloudMapCompletion = 0;  // levels won
+  float LocalPlayTime = 0, CloudPlayTime = 0;          // seconds
 };
 
 /// The rules of the merge.
@@ -27,7 +28,7 @@ struct SaveLoadDecision {
 };
 
 /// Starts the player's progress: from the save on this device or from the copy in the cloud, whichever has come
-/// further. Each is first tried in a world of its own.
+/// further, or was played longer when both have come as far. Each is first tried in a world of its own.
 class SaveMerge {
  public:
   using CreateLoadSystems = std::function<std::shared_ptr<ecs::SequentialSystem>(World&)>;
@@ -36,7 +37,7 @@ class SaveMerge {
                                  LocalSaveLoadResult local, const CloudLoadResult& cloud,
                                  const CreateLoadSystems& createLoadSystems, bool preferLocal = false);
   static SaveProbeResult Probe(const SaveBytes& bytes, SaveFileOriginEnum origin,
-                               const CreateLoadSystems& createLoadSystems, int& mapCompletion);
+                               const CreateLoadSystems& createLoadSystems, int& mapCompletion, float& playTime);
 };
 
 }  // namespace treadline

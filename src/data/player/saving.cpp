@@ -25,8 +25,9 @@ class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSyste
   void OnEntity(Entity request) override {
     if (HasSaveFile(request)) return Log("Save file already loaded: True");
     const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
-    const auto [state, data] = LocalSaveFile::Load(path);
+    const auto [state, data, isAltered] = LocalSaveFile::Load(path);
     const std::string_view stateName = NameOf(state);
+    if (state == LocalSaveStateEnum::Unreadable) world.Set(SaveLost{});
     if (!data) return LogAlways(fmt::format("No readable save file: {} location: {}", stateName, path));
     LogAlways(fmt::format("Read data from file: {} state: {}", path, stateName));
     SetSaveFile(request, {data});

@@ -36,6 +36,8 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
     const Entity player = isKnown ? players.GetFirstEntity() : CreateNewPlayer(world);
     cache.PlayerEntity = player;
     Migrate(player);
+    if (MendHoldings(player) && HasLoadPlayerFromFileSystem(request))
+      LocalSaveFile::KeepBackup(GetLoadPlayerFromFileSystem(request).Value.String());
     if (VersionOf(player) < SaveVersion::Current) SetSerializedVersion(player, {SaveVersion::Current});
     SetAdInterstitialTime(player, {PlayerRecordUtility::UtcNow().ticks});
     for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet())

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
+#include <stdexcept>
 
 #include "engine/folder_claim.h"
 
@@ -63,18 +65,11 @@ FileResult FlushFolder(const Files::Path& file) {
   return errno == EINVAL || errno == ENOTSUP || errno == EACCES ? FileResult{} : Problem(errno);
 }
 
-Files::Path PlayersDir(const std::string& productName) {
-  const char* data = std::getenv("XDG_DATA_HOME");
-  if (data && *data == '/') return Files::Path(data) / productName;
-  const char* home = std::getenv("HOME");
-  return Files::Path(home ? home : ".") / ".local/share" / productName;
-}
-
 }  // namespace
 
 Files::Files() : shippedDir_(Engine::Current().Config().shippedDir), saveDir_(Engine::Current().Config().saveDir) {
   const EngineConfig& config = Engine::Current().Config();
-  if (saveDir_.empty() && !config.HasOwnClock() && !config.isTrial) saveDir_ = PlayersDir(config.productName);
+  if (saveDir_.empty() && !config.HasOwnClock() && !config.isTrial) saveDir_ = PlayersFolder(config.productName);
 }
 
 Files::~Files() {
@@ -84,8 +79,10 @@ Files::~Files() {
 
 Files::Path Files::SaveDir() const {
   if (saveDir_.empty()) {
-    std::string name = std::filesystem::temp_directory_path() / "treadline-XXXXXX";
-    if (mkdtemp(name.data())) temporary_ = true;
+    const char* const parent = std::getenv("TMPDIR");
+    std::string name = Path(parent ? parent : "/tmp") / "treadline-XXXXXX";
+    if (!mkdtemp(name.data())) throw std::runtime_error("cannot make the folder " + name + ": " + std::strerror(errno));
+    temporary_ = true;
     saveDir_ = name;
   }
   return saveDir_;
@@ -140,6 +137,7 @@ FileResult Files::Write(const Path& path, std::span<const uint8_t> data) {
   const Path linked = std::filesystem::canonical(path, isMissing), &target = isMissing ? path : linked;
   Path temporary = target;
   temporary += ".new";
+  while (std::filesystem::is_directory(temporary, ignored)) temporary += "_";
   FileResult result = WriteFlushed(temporary, data);
   if (result) result = Replace(temporary, target);
   if (!result) Delete(temporary);

@@ -1,14 +1,33 @@
 #include "engine/folder_claim.h"
 
 #include <fcntl.h>
+#include <pwd.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <thread>
 
 namespace engine {
+
+namespace {
+
+/// The folder that the environment names; empty when that would be another one from each place where the game starts.
+std::filesystem::path NamedFolder(const char* variable) {
+  const char* const folder = std::getenv(variable);
+  return folder && *folder == '/' ? folder : "";
+}
+
+}  // namespace
+
+std::filesystem::path PlayersFolder(std::string_view productName) {
+  if (const std::filesystem::path data = NamedFolder("XDG_DATA_HOME"); !data.empty()) return data / productName;
+  std::filesystem::path home = NamedFolder("HOME");
+  if (const passwd* const account = home.empty() ? getpwuid(geteuid()) : nullptr) home = account->pw_dir;
+  return home / ".local/share" / productName;
+}
 
 void MakeFolder(const std::filesystem::path& folder) {
   std::filesystem::path made;

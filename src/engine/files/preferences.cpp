@@ -28,12 +28,14 @@ Preferences::Values& Preferences::Stored() const {
 void Preferences::Read() const {
   Files& files = Engine::Current().Get<Files>();
   std::vector<uint8_t> text;
-  const FileResult read = files.Read(PreferencesFile(), text);
-  if (!read && read.code != EFBIG) return;
+  if (files.Read(PreferencesFile(), text).problem == FileProblem::Missing) return;
   const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
   if (!parsed.is_object()) {
-    Engine::Current().Get<Log>().Write(LogLevel::Warning, "damaged preferences are set aside");
-    files.Replace(PreferencesFile(), DamagedFile());
+    std::error_code ignored;
+    const bool isSetAside =
+        !std::filesystem::is_other(PreferencesFile(), ignored) && files.Replace(PreferencesFile(), DamagedFile());
+    Engine::Current().Get<Log>().Write(
+        LogLevel::Warning, isSetAside ? "damaged preferences are set aside" : "the preferences can't be read");
     return;
   }
   for (const auto& [key, value] : parsed.items()) {

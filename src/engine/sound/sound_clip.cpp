@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "engine/audio.h"
+#include "engine/files.h"
 #include "engine/sound/sound_reader.h"
 
 namespace engine {
@@ -36,7 +37,9 @@ std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Rec
 std::shared_ptr<const SoundClip::Bytes> SoundClip::File(size_t take) {
   Take& wanted = takes_[take];
   std::shared_ptr<const Bytes> file = wanted.file.lock();
-  if (!file) wanted.file = file = std::make_shared<const Bytes>(wanted.read());
+  if (file) return file;
+  wanted.file = file = std::make_shared<const Bytes>(wanted.read());
+  if (file->empty()) Engine::Current().Get<Log>().WriteFailure("the file of the sound " + name + " is gone", nullptr);
   return file;
 }
 
@@ -57,6 +60,7 @@ SoundClip::Samples SoundClip::Decode(size_t take) {
   if (IsSilent()) return {};
   const std::shared_ptr<const Bytes> file = File(take);
   const SoundReader reader(*file);
+  if (!reader.file) return {};
   Samples samples{std::vector<float>(static_cast<size_t>(reader.info.frames * reader.info.channels)),
                   reader.info.channels, reader.info.samplerate};
   sf_readf_float(reader.file, samples.values.data(), reader.info.frames);

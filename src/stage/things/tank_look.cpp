@@ -24,6 +24,10 @@ constexpr float DrawnRadius = 50 / VehicleUnits;  // of every wheel in the sheet
 constexpr float BeltThickness = 10 / VehicleUnits, LinkLength = 1.0f / 3;
 constexpr int MostLinks = 120, LinksInRow = 3;
 
+/// No part of a tank lies so far from its middle; a damaged file may say so.
+constexpr float Farthest = 100;
+bool IsNear(float way) { return std::abs(way) <= Farthest; }
+
 std::shared_ptr<Sprite> Part(const std::string& sheet, const std::string& name) {
   return AssetRef<Sprite>(sheet, name).Wait();
 }
@@ -45,9 +49,10 @@ TankLook LookOfTank(const std::string& name) {
     } else if (kind == "turret") {
       words >> look.turret;
     } else if (kind == "sag") {
-      for (float depth; words >> depth;) look.sag.push_back(depth);
+      for (float depth; words >> depth && IsNear(depth);) look.sag.push_back(depth);
     } else if (words >> circle.place.x >> circle.place.y) {
       words >> circle.radius >> circle.sprite;
+      if (!IsNear(circle.place.x) || !IsNear(circle.place.y) || !IsNear(circle.radius)) continue;
       if (kind == "ring") look.ring = circle.place;
       if (kind == "gun") look.gun = circle.place;
       if (kind == "muzzle") look.muzzle = circle.place;

@@ -1,9 +1,12 @@
 #include "ui/kit/error_popup.h"
 
+#include <algorithm>
+
 #include "components/purchases.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/player/player_world.h"
 #include "data/player/save_file.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
@@ -18,15 +21,15 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr float BelowTitles = -304, AbovePopups = -12;
+constexpr float BelowTitles = -304, AbovePopups = -12, LeastHeight = 84;
 
 }  // namespace
 
 void ErrorPopupGUI::Build(Object& canvas) {
-  Object& panel = AddPicture(canvas, "message", {Top, {0, BelowTitles}, {700, 84}}, "ui-panel").Owner();
+  Object& panel = AddPicture(canvas, "message", {Top, {0, BelowTitles}, {700, LeastHeight}}, "ui-panel").Owner();
   ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
   popup.ContentTransform = panel.Find<UiRect>();
-  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 80}}, TextStyleOf(44));
+  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 110}}, TextStyleOf(44));
   popup.Herp = panel.Add<HerpElement>();
   popup.Herp->Direction = ShowDirection::Up;
 }
@@ -42,7 +45,9 @@ void ErrorPopupGUI::ShowError(Entity request) {
   CurrentErrorEntity = request;
   Owner().MoveLast();  // over any popup
   DescriptionText->text.Set(GetShowError(request).Content.View());
-  ContentTransform->SetWidth(DescriptionText->text.Preferred().x + Margin);
+  const Vec2 room = DescriptionText->text.Preferred();
+  ContentTransform->SetWidth(room.x + Margin);
+  ContentTransform->SetHeight(std::max(LeastHeight, room.y + Margin / 3));
   const PopupGUI* popup = PopupGUI::Uppermost();
   const bool isDarkAbove = popup && popup->Owner().FindBelow<DarknessGUI>();
   Herp->VisiblePosition.y = isDarkAbove ? AbovePopups : BelowTitles;
@@ -88,11 +93,13 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
  private:
   void OnUpdate() override {
     TellOfFailedSaves();
+    TellOfLostSave();
     ExecuteSystem::OnUpdate();
   }
-  Entity Request(TextKey text) {
+  Entity Request(TextKey text) { return Request(LocalizedText(text)); }
+  Entity Request(const LocalizedText& text) {
     const Entity request = world.CreateEntity();
-    SetShowError(request, {"", LocalizedText(text).Text()});
+    SetShowError(request, {"", text.Text()});
     return request;
   }
   void OnDiskFull(const SaveExceptionMessage& failure) {
@@ -106,6 +113,13 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
     if (popups_.IsEmpty() || playerWorld_.Has<SaveTroubleTold>()) return;
     playerWorld_.Set(SaveTroubleTold{});
     SetShowErrorDuration(Request(LocalizationKeys::error_not_saved), {SaveSeconds});
+  }
+  void TellOfLostSave() {
+    if (popups_.IsEmpty() || !playerWorld_.Has<SaveLost>()) return;
+    playerWorld_.Remove<SaveLost>();
+    LocalizedText text(LocalizationKeys::error_save_lost);
+    text.With("folder", PlayerWorld::PersistentDataPath().parent_path().string());
+    SetShowErrorDuration(Request(text), {2 * SaveSeconds});
   }
   void OnPurchase(Entity purchase) {
     if (!GetPurchaseState(purchase).IsSuccess) Request(LocalizationKeys::error_insufficient_funds);

@@ -55,6 +55,14 @@ TEST_F(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
   EXPECT_EQ(popup.DescriptionText->text.Get(), "no gold");
 }
 
+TEST_F(ErrorPopup, TellsOnceThatASaveWasLost) {
+  universe.PlayerWorld.Set(SaveLost{});
+  for (int frame = 0; frame < 2; ++frame) system->Update();
+  const ecs::EntitySet pending = world.GetEntities().With<ShowErrorComponent>().AsSet();
+  EXPECT_EQ(pending.Count(), 1);
+  EXPECT_FALSE(universe.PlayerWorld.Has<SaveLost>());
+}
+
 TEST_F(ErrorPopup, TellsOnceThatNothingIsSavedUntilSomethingIs) {
   const auto requests = [&] {
     system->Update();

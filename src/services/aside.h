@@ -1,0 +1,50 @@
+#pragma once
+
+#include <chrono>
+#include <future>
+#include <thread>
+#include <type_traits>
+#include <utility>
+
+#include "engine/engine.h"
+#include "engine/task.h"
+
+namespace treadline {
+
+/// The answer of work on a thread of its own. It may never come, as from a drive that hangs: then the thread is left
+/// behind.
+template <class Answer>
+class Errand {
+ public:
+  Errand(std::packaged_task<Answer()> work, std::chrono::milliseconds patience)
+      : answer_(work.get_future()), patience_(patience) {
+    std::thread(std::move(work)).detach();
+  }
+  Errand(const Errand&) = delete;
+  Errand& operator=(const Errand&) = delete;
+  ~Errand() {
+    if (answer_.valid()) answer_.wait_for(patience_);
+  }
+  void Wait() const { answer_.wait(); }
+  bool IsDone() const { return answer_.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+  Answer Take() { return answer_.get(); }
+
+ private:
+  std::future<Answer> answer_;
+  std::chrono::milliseconds patience_;
+};
+
+/// Does slow work while the game goes on; with a clock of its own, the game waits. The end of the game waits for it no
+/// longer than this, so the work must not need the engine.
+template <class Work>
+engine::Task<std::invoke_result_t<Work>> Aside(Work work,
+                                               std::chrono::milliseconds patience = std::chrono::seconds(3)) {
+  using Answer = std::invoke_result_t<Work>;
+  Errand<Answer> errand(std::packaged_task<Answer()>(std::move(work)), patience);
+  if (engine::Engine::Current().Config().HasOwnClock()) errand.Wait();
+  co_await engine::NextFrame();
+  co_await engine::Until([&] { return errand.IsDone(); });
+  co_return errand.Take();
+}
+
+}  // namespace treadline
