@@ -35,12 +35,6 @@ class WindowTest : public testing::Test {
     config.saveDir = folder;
     return config;
   }
-  static void Rest(Engine& engine) {
-    for (int frame = 0; frame < 30; ++frame) {
-      engine.RunFrame();
-      SDL_Delay(10);
-    }
-  }
   static SDL_Window* Shown() { return SDL_GetWindowFromID(1); }
   static void Press(SDL_Scancode key, Uint16 with = KMOD_NONE) {
     SDL_Event event{};
@@ -53,7 +47,6 @@ class WindowTest : public testing::Test {
 TEST_F(WindowTest, OpensAsItWasLeft) {
   const auto isFull = [] { return (SDL_GetWindowFlags(Shown()) & SDL_WINDOW_FULLSCREEN) != 0; };
   const auto close = [](Engine& engine) {
-    Rest(engine);
     engine.Get<App>().RequestQuit();
     engine.Run();
   };

@@ -55,6 +55,10 @@ class Window final : public Screen {
     if (!context_) Fail("the graphics driver lacks OpenGL ES 3.0");
     SDL_StopTextInput();                         // with it on, an input method takes the keys that drive
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // for the grab
+    quitting_ = Engine::Current().Get<App>().quitting.Add([this] {
+      place_.Remember(window_);
+      Engine::Current().Get<Preferences>().Flush();
+    });
   }
   ~Window() override { Close(); }
 
@@ -144,6 +148,7 @@ class Window final : public Screen {
   SDL_GLContext context_ = nullptr;
   WindowPlace place_;
   KeyboardGrab grab_;
+  Signal<>::Connection quitting_;
   double placeChanged_ = 0;  // 0 once it is remembered
   bool hasFocus_ = true, types_ = false;
 };
