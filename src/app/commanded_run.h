@@ -34,6 +34,7 @@ class CommandedRun {
 
   const Options& options_;
   Ref<AppController> game_;
+  bool isSpoken_ = false;  // the wanted language
   std::unique_ptr<LevelWatch> watch_;
   // At most one of these plays.
   std::unique_ptr<Autoplay> autoplay_;

@@ -204,8 +204,7 @@ TEST(Bridges, OnAWagonComeDownWithIt) {
   SetDead(game.AllOf(GUIDConstants::ROCK).at(0), true);
   game.Run(0.5f);
   EXPECT_EQ(std::ranges::count_if(decks, IsWhole), 1) << "the other one has a trestle";
-  for (const Entity deck : decks)
-    if (IsWhole(deck)) EXPECT_FALSE(onWagon(deck));
+  for (const Entity deck : decks) EXPECT_FALSE(IsWhole(deck) && onWagon(deck));
 }
 
 TEST(Bridges, LieOverWater) {

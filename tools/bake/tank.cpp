@@ -209,8 +209,12 @@ std::string Describe(const TankDrawing& tank, const Drawing& turret, const Runni
   place("gun", tank.trunnionX, tank.trunnionY);
   place("muzzle", tank.trunnionX + look.at("gun").at("length").get<double>(), tank.trunnionY);
   const double scale = look.value("scale", 1.0);
-  if (const auto mark = turret.Numbers("data-mark"); mark.size() == 2)
-    place("mark", tank.ringX + mark[0] * scale, tank.ringY + mark[1] * scale);  // where a strength's sign is painted
+  const auto onTurret = [&](const char* kind) {
+    if (const auto spot = turret.Numbers(std::string("data-") + kind); spot.size() == 2)
+      place(kind, tank.ringX + spot[0] * scale, tank.ringY + spot[1] * scale);
+  };
+  onTurret("mark");  // where a strength's sign is painted
+  onTurret("roof");  // where the machine gun stands
   if (gear.exists) {
     const std::string tyre = look.at("wheel");
     wheel("idler", gear.idler, look.value("rear", "idler"));

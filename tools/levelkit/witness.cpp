@@ -259,7 +259,11 @@ void Witness::OnHit(const DamageEvent& hit) {
   const bool isFall = source.IsAlive() && HasEnemy(source) && HasEnemy(target);  // he comes down, maybe on another
   const Doer by = isFall ? Doer{} : DoerOf(source);
   if (HasHP(target) && GetHP(target).Value <= 0) doers_[target] = by;
-  if (Thing* shooter = Find(by.unit)) shooter->hasHit |= HasPlayer(target) || HasBuddy(target);
+  if (Thing* shooter = Find(by.unit)) {
+    shooter->hasHit |= HasPlayer(target) || HasBuddy(target);
+    const bool isOurStrike = ItemOf(*shooter).Kind.Text == "strike" && HasEnemy(target);
+    if (isOurStrike) fates_.items.at(shooter->item) = Fate::Kept;
+  }
   fates_.wasHurt += isFall && source == target ? 1 : 0;
   if (!IsBlow(source)) return;
   for (Thing& tree : things_) {
@@ -291,13 +295,22 @@ Fate Witness::FateOfGone(const Thing& thing) const {
            : item.Has("falls")                          ? Fate::Untried  // until it lies
                                                         : Fate::Kept;
   if (kind == "drop") return !side ? Fate::Kept : side == TeamEnum::Enemy ? Fate::ShotByEnemy : Fate::ShotByPlayer;
-  const bool hasCrumbled = killer == doers_.end() && std::abs(player_.x - thing.place.x) > Touch;
+  const bool hasCrumbled =
+      killer == doers_.end() && std::abs(player_.x - thing.place.x) > Touch && !IsBrokenThrough(thing);
   if (IsWall(item) && (!thing.isSeen || hasCrumbled)) return Fate::GoneEarly;
   if (!thing.isSeen && kind != "buddy") return Fate::Unseen;
   if (side == TeamEnum::Enemy && IsEnemy(item)) return Fate::OwnSide;
   if (side == TeamEnum::Enemy && kind == "prop") return Fate::ShotByEnemy;
   if (!IsEnemy(item)) return Fate::Kept;
   return thing.hasHit ? Fate::Kept : thing.shots >= SomeShots ? Fate::Harmless : Fate::Untried;
+}
+
+/// An enemy who attacks comes right through the wall behind which he stood.
+bool Witness::IsBrokenThrough(const Thing& wall) const {
+  constexpr float Way = 15;
+  return std::ranges::any_of(plan_.Items, [&](const LevelItem& item) {
+    return IsEnemy(item) && item.Has("aggressive") && item.X > wall.from.x && item.X < wall.from.x + Way;
+  });
 }
 
 /// What is still there when the tank has left it behind.

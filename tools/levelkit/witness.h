@@ -85,6 +85,7 @@ class Witness {
   void OnGone(treadline::Entity entity);
   Fate FateOfGone(const Thing& thing) const;
   Fate FateOfStanding(const Thing& thing) const;
+  bool IsBrokenThrough(const Thing& wall) const;
   Doer DoerOf(treadline::Entity source) const;
   Doer DoerOfBlastAt(const Thing& scenery) const;
   Thing* Find(treadline::Entity entity);

@@ -1,6 +1,7 @@
 #include <string>
 #include <vector>
 
+#include "components/stories.h"
 #include "components/text_keys.h"
 #include "data/database/lesson_list.h"
 #include "data/database/story_list.h"
@@ -20,6 +21,7 @@
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/lessons/lesson_gui.h"
+#include "ui/menus/map_selector.h"
 #include "ui/menus/rate_app.h"
 
 using namespace treadline;
@@ -135,7 +137,26 @@ void VisitGarage(Tour& tour) {
   ShowSpeech(tour);
 }
 
-void VisitOtherGarage(Tour& tour) {
-  tour.Open(KorvathUtility::LevelScene(RussianSummer, 43));
+/// On a first visit a commander speaks, maybe over the landscape before.
+void HearOut(Tour& tour) {
+  constexpr int MostPages = 12;
+  tour.Run(3);
+  if (HasInOpening(tour.Level())) tour.Use(Device::Keyboard);
+  tour.Run(4);
+  for (int page = 0; page < MostPages && tour.The<StoryGUI>().IsSpeaking(); ++page) {
+    tour.The<StoryGUI>().OnCloseButton();
+    tour.Run(1.5f);
+  }
+  tour.CloseAll();  // the sheet of the mission
+}
+
+/// As players come there: from the map of the campaign.
+void VisitOtherGarage(Tour& tour, int campaign) {
+  tour.Open(std::string(KorvathUtility::CampaignIdToMapAddress(campaign)));
+  MapSelectorController& map = tour.First<MapSelectorController>();
+  const std::string level = KorvathUtility::LevelScene(KorvathUtility::CampaignAt(campaign), map.CurrentMapIndex);
+  map.OnMapPressed(map.CurrentMapIndex);
+  tour.WaitFor(level);
+  HearOut(tour);
   ShowTanks(tour);
 }

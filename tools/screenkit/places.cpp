@@ -26,13 +26,27 @@ void VisitMapOf(Tour& tour) {
   VisitMap(tour, Campaign);
 }
 
+template <int Campaign>
+void VisitGarageOf(Tour& tour) {
+  VisitOtherGarage(tour, Campaign);
+}
+
 constexpr Place Visited[] = {
-    {"menu", VisitMenu},       {"map 1", VisitMapOf<0>},
-    {"map 2", VisitMapOf<1>},  {"map 3", VisitMapOf<2>},
-    {"map 4", VisitMapOf<3>},  {"map 5", VisitMapOf<4>},
-    {"garage", VisitGarage},   {"garage of others", VisitOtherGarage},
-    {"opening", VisitOpening}, {"fight", VisitFight},
-    {"victory", VisitVictory}, {"defeat", VisitDefeat},
+    {"menu", VisitMenu},
+    {"map 1", VisitMapOf<0>},
+    {"map 2", VisitMapOf<1>},
+    {"map 3", VisitMapOf<2>},
+    {"map 4", VisitMapOf<3>},
+    {"map 5", VisitMapOf<4>},
+    {"garage", VisitGarage},
+    {"garage 2", VisitGarageOf<1>},
+    {"garage 3", VisitGarageOf<2>},
+    {"garage 4", VisitGarageOf<3>},
+    {"garage 5", VisitGarageOf<4>},
+    {"opening", VisitOpening},
+    {"fight", VisitFight},
+    {"victory", VisitVictory},
+    {"defeat", VisitDefeat},
     {"credits", VisitCredits},
 };
 
@@ -77,7 +91,7 @@ void ShowAchievements(Tour& tour) {
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
     banner->Prepare(entry);
     tour.engine.RunUntil([&] { return banner->IsLoaded(); }, 60);
-    banner->Show(HasInGame(tour.Level()));
+    banner->Show(tour.Level());
     std::exchange(isFirst, false) ? tour.Show("achievement") : tour.Check("achievement");
   }
   banner->Hide();

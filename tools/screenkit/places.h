@@ -20,7 +20,7 @@ void VisitMenu(Tour& tour);
 void VisitMap(Tour& tour, int campaign);
 void VisitGarage(Tour& tour);
 /// Of tanks that are longer.
-void VisitOtherGarage(Tour& tour);
+void VisitOtherGarage(Tour& tour, int campaign);
 void VisitOpening(Tour& tour);
 void VisitFight(Tour& tour);
 void VisitVictory(Tour& tour);

@@ -21,13 +21,17 @@ Tour::Tour(const EngineConfig& config, std::string language, Look look)
 }
 
 void Tour::Open(const std::string& scene, FirstRun run) {
-  constexpr int Longest = 1200;
   game_ = StartScene(scene, run);
   SetLanguage(Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity, {language_});
   using enum CurrencyTypeEnum;
   for (const auto& [currency, amount] : {std::pair{Soft, 88888}, {Premium, 8888}, {Repair, 888}, {Science, 888}})
     if (const Entity holding = FindHolding(Worlds().PlayerWorld, currency); holding.IsAlive())
       SetAmount(holding, {amount});
+  WaitFor(scene);
+}
+
+void Tour::WaitFor(const std::string& scene) {
+  constexpr int Longest = 1200;
   engine.RunUntil([&] { return Level() && HasCurrentScene(Level()) && GetCurrentScene(Level()).Value.View() == scene; },
                   Longest);
   Run(3);

@@ -17,6 +17,8 @@ class Tour {
 
   /// Begins in this scene, with plenty of everything that is counted.
   void Open(const std::string& scene, treadline::FirstRun run = treadline::FirstRun::Waits);
+  /// Until the game has gone there.
+  void WaitFor(const std::string& scene);
   /// When everything has come to rest.
   void Show(std::string_view screen, float seconds = 1);
   /// The same screen as before, but for a text: nothing moves, and there is no picture of it.

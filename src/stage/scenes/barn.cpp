@@ -51,16 +51,15 @@ class Barn final : public WorldAuthoringBehaviour {
   void OnCreate(World simulationWorld) override {
     WorldAuthoringBehaviour::OnCreate(simulationWorld);
     tank_.emplace(simulationWorld);
-    housePlace_ = House->LocalPosition();
     for (const Object* root : Owner().Home()->Roots()) {
       if (const auto* spawn = root->FindBelow<SpawnPositionAuthoringBehaviour>())
         Owner().SetPosition(spawn->Owner().Position());
       if (const auto* craft = root->FindBelow<Level0PlayerSpawner>())
         Owner().SetPosition(craft->AshoreTransform->Position());
       if (auto* view = root->FindBelow<CameraAspectRatioFixer>()) view_ = view;
-      if (root->FindBelow<FlagPoleBehaviour>())
-        for (SpriteDrawable* part : root->FindAllBelow<SpriteDrawable>()) flags_.emplace_back(part);
     }
+    for (const Object* root : Owner().Home()->Roots())
+      if (root != &Owner()) LeaveOutside(*root);
     Widen(1);
   }
 
@@ -77,28 +76,39 @@ class Barn final : public WorldAuthoringBehaviour {
   }
 
  private:
+  /// Flags, corn and fires of the road would show before the walls.
+  void LeaveOutside(const Object& root) {
+    constexpr float Reach = 30;
+    for (Drawable* part : root.FindAllBelow<Drawable>())
+      if (part->order > Walls[0]->order && std::abs(part->Owner().Position().x - Owner().Position().x) < Reach)
+        outside_.push_back({*part, part->color.a});
+  }
+
   /// The longest guns would end under the list of tanks: their tanks stand farther left and farther away, in a barn
   /// that looks the same.
   void MakeRoomForGun() {
     constexpr float Width = 1920, Height = 1080, RunCost = 434,
                     List = 366;  // of the screen, and what stands on its sides
-    constexpr float UnitsOfScreen = PixelsPerUnit / Scale;
+    constexpr float UnitsOfScreen = PixelsPerUnit / Scale, Still = 0.01f;
     const Vec2 screen = Engine::Current().Get<App>().ScreenSize();
     const Entity player = tank_->Get();
     const Ref<Object> tank = HasTransform(player) ? GetTransform(player).Value : nullptr;
     const ModelDrawable* model = tank ? tank->FindBelow<ModelDrawable>() : nullptr;
-    if (!view_ || !model || !model->IsComplete() || (tank == measured_ && screen == screen_)) return;
+    if (!view_ || !model || !model->IsComplete()) return;
+    const Vec3 eye = view_->Owner().Position() - view_->Owner().LocalPosition();
+    if (tank == measured_ && screen == screen_ && glm::distance(eye, eye_) < Still) return;
     measured_ = tank;
     screen_ = screen;
+    eye_ = eye;
     const float half = std::max(Width, Height * screen.x / std::max(screen.y, 1.0f)) / 2;
     const float left = (half - RunCost) / UnitsOfScreen, right = (half - List) / UnitsOfScreen;
     const Bounds bounds = model->WorldBounds();
-    const Vec3 eye = view_->Owner().Position() - view_->Owner().LocalPosition();
     const float muzzle = bounds.center.x + bounds.half.x - eye.x;
     size_ = std::min(1.0f, (left + right) / (2 * bounds.half.x));
-    aside_ = {std::max(0.0f, muzzle - right / size_), (eye.y - Owner().Position().y) * (1 / size_ - 1)};
+    const float eyeHeight = eye.y - Owner().Position().y;
+    aside_ = {std::max(0.0f, muzzle - right / size_), eyeHeight * (1 / size_ - 1)};
     House->SetLocalScale({Scale / size_, Scale / size_, 1});
-    House->SetLocalPosition({housePlace_.x + aside_.x, housePlace_.y / size_, housePlace_.z});
+    House->SetLocalPosition({aside_.x, eyeHeight / size_, 0});  // its middle is the middle of the view
     Widen(closeness_);
   }
 
@@ -113,15 +123,20 @@ class Barn final : public WorldAuthoringBehaviour {
     const float shown = std::max(0.0f, (eased - Gone) / (1 - Gone));
     for (const Ref<SpriteDrawable>& wall : Walls) wall->color.a = shown;
     Board->text.style.color.a = Dust->color.a = shown;
-    for (const Ref<SpriteDrawable>& flag : flags_) flag->color.a = 1 - shown;  // the start lies behind the gate
+    for (const Outside& thing : outside_)
+      if (thing.Drawable) thing.Drawable->color.a = thing.Alpha * (1 - shown);
   }
   Ref<CameraAspectRatioFixer> view_;
-  std::vector<Ref<SpriteDrawable>> flags_;
+  struct Outside {
+    Ref<engine::Drawable> Drawable;
+    float Alpha;
+  };
+  std::vector<Outside> outside_;
   float closeness_ = 1;
   std::optional<PlayerTank> tank_;
-  Ref<Object> measured_;  // the tank that there is room for, on this screen
+  Ref<Object> measured_;  // the tank that there is room for, on this screen, seen from here
   Vec2 screen_{}, aside_{};
-  Vec3 housePlace_{};
+  Vec3 eye_{};
   float size_ = 1;
 };
 

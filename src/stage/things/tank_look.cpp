@@ -57,6 +57,7 @@ TankLook LookOfTank(const std::string& name) {
       if (kind == "gun") look.gun = circle.place;
       if (kind == "muzzle") look.muzzle = circle.place;
       if (kind == "mark") look.mark = circle.place;
+      if (kind == "roof") look.roof = circle.place;
       if (kind == "idler") look.idler = circle;
       if (kind == "sprocket") look.sprocket = circle;
       if (kind == "roller") look.rollers.push_back(circle);

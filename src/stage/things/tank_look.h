@@ -16,7 +16,7 @@ struct TankLook {
     float radius = 0;
     std::string sprite;
   };
-  engine::Vec2 ring{}, gun{}, muzzle{}, mark{};
+  engine::Vec2 ring{}, gun{}, muzzle{}, mark{}, roof{};
   Circle idler, sprocket;
   std::vector<Circle> rollers, wheels;
   std::vector<float> sag;                // how far the track hangs through between the upper ones

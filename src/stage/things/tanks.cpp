@@ -154,11 +154,9 @@ void AddTraces(Object& root, EntityAuthoringBehavior& unit, Object& model, const
 
 /// It sits on the roof of the turret, before the hatch.
 void AddMachineGun(EntityAuthoringBehavior& unit, const TankPicture& picture, const TankLook& look) {
-  constexpr float BeforeRing = 0.34f;
   constexpr int InFront = 1;  // of the turret
   Object& gun = picture.turret.Home()->Create("machine gun", &picture.turret);
-  // The cannon lies in the middle of the turret's front, so the roof is twice as high.
-  gun.SetLocalPosition({BeforeRing, 2 * (look.gun.y - look.ring.y) + 0.06f, 0});
+  gun.SetLocalPosition({look.roof - look.ring, 0});
   AddSprite(gun, "effects", "roof-gun", picture.model.order + InFront);
   Object& muzzle = gun.Home()->Create("muzzle", &gun);
   muzzle.SetLocalPosition({1, 0.06f, 0});

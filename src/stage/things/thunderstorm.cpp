@@ -22,7 +22,6 @@ namespace {
 /// White light over the whole view, for as long as it is told.
 class Flash final : public Drawable {
  public:
-  float strength = 0;
   Bounds WorldBounds() const override {
     const Rect view = View();
     return {Vec3(view.min + view.size / 2.0f, 0), Vec3(view.size / 2.0f, 1)};
@@ -31,11 +30,9 @@ class Flash final : public Drawable {
     list.PlaceInWorld();
     list.Use({.shader = Shader::Solid});
     list.glow = 1;
-    list.Quad(View(), {}, Color{color.r, color.g, color.b, strength});
+    list.Quad(View(), {}, color);
     list.glow = 0;
   }
-  bool IsComplete() const override { return strength > 0; }
-
  private:
   static Rect View() {
     const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
@@ -87,7 +84,7 @@ class Lightning final : public TankWatch {
     const bool isSecond = before < First + Pause && age_ >= First + Pause;
     if (isSecond) Light(Second);
     const bool shines = age_ < First || (age_ >= First + Pause && age_ < First + Pause + Second);
-    flash_->strength = shines ? Strength : 0;
+    flash_->SetEnabled(shines);
     bolt_->SetEnabled(shines);
   }
 
@@ -118,7 +115,6 @@ class Lightning final : public TankWatch {
     bolt_->way = std::move(way);
   }
 
-  static constexpr float Strength = 0.3f;
   float from_, to_, every_, wait_ = 1, age_ = 100, thunderAt_ = 0;
   Ref<Flash> flash_;
   Ref<Bolt> bolt_;
@@ -147,7 +143,8 @@ void AddLightning(Scene& scene, float from, float to, float every) {
   Object& storm = scene.Create("lightning");
   Flash& flash = storm.Add<Flash>();
   flash.order = DrawOrder::Night - 1;
-  flash.color = {.7f, .78f, 1, 1};
+  flash.color = {.7f, .78f, 1, .3f};
+  flash.SetEnabled(false);
   Bolt& bolt = storm.Add<Bolt>();
   bolt.order = BeforeTheSky;
   bolt.color = {.95f, .97f, 1, 1};

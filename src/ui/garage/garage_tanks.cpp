@@ -42,7 +42,7 @@ TankPresentationCardGUI& TankPresentationGUI::AddCard() {
   card.Button = button;
   card.TankRenderImage = AddPicture(*button.Face, "picture", {Middle, {0, 10}, {236, 118}}, "");
   card.TankRenderImage->color.a = 0;  // until it was filmed
-  card.TankName = AddText(*button.Face, {BottomLeft, {14, 4}, {206, 38}}, TitleStyle(34, 6, Align::Left));
+  card.TankName = AddText(*button.Face, {BottomLeft, {14, 4}, {184, 38}}, TitleStyle(34, 6, Align::Left));
   card.Price = AddAmount(*button.Face, {BottomRight, {-12, 6}}, "icon-lock", 36, 6);
   Cards.push_back(card);
   return card;

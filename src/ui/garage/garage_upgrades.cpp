@@ -161,6 +161,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     Steps()
         .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &Self::Redraw)
         .Any(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &Self::Redraw)
+        .Any(playerWorld_.GetEntities().WhenChanged<LanguageComponent>(), &Self::Redraw)
         .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<DrawComponent>(), &Self::DrawUpgrade)
         .EachBuffered(world.GetEntities().With<TankStatusGUI>().WhenAdded<DrawComponent>(), &Self::DrawStatus)
         .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<ClickedComponent>(), &Self::OnClicked);

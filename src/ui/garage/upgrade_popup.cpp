@@ -37,20 +37,20 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> row) {
   LevelText->text.Set(LocalizedText(LocalizationKeys::current_level).With("0", row->currentLevel + 1).Text());
   Progress->Set(row->maxLevel == 0 ? 1 : row->currentLevel, std::max(row->maxLevel, 1));
   Picture->sprite = row->TypeImage->sprite;
-  const std::string name = LocalizedText(kind.statistic).Text(),
-                    now = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
+  std::string value = FetchDisplayValue(row->Type, row->currentDatabaseEntity);
   const Entity next = row->nextDatabaseEntity;
   BuyButton->Owner().SetActive(next.IsAlive());
   OwnedSign->SetActive(!next.IsAlive());
   if (next.IsAlive()) {
-    UpgradeText->text.Set(
-        fmt::format("{}: {} -> <color=green>{}</color>", name, now, FetchDisplayValue(row->Type, next)));
+    value += fmt::format(" → <color=green>{}</color>", FetchDisplayValue(row->Type, next));
     Price.SetCurrency(GetCurrencyType(next).Value);
     Price.Set(GetAmount(next).Value);
     SetPlate(*BuyButton, row->canPurchaseNextLevel ? Plate::Buy : Plate::Grey);
-  } else {
-    UpgradeText->text.Set(fmt::format("{}: {}", name, now));
   }
+  UpgradeText->text.Set(LocalizedText(LocalizationKeys::statistic_value)
+                            .With("0", LocalizedText(kind.statistic).Text())
+                            .With("1", value)
+                            .Text());
   if (!IsOpen()) Open();
   if (!LinkedGUIs || linkedParent_) return;
   linkedParent_ = LinkedGUIs->Parent();

@@ -41,6 +41,8 @@ Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
   return panel;
 }
 
+Label& AddQuestion(Object& panel) { return AddText(panel, {Bottom, {0, 182}, {600, 60}}, TextStyleOf(30)); }
+
 }  // namespace
 
 void VideoOfferGUI::Created() {
@@ -64,7 +66,8 @@ void VideoOfferGUI::Hide() {
 void RepairForAdGUI::Build(Object& canvas) {
   Object& screen = AddCover(canvas, "repair offer");
   Object& panel = AddOffer(screen, screen.Add<RepairForAdGUI>());
-  AddPicture(panel, "kit", {Top, {0, -34}, {190, 190}}, CurrencyTypeEnum::Repair);
+  AddPicture(panel, "kit", {Top, {0, -40}, {150, 150}}, CurrencyTypeEnum::Repair);
+  AddQuestion(panel).text.Set(LocalizedText(LocalizationKeys::repair_refill_question).Text());
 }
 
 void RepairForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
@@ -81,7 +84,7 @@ void BulletForAdGUI::Build(Object& canvas) {
   bullets.BulletImage->keepsShape = true;
   bullets.AmountText = AddText(panel, {Top, {110, -60}, {230, 130}}, TitleStyle(112));
   bullets.AmountText->text.style.color = Amber;
-  bullets.ContentText = AddText(panel, {Bottom, {0, 182}, {600, 60}}, TextStyleOf(30));
+  bullets.ContentText = AddQuestion(panel);
 }
 
 void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {

@@ -90,7 +90,7 @@ void VictoryGUI::Build(Object& canvas) {
   victory.LevelCompletedObjects.emplace_back(first.object);
   victory.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
   victory.XpMultiplierText =
-      AddText(panel, {BottomLeft, {150, 140}, {300, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
+      AddText(panel, {BottomLeft, {150, 140}, {480, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
   victory.Otherwise =
       AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
@@ -196,7 +196,11 @@ Task<> VictoryGUI::PressStamp(CancelToken token) {
   if (!isPressed) co_return;
   const std::string multiplier =
       Engine::Current().Get<Localization>().Number(static_cast<double>(xpReward.Multiplier), 1);
-  XpMultiplierText->text.Set(LocalizedText(LocalizationKeys::xp_multiplier).With("0", multiplier).Text());
+  // The word on the stamp is the reason.
+  XpMultiplierText->text.Set(LocalizedText(LocalizationKeys::statistic_value)
+                                 .With("0", LevelDifficultyUtility::Label(xpReward.Difficulty))
+                                 .With("1", LocalizedText(LocalizationKeys::xp_multiplier).With("0", multiplier).Text())
+                                 .Text());
   XpMultiplierText->Owner().SetActive(true);
 }
 

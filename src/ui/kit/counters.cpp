@@ -36,7 +36,7 @@ void CurrencyDisplayGUI::OnFrame() {
   if (isDrawn_) shown_.Advance(Engine::Current().Now().unscaledDelta);
 }
 
-void CurrencyDisplayGUI::Write(int amount) { Text->text.Set(AmountOf(amount)); }
+void CurrencyDisplayGUI::Write(int amount) { SetAmount(*Text, amount); }
 
 void CurrencyDisplayGUI::SetWarning(bool isWarning) {
   if (isWarning) Owner().GetOrAdd<KorvathUIPulsing>();

@@ -21,7 +21,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr float BelowTitles = -304, AbovePopups = -12, LeastHeight = 84;
+constexpr float BelowTitles = -304, AbovePopups = -12, LeastHeight = 84, WidestText = 1500;
 
 }  // namespace
 
@@ -29,7 +29,7 @@ void ErrorPopupGUI::Build(Object& canvas) {
   Object& panel = AddPicture(canvas, "message", {Top, {0, BelowTitles}, {700, LeastHeight}}, "ui-panel").Owner();
   ErrorPopupGUI& popup = panel.Add<ErrorPopupGUI>();
   popup.ContentTransform = panel.Find<UiRect>();
-  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {1500, 110}}, TextStyleOf(44));
+  popup.DescriptionText = AddText(panel, {Middle, {0, 2}, {WidestText, 110}}, TextStyleOf(44));
   popup.Herp = panel.Add<HerpElement>();
   popup.Herp->Direction = ShowDirection::Up;
 }
@@ -45,9 +45,9 @@ void ErrorPopupGUI::ShowError(Entity request) {
   CurrentErrorEntity = request;
   Owner().MoveLast();  // over any popup
   DescriptionText->text.Set(GetShowError(request).Content.View());
-  const Vec2 room = DescriptionText->text.Preferred();
-  ContentTransform->SetWidth(room.x + Margin);
-  ContentTransform->SetHeight(std::max(LeastHeight, room.y + Margin / 3));
+  const TextBlock& text = DescriptionText->text;
+  ContentTransform->SetWidth(std::min(text.Preferred().x, WidestText) + Margin);
+  ContentTransform->SetHeight(std::max(LeastHeight, text.HeightFor(WidestText) + Margin / 3));
   const PopupGUI* popup = PopupGUI::Uppermost();
   const bool isDarkAbove = popup && popup->Owner().FindBelow<DarknessGUI>();
   Herp->VisiblePosition.y = isDarkAbove ? AbovePopups : BelowTitles;

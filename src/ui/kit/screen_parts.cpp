@@ -183,10 +183,11 @@ GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, fl
 }
 
 Object& AddStrip(Object& parent, const Spot& spot, float gap) {
-  Object& window = AddBox(parent, "strip", spot);
+  constexpr float Margin = 8;  // the frame of a chosen card lies around it
+  Object& place = AddBox(parent, "strip", spot);
+  Object& window = AddBox(place, "window", {Middle, {}, spot.Size + Vec2(0, 2 * Margin)});
   window.Add<PointerRaycastReceiver>();
   Object& row = AddRow(window, {Left, {}, {0, spot.Size.y}}, gap);
-  constexpr float Margin = 8;  // the frame of a chosen card lies around it
   row.Find<RowLayout>()->padding = {Margin, Margin, 0, 0};
   window.Add<ScrollView>().content = row.Find<UiRect>();
   return row;
@@ -228,9 +229,29 @@ void Clear(Object& row) {
   }
 }
 
-std::string AmountOf(double amount) { return Engine::Current().Get<Localization>().Amount(amount); }
+namespace {
 
-void Amount::Set(double number) const { Text->text.Set(AmountOf(number)); }
+class AmountOnLabel final : public Component {
+ public:
+  double Value = 0;
+  void Write() const { Owner().Find<Label>()->text.Set(Engine::Current().Get<Localization>().Amount(Value)); }
+
+ private:
+  void Created() override {
+    language_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { Write(); });
+  }
+  Signal<const Locale&>::Connection language_;
+};
+
+}  // namespace
+
+void SetAmount(Label& label, double amount) {
+  auto& written = label.Owner().GetOrAdd<AmountOnLabel>();
+  written.Value = amount;
+  written.Write();
+}
+
+void Amount::Set(double number) const { SetAmount(*Text, number); }
 void Amount::SetCurrency(CurrencyTypeEnum currency) const {
   Icon->sprite = InterfaceSprite(CurrencySpriteCache::Get(currency));
 }

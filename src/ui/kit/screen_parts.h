@@ -92,8 +92,8 @@ Toggle& AddSwitch(Object& parent, const Spot& spot, std::string_view text = {});
 /// For rows, columns, grids and strips whose parts are built anew.
 void Clear(Object& row);
 
-/// A whole amount, as the player's language writes it.
-std::string AmountOf(double amount);
+/// A whole amount, as the player's language writes it, whichever that is later.
+void SetAmount(Label& label, double amount);
 
 /// An icon and a number side by side, held where the spot says.
 struct Amount {

@@ -22,7 +22,7 @@ class AchievementEarnedGUI final : public UniverseAuthoringBehaviour {
   /// The picture is there, or there is none.
   bool IsLoaded() const { return picture_.IsDone(); }
   /// In a fight in the lower middle, between joystick and fire button: nothing comes from there.
-  void Show(bool isFight);
+  void Show(const World& level);
   void Hide() { Herp->Hide(); }
   void SetCloseButtonState(bool isActive) { CloseButton->Owner().SetActive(isActive); }
   /// Keys and gamepads can't reach its button.

@@ -168,9 +168,14 @@ void ShopGUI::OnHide() {
   worlds.SimulationWorld.Publish(HideShopCommand{});
 }
 
+/// At the left edge, or as far as the strip goes.
 float ShopGUI::PlaceOf(CurrencyTypeEnum currency) const {
   const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
-  return first == Cards.end() ? 0 : -(CardSize.x + Gap) * static_cast<float>(first - Cards.begin());
+  if (first == Cards.end()) return 0;
+  const auto& padding = Strip->Find<RowLayout>()->padding;
+  const float width = padding[0] + padding[1] + (CardSize.x + Gap) * static_cast<float>(Cards.size()) - Gap;
+  const float shown = Strip->Parent()->Find<UiRect>()->Local().size.x;
+  return -std::clamp((CardSize.x + Gap) * static_cast<float>(first - Cards.begin()), 0.0f, std::max(width - shown, 0.0f));
 }
 
 void ShopGUI::JumpTo(CurrencyTypeEnum currency) {
