@@ -1,16 +1,20 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <vector>
 
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/motion.h"
 #include "components/player.h"
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "data/database/achievement_list.h"
+#include "data/database/guids.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
+#include "engine/physics.h"
 #include "game.h"
 #include "messages/combat.h"
 #include "messages/level.h"
@@ -91,6 +95,29 @@ TEST_F(Achievements, APlaneIsSeenWhenItComesNotWhileItWaits) {
   EXPECT_TRUE(Earned().empty());
   SetVisible(plane, true);
   EXPECT_EQ(Earned().size(), 1);
+}
+
+TEST(Drums, CountAlsoWhenOnlyTheirBlastIsLeftToHurt) {
+  Game game("blocks flat*4\n@60 prop ROLLING_BARREL*6 every=2\n");
+  const std::vector<Entity> drums = game.AllOf(GUIDConstants::ROLLING_BARREL);
+  ASSERT_EQ(drums.size(), 6u);
+  const auto blowUp = [&](Entity drum) {
+    SetInvincible(drum, false);
+    GetRigidbody2D(drum).Value->Place({game.X() + 4, 0.8f}, 0);
+    game.Frame();
+    SetDead(drum, true);
+    game.Run(1);
+    std::set<int> earned;
+    game.controller->Worlds().PlayerWorld.Each<AchievementCompletedComponent>(
+        [&](const AchievementCompletedComponent& record) { earned.insert(record.Value); });
+    return earned;
+  };
+  constexpr int HitByDrums = 16, KilledByDrum = 23, Plenty = 10000;
+  SetMaxHP(game.Tank(), {Plenty});
+  SetHP(game.Tank(), {Plenty});
+  for (size_t i = 0; i < 5; ++i) EXPECT_EQ(blowUp(drums[i]).contains(HitByDrums), i == 4) << i;
+  SetHP(game.Tank(), {1});
+  EXPECT_TRUE(blowUp(drums[5]).contains(KilledByDrum));
 }
 
 TEST(AchievementBanner, ComesAgainBelowTheTankWhenTheRunBegins) {

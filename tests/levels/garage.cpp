@@ -34,7 +34,9 @@
 #include "messages/screens.h"
 #include "program.h"
 #include "ui/garage/camouflage_selector.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
@@ -302,6 +304,22 @@ TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
   cards[0]->Button->clicked();
   Run(1);
   EXPECT_EQ(Tank(), before);
+}
+
+TEST_F(Garage, WhoeverWouldBuyAWeakerTankIsToldSo) {
+  const auto advice = [&](size_t card) {
+    The<TankPresentationGUI>().Cards[card]->Button->clicked();
+    Run(1);
+    return The<GaragePlayGUI>().UnlockText->Owner().Find<Label>()->text.Get();
+  };
+  const std::string weaker = LocalizedText(LocalizationKeys::own_tank_is_stronger).Text();
+  EXPECT_NE(advice(1), weaker);
+  The<TankPresentationGUI>().Cards[0]->Button->clicked();
+  Run(1);
+  Give(CurrencyTypeEnum::Premium, 10000);
+  The<TankStatusGUI>().FullUpgradeButton->Owner().FindBelow<Button>()->clicked();
+  Run(1);
+  EXPECT_EQ(advice(1), weaker);
 }
 
 TEST_F(Garage, PaintThatWasOnlyTriedOnComesOffAgain) {

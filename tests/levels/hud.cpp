@@ -1,3 +1,4 @@
+#include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -5,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/purchases.h"
@@ -18,6 +20,7 @@
 #include "ui/hud/double_reward_button.h"
 #include "ui/hud/hud_layout.h"
 #include "ui/hud/joystick.h"
+#include "ui/hud/repair_buttons.h"
 #include "ui/hud/speech_bubbles.h"
 
 using namespace treadline;
@@ -57,6 +60,24 @@ TEST(Hud, TheStickIsLetGoAtTheFinish) {
   input.FeedTouch({1, up - Vec2(3, 0), Phase::Held});
   game.Frame();
   EXPECT_EQ(stick.Handle->position.y, 0) << "the thumb is still there, the stick is not";
+}
+
+TEST(Hud, ABrokenTrackShowsItsKeyEachTime) {
+  Game game("blocks flat\n");
+  Input& input = game.engine.Get<Input>();
+  input.FeedKey(SDL_SCANCODE_F, true);
+  game.Run(0.1f);
+  input.FeedKey(SDL_SCANCODE_F, false);
+  const Object& hint = *game.Level().GetSingleton<CaterpillarRepairButton>()->Owner().FindChild("hint");
+  for (int time = 0; time < 2; ++time) {
+    SetCaterpillarDamage(game.Tank(), {1});
+    game.Run(1);
+    EXPECT_EQ(hint.Find<UiGroup>()->alpha, 1) << time;
+    input.FeedKey(SDL_SCANCODE_F, true);
+    game.Until([&] { return !HasCaterpillarDamage(game.Tank()); });
+    input.FeedKey(SDL_SCANCODE_F, false);
+    game.Run(1);
+  }
 }
 
 TEST(Hud, ALayoutIsStoredAsItsControlsStandAndNotAsTheyStandIn) {

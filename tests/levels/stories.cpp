@@ -73,7 +73,7 @@ TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKind) {
   for (int tip = 0; tip < 4; ++tip) {
     SetDeathTip(player, {HasDeathTip(player) ? GetDeathTip(player).Flag : 0, CampaignTypeEnum::Ardennek, 4});
     World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
-    game.Run(1.2f);
+    game.Run(2.5f);
     ASSERT_TRUE(Panel(game)->IsSpeaking());
     Panel(game)->CloseButton->clicked();
     EXPECT_EQ(GetDeathTip(player).Counter, 0);
@@ -82,6 +82,6 @@ TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKind) {
   EXPECT_EQ(kinds.size(), 4u);
   EXPECT_EQ(*kinds.rbegin(), 0b1111);
   World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
-  game.Run(1.2f);
+  game.Run(2.5f);
   EXPECT_FALSE(Panel(game)->IsSpeaking());
 }

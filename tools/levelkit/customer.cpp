@@ -33,14 +33,6 @@ constexpr double Frame = 1.0 / 30;
 
 Entity ModelOf(Entity tank) { return GetDatabaseEntity(tank).Value; }
 
-float PowerOf(Entity tank) {
-  const auto inForce = [&](UpgradeTypeEnum kind) {
-    return DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(FindUpgradeInForce(tank, kind)).GUID);
-  };
-  return LevelDifficultyUtility::TankPower(ModelOf(tank), inForce(UpgradeTypeEnum::HP),
-                                           inForce(UpgradeTypeEnum::ReloadTime));
-}
-
 }  // namespace
 
 int Customer::Amount(CurrencyTypeEnum currency) const {
@@ -148,7 +140,7 @@ void Customer::BuyTanks() {
   std::erase_if(owned, [](Entity tank) { return !HasPurchaseDate(tank); });
   if (owned.empty()) return;
   Improve(owned.back());
-  Choose(*std::ranges::max_element(owned, {}, PowerOf));
+  Choose(*std::ranges::max_element(owned, {}, LevelDifficultyUtility::PowerOf));
 }
 
 /// Armour goes ahead, then the gun, then speed; with the last tank of the campaign also for gold.

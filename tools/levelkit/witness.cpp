@@ -39,7 +39,7 @@ bool Fits(const LevelItem& item, int64_t record, Entity unit) {
   if (kind == "strike") return unit.Has<ArtilleryStrike>();
   if (kind == "bomber") return unit.Has<Harrowhawk>();
   if (kind == "buddy") return unit.Has<BuddyTankBehaviour>();
-  return record != 0 && unit.Get<EntityAuthoringBehavior>()->GUID == record;
+  return kind != "wreck" && record != 0 && unit.Get<EntityAuthoringBehavior>()->GUID == record;
 }
 
 bool IsEnemy(const LevelItem& item) { return item.Kind.Text == "tank" || item.Kind.Text == "cannon"; }

@@ -1,13 +1,18 @@
 #include "game/common/level_difficulty.h"
 
 #include "components/combat.h"
+#include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
+#include "components/records.h"
 #include "components/tanks.h"
 #include "components/text_keys.h"
+#include "data/database/database_world.h"
+#include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
+#include "game/common/tank_upgrades.h"
 
 namespace treadline {
 
@@ -17,6 +22,14 @@ float LevelDifficultyUtility::TankPower(Entity tank, Entity hpUpgrade, Entity re
   return GetMaxHP(hpUpgrade).Value * GetDamage(tank).Damage / reload;
 }
 
+float LevelDifficultyUtility::PowerOf(Entity tank) {
+  const auto inForce = [&](UpgradeTypeEnum kind) {
+    const Entity step = FindUpgradeInForce(tank, kind);
+    return HasDatabaseGUID(step) ? DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(step).GUID) : Entity::Dummy;
+  };
+  return TankPower(GetDatabaseEntity(tank).Value, inForce(UpgradeTypeEnum::HP), inForce(UpgradeTypeEnum::ReloadTime));
+}
+
 float LevelDifficultyUtility::SelectedTankPower(const World& playerWorld, CampaignTypeEnum campaign) {
   Entity hp = Entity::Dummy, reload = Entity::Dummy;
   for (const Entity upgrade : SelectedUpgrades(playerWorld, campaign)) {
@@ -24,6 +37,14 @@ float LevelDifficultyUtility::SelectedTankPower(const World& playerWorld, Campai
     if (GetUpgradeType(upgrade).Value == UpgradeTypeEnum::ReloadTime) reload = upgrade;
   }
   return TankPower(SelectedTankModel(playerWorld, campaign), hp, reload);
+}
+
+bool LevelDifficultyUtility::HasStrongerTank(const World& playerWorld, CampaignTypeEnum campaign) {
+  const float chosen = SelectedTankPower(playerWorld, campaign);
+  const CampaignTypeEnum kind = CoreEntityUtility::ConvertTankCampaignType(campaign);
+  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsEnumerable())
+    if (GetCampaignType(tank).Value == kind && PowerOf(tank) > chosen) return true;
+  return false;
 }
 
 LevelDifficultyEnum LevelDifficultyUtility::FromRatio(float ratio) {

@@ -4,6 +4,7 @@
 #include "components/aiming.h"
 #include "components/app.h"
 #include "components/combat.h"
+#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -72,6 +73,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
     if (remains) RaiseOutOfGround(*remains.Get());
     CoreEntityUtility::CopyDependentComponents(unit, left);
     if (HasTankType(unit)) SetTankType(left, GetTankType(unit));
+    // Its blast hurts when the drum has gone. The wreck of a tank has no kind: others would stop before it.
+    if (HasEnemyType(unit) && GetEnemyType(unit).Value == EnemyTypeEnum::Barrel) SetEnemyType(left, GetEnemyType(unit));
   }
 
   /// The ground bears from above only. A wreck is longer than what it is left of, and one that began in the ground

@@ -178,8 +178,7 @@ GaragePlayGUI& GaragePlayGUI::Build(Object& screen) {
   AddText(*button.Face, {Middle, {0, 24}, {440, 100}}, TitleStyle(82, 8), LocalizationKeys::play);
   Object& difficulty = AddPicture(*button.Face, "difficulty", {Bottom, {0, 18}, {240, 46}}, "ui-pill").Owner();
   play.DifficultyText = AddText(difficulty, {Middle, {0, -1}, {220, 44}}, TitleStyle(38));
-  play.UnlockText =
-      AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7), LocalizationKeys::unlock_tank_to_play);
+  play.UnlockText = AddText(object, {Top, {0, 50}, {480, 44}}, TextStyleOf(32, 7)).Owner().Add<LocalizedLabel>();
   return play;
 }
 
@@ -241,9 +240,12 @@ class GaragePlayDisplaySystem final : public ecs::ExecuteSystem {
  private:
   void Redraw() { play_.Instance()->Redraw(); }
   void Draw(GaragePlayGUI& play) {
-    const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
+    const CampaignTypeEnum campaign = LevelOfScene(scenes_).Campaign;
     play.Show();
-    play.SetInteractable(HasPurchaseDate(tank));
+    play.SetInteractable(HasPurchaseDate(FindSelectedTank(playerWorld_, campaign)));
+    play.SetAdvice(LevelDifficultyUtility::HasStrongerTank(playerWorld_, campaign)
+                       ? LocalizationKeys::own_tank_is_stronger
+                       : LocalizationKeys::unlock_tank_to_play);
   }
   World playerWorld_;
   ecs::EntitySet scenes_;

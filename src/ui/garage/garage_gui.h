@@ -34,7 +34,8 @@ class GarageRightGUI final : public GaragePart<GarageRightGUI> {};
 /// The way into the fight. Grey while the chosen tank is not bought.
 class GaragePlayGUI final : public DrawnWidget<GaragePlayGUI> {
  public:
-  Ref<Label> UnlockText, DifficultyText;
+  Ref<Label> DifficultyText;
+  Ref<LocalizedLabel> UnlockText;
   static GaragePlayGUI& Build(Object& screen);
   void Created() override;
   void OnShow(Universe& universe) override;
@@ -42,6 +43,8 @@ class GaragePlayGUI final : public DrawnWidget<GaragePlayGUI> {
   void Show();
   void Hide();
   void SetInteractable(bool state);
+  /// What is to be known before the tank is bought.
+  void SetAdvice(TextKey text) { UnlockText->Bind(LocalizedText(text)); }
   void SetCoveredByStartMission(bool isCovered);
   /// A disabled one is left alone by the systems.
   void Enable() { WidgetEntity().Enable(); }

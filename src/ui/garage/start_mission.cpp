@@ -109,12 +109,14 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   /// The way leads straight on: the workshop is seen for a moment, then the panel opens by itself, unless the player
-  /// has found something else to do there, or came for that. In a level that begins anew it opens at once.
+  /// has found something else to do there, came for that, or was just taught something that he may want to do there. In
+  /// a level that begins anew it opens at once.
   void OfferNextFight() {
     constexpr float Moment = 1;
     const bool isTaught = world.HasSingleton<TutorialComponent>() && !world.HasSingleton<TutorialRepeatComponent>();
     const bool isTold =
         world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() || world.HasSingleton<StoryComponent>();
+    isOffered_ = isTaught;
     if (isTaught || isTold) return;
     seconds_ += GetDeltaTime(world).Unscaled;
     const bool isRestart = IsSameSceneReloaded(world);

@@ -237,7 +237,8 @@ void CaterpillarRepairButton::Build(Object& hud) {
   const RoundButton tracks =
       AddRoundButton(hud, "tracks", {BottomLeft, {606, 110}, Size, Middle}, "ui-track", "Repair");
   tracks.object.Add<CaterpillarRepairButton>();
-  AddHoldHint(tracks.object, "Hud", "Repair");
+  // It stands still until it is mended: the key is shown each time.
+  AddHoldHint(tracks.object, "Hud", "Repair").IsDone = [](Entity) { return false; };
   tracks.object.Add<GUIAnimator>(false).Direction = ShowDirection::Scale;
 }
 

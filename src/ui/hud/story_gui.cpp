@@ -1,8 +1,12 @@
 #include "ui/hud/story_gui.h"
 
+#include <utility>
+
 #include "components/unit.h"
+#include "engine/engine.h"
 #include "game/common/tutorial_voice.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 
@@ -10,7 +14,6 @@ void StoryGUI::Build(Object& canvas) {
   Object& screen = AddCover(canvas, "story");
   AddDarkness(screen, .4f);
   Object& panel = AddPicture(screen, "panel", {Bottom, {0, 44}, {1720, 300}}, "ui-panel").Owner();
-  panel.Find<Image>()->takesPointer = true;
   panel.Add<HerpElement>().Direction = ShowDirection::Down;
   StoryGUI& story = screen.Add<StoryGUI>();
   story.HeadImage = AddPicture(panel, "head", {BottomLeft, {26, 14}, {330, 350}}, "");
@@ -44,7 +47,18 @@ void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryChar
   HeadImage->sprite = head.Wait();
   name_ = character.Name;
   Open();
+  SetCloseLocked(true);
+  seconds_ = 0;
   ShowPage();
+}
+
+void StoryGUI::OnFrame() {
+  constexpr float TimeToNotice = 1;
+  PopupGUI::OnFrame();
+  const float before = std::exchange(seconds_, seconds_ + Engine::Current().Now().unscaledDelta);
+  if (!IsOpen() || before >= TimeToNotice || seconds_ < TimeToNotice) return;
+  SetCloseLocked(false);
+  SelectForKeys(CloseButton);
 }
 
 void StoryGUI::ShowPage() {

@@ -51,8 +51,6 @@ int GetCurrencyAmount(const Lesson& lesson, CurrencyTypeEnum currency) {
   return HasAmount(holding) ? GetAmount(holding).Value : 0;
 }
 
-/// Popups open in the middle of the screen: there the panel moves up, and leaves room for their X.
-constexpr Vec3 AbovePopups{-170, -26, 0};
 /// Room for a hand at the counters, and for the tanks.
 constexpr Vec3 BelowHand{0, -330, 0}, BesideTanks{-130, -130, 0};
 void SetPlace(Lesson& lesson, Vec3 place) {
@@ -189,13 +187,14 @@ LessonStep GarageEndMessageTutorialSequence(Lesson lesson) {
   if (IsInGarage(lesson)) lesson.WriteDown();
 }
 
-/// Eagles buy ideas: the counter of ideas leads to the shop, and the smallest sum there is enough.
+/// Eagles buy ideas: the counter of ideas leads to the shop, and the smallest sum there is enough. Whoever closes the
+/// shop keeps his eagles, and hears of it again when he comes back.
 LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   const Entity item = FindConversionShopItem(lesson.Worlds.DatabaseWorld);
   const int price = item.IsAlive() ? GetShopPrice(item).Amount : 0;
   const Ref<ShopGUI> shop = The<ShopGUI>(lesson);
   const Ref<ScienceDisplayGUI> counter = The<GarageHeaderGUI>(lesson)->Owner().FindBelow<ScienceDisplayGUI>();
-  bool isBought = false;
+  bool isBought = false, wasOpen = false;
   const std::string id = item.IsAlive() ? std::to_string(GetGUID(item).Value) : "";
   const ecs::Subscription bought = lesson.Worlds.SimulationWorld.Subscribe<PurchaseShopItemSuccessful>(
       [&](const PurchaseShopItemSuccessful& purchase) { isBought = isBought || purchase.ItemId.View() == id; });
@@ -203,10 +202,11 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   if (item.IsAlive() && canPay()) {
     lesson.Say(false);
     while (!isBought && canPay() && !lesson.IsStuck()) {
-      if (!IsInGarage(lesson)) co_return;
-      SetPlace(lesson, shop->IsOpen() ? AbovePopups : BelowHand);
+      if (!IsInGarage(lesson) || (wasOpen && !shop->IsOpen())) co_return;
+      wasOpen = shop->IsOpen();
+      SetPlace(lesson, wasOpen ? AbovePopups : BelowHand);
       const auto card = std::ranges::find(shop->Cards, item, [](const auto& each) { return each->shopItemEntity; });
-      if (shop->IsOpen() && card != shop->Cards.end())
+      if (wasOpen && card != shop->Cards.end())
         lesson.FocusAreaButton((*card)->Owner(), *(*card)->BuyButton->Button);
       else
         lesson.FocusAreaButton(counter->Owner(), *counter->Owner().Find<Button>());

@@ -1,6 +1,8 @@
 #include "ui/lessons/lesson_gui.h"
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
 #include "components/ui.h"
 #include "engine/camera.h"
@@ -66,6 +68,7 @@ void TutorialMessageGUI::Show() {
 
 void TutorialMessageGUI::SetCloseButtonState(bool isActive) {
   CloseButton->Owner().SetActive(isActive);
+  Owner().Find<Image>()->takesPointer = isActive;  // an order doesn't lie before the mouse that obeys it
   if (isActive) SelectForKeys(CloseButton);
 }
 
@@ -74,6 +77,13 @@ void TutorialMessageGUI::OnCloseButton() {
 }
 
 bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClicked(entity_); }
+
+bool TutorialMessageGUI::IsPointedAt() const {
+  const std::optional<Vec2> mouse = Engine::Current().Get<Input>().HoveringMouse();
+  if (!mouse) return false;
+  const std::vector<Ref<Object>> hits = Engine::Current().Get<Ui>().HitsAt(*mouse);
+  return !hits.empty() && hits.front()->IsBelow(Owner());
+}
 
 void PointerGUI::Build(Object& canvas) {
   Object& hand = AddBox(canvas, "hand", {Middle, {}, {160, 160}});

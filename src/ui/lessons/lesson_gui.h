@@ -10,8 +10,11 @@
 
 namespace treadline {
 
-/// What the commander says in a lesson, while the game goes on. A press of its button marks its entity as clicked.
-class TutorialMessageGUI final : public Component, public IUniverseInitializationCompletedListener {
+/// What the commander says in a lesson, while the game goes on. A press of its button, or beside it on the panel, marks
+/// its entity as clicked.
+class TutorialMessageGUI final : public Component,
+                                 public IUniverseInitializationCompletedListener,
+                                 public PointerTarget {
  public:
   Ref<Image> HeadImage;
   Ref<Label> Text, NameText;
@@ -31,6 +34,10 @@ class TutorialMessageGUI final : public Component, public IUniverseInitializatio
   void SetCloseButtonState(bool isActive);
   void OnCloseButton();
   bool IsClicked() const;
+  /// The mouse is on it, perhaps on its way to the button.
+  bool IsPointedAt() const;
+  uint16_t Handles() const override { return static_cast<uint16_t>(UiEvent::Click); }
+  void OnPointer(PointerEvent&) override { CloseButton->clicked(); }
 
  private:
   Entity entity_;

@@ -199,13 +199,46 @@ void PointAtFireButton(const Lesson& lesson) {
   hand.ShowToFingers();
 }
 
-/// What is said to players with keys.
-TutorialEntry WithKeys(TutorialEntry line) {
-  const bool namesButton = line.LocalizedText == LocalizationKeys::tutorial_0_shoot;
-  if (namesButton && Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
-    line.LocalizedText = LocalizationKeys::tutorial_0_shoot_pc;
-  return line;
-}
+/// What is said while the player is to fire. "Keep it there" is right only while the line of aim meets the enemy; else
+/// he is told to aim. The words go back and forth, and each voice is heard once.
+class FiringWords {
+ public:
+  explicit FiringWords(const Lesson& lesson) : lesson_(lesson), firedBefore_(Fired()) {}
+  /// Once a frame.
+  void Watch(Entity tank, Entity enemy) {
+    constexpr float Steady = 0.4f;  // the line trembles with the gun
+    const bool canFire = !KeepsAim() || MeetsTarget(tank, enemy);
+    otherwiseSeconds_ = canFire == saysFire_ ? 0 : otherwiseSeconds_ + Engine::Current().Now().delta;
+    if (saysFire_ && Fired() > firedBefore_) lesson_.Hand().Hide();
+    if (isShown_ && otherwiseSeconds_ < Steady) return;
+    isShown_ = true;
+    saysFire_ = canFire;
+    canFire ? SayFire() : SayAim();
+  }
+  /// Another enemy comes, and all is said anew.
+  void Forget() { isShown_ = false; }
+
+ private:
+  int Fired() const { return GetGameplayStat(lesson_.Level()).BulletFired; }
+  bool KeepsAim() const { return lesson_.Entry.LocalizedText == LocalizationKeys::tutorial_0_shoot; }
+  void SayAim() const {
+    lesson_.Say({.LocalizedText = LocalizationKeys::tutorial_0_aim, .Type = TutorialEntryType::Aim}, false);
+    PointBesideJoystick(lesson_);
+  }
+  void SayFire() {
+    TutorialEntry line = lesson_.Entry;
+    if (std::exchange(isHeard_, true)) line.AudioEntityId = 0;
+    if (KeepsAim() && Engine::Current().Get<Input>().LastUsed() == Device::Keyboard)
+      line.LocalizedText = LocalizationKeys::tutorial_0_shoot_pc;
+    lesson_.Say(line, false);
+    PointAtFireButton(lesson_);
+  }
+
+  const Lesson& lesson_;
+  const int firedBefore_;
+  bool isShown_ = false, saysFire_ = false, isHeard_ = false;
+  float otherwiseSeconds_ = 0;
+};
 
 }  // namespace
 
@@ -261,21 +294,16 @@ LessonStep ShootTutorialSequence(Lesson lesson) {
   DisableEnemyAttack(level);
   Halt halt(level);  // from the lesson in aiming; without it the tank may drive to where it hits
   SetInfiniteAmmo(tank, true);
-  const int firedBefore = GetGameplayStat(level).BulletFired;
   if (level.HasSingleton<UIAttackButton>()) level.GetSingleton<UIAttackButton>()->Show();
-  bool isShown = false;
+  FiringWords words(lesson);
   for (float seconds = 0; seconds < Patience && !CanShoot(lesson); seconds += Engine::Current().Now().delta) {
-    if (isShown && FindTarget(level, tank) == Entity::Dummy) {
+    const Entity enemy = FindTarget(level, tank);
+    if (enemy == Entity::Dummy) {
       for (LessonStep next = AwaitNextTarget(lesson, tank); next.Advance();) co_await NextFrame();
-      isShown = false;
+      words.Forget();
       continue;
     }
-    if (!std::exchange(isShown, true)) {
-      lesson.Say(WithKeys(lesson.Entry), false);
-      for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
-      PointAtFireButton(lesson);
-    }
-    if (GetGameplayStat(level).BulletFired > firedBefore) lesson.Hand().Hide();
+    words.Watch(tank, enemy);
     SetChargingAttack(tank, true);
     halt.Watch();
     co_await NextFrame();

@@ -49,6 +49,13 @@ class StoppedForLine {
     hand_->Lerp({0, 80}, {0, 40}, .5f, 1);
     hand_->Show();
   }
+  /// From the side on which the tank stands: above lies the line, and below whom it is about.
+  void PointAheadAt(const Object& button) const {
+    hand_->StandAt(button.Find<UiRect>(), {0, .5f});
+    hand_->Rotate(90);
+    hand_->Lerp({-80, 0}, {-40, 0}, .5f, 1);
+    hand_->Show();
+  }
   const Ref<TutorialMessageGUI> Panel;
 
  private:
@@ -104,7 +111,7 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
                                .LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
                                .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
                               false);
-    line.PointDownAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
+    line.PointAheadAt(launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner());
     while (isThere() && !isTapped()) co_await NextFrame();
   }
   if (isTapped()) level.Publish(RocketLauncherTutorialClosed{});

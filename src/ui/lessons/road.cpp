@@ -37,7 +37,7 @@ void Halt::Watch() {
 bool Reading::GoesOn() {
   constexpr float Enough = 9;
   seconds_ += Engine::Current().Now().delta;
-  return seconds_ < Enough && !lesson_.IsClicked();
+  return (seconds_ < Enough || lesson_.Panel().IsPointedAt()) && !lesson_.IsClicked();
 }
 
 void PointAlongJoystick(const Lesson& lesson) {

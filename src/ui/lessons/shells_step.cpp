@@ -6,8 +6,10 @@
 #include "data/player/player_world.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
+#include "messages/screens.h"
 #include "ui/garage/ammunition.h"
 #include "ui/garage/start_mission.h"
+#include "ui/kit/screen_gui.h"
 #include "ui/lessons/steps.h"
 
 // The first shells against armour are a present. The player is led to the place where more can be bought.
@@ -34,11 +36,15 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
   const int id = GetTutorial(lesson.Entity).Id;
   Entity shells;
   PlayerRecordUtility::TryCreateBullet(cache.PlayerEntity, Present.BulletType, 0, Present.GUID, shells);
+  level.Publish(ShowStartMissionCommand{});  // there they lie, and he points at them
   for (int frame = 0; frame < 2; ++frame) co_await NextFrame();
   for (Wait wait(0.4f); wait.GoesOn();) co_await NextFrame();
+  const Ref<StartMissionGUI> start = level.GetSingleton<StartMissionGUI>();
+  lesson.Entry.Position = AbovePopups;
   lesson.Say(true);
-  lesson.Overlay().FadeScreen(*lesson.Panel().CloseButton);
-  for (; !lesson.IsClicked() && !lesson.IsStuck(); co_await NextFrame())
+  lesson.Overlay().Fade(
+      {.BasedOnTransform = start->Armor->Owner().Parent()->Find<UiRect>(), .Control = *lesson.Panel().CloseButton});
+  for (; !lesson.IsClicked() && start->IsOpen() && !lesson.IsStuck(); co_await NextFrame())
     if (!HasInGarage(level)) co_return;
   lesson.Panel().Hide();
   if (cache.IsTutorialCompleted(id)) co_return;
@@ -50,9 +56,10 @@ LessonStep BulletTutorialSequence(Lesson lesson) {
       });
   SetPendingFreeBulletPurchase(level, {Present.BulletType, Present.Amount});
   for (; !isTaken && HasInGarage(level) && !lesson.IsStuck(); co_await NextFrame())
-    LeadToShells(lesson, *level.GetSingleton<StartMissionGUI>(), *level.GetSingleton<BulletPurchaseGUI>());
+    LeadToShells(lesson, *start, *level.GetSingleton<BulletPurchaseGUI>());
   RemovePendingFreeBulletPurchase(level);
   if (!isTaken) co_return;
+  SelectForKeys(start->First);  // else the next press buys more of them
   PlayerRecordUtility::UnlockTutorial(cache.PlayerEntity, id);
   lesson.Worlds.PlayerWorld.Publish(TrySaveCommand{});
 }

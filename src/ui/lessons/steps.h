@@ -9,6 +9,9 @@ namespace treadline {
 
 LessonStep SkipStepSequence(Lesson lesson);
 
+/// Popups open in the middle of the screen: there the panel moves up, and leaves room for their X.
+constexpr Vec3 AbovePopups{-170, -26, 0};
+
 // On the road: to drive, to aim and to fire.
 LessonStep MessageTutorialSequence(Lesson lesson);
 LessonStep IntroTutorialSequence(Lesson lesson);
