@@ -73,7 +73,7 @@ Findings CheckLevels(std::span<const LevelText> levels, bool isWordy) {
       const treadline::LevelPlan plan = level.Read();
       std::ranges::copy(treadline::CheckLevel(name, plan), std::back_inserter(problems));
       std::ranges::copy(CheckLoad(level, plan), std::back_inserter(problems));
-      std::ranges::copy(CheckPlacement(level, plan, isWordy), std::back_inserter(problems));
+      std::ranges::copy(CheckPlacement(level, plan), std::back_inserter(problems));
       if (isWordy) found.text += LoadLine(level, plan);
       const std::string sum = chapter.Add(level, plan, found.faults);
       if (isWordy || sum.ends_with("fault\n")) found.text += sum;

@@ -12,6 +12,7 @@
 #include "curve.h"
 #include "game/common/levels.h"
 #include "jobs.h"
+#include "promises.h"
 #include "run.h"
 
 using treadline::Player;
@@ -74,6 +75,7 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   }
   if (runs.hand == Player::Gunner && runs.Losses() > mostLosses) faults.emplace_back("the gunner loses it");
   if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
+  for (std::string& broken : BrokenPromises(played.level.Read(), runs.runs, true)) faults.push_back(std::move(broken));
   if (runs.hand != Player::Person) return faults;
   if (runs.Losses() > mostLosses) faults.emplace_back("a person loses it");
   if (std::string rests = Complain(runs.RestAt(0), runs.RestAt(1)); !rests.empty()) faults.push_back(std::move(rests));
