@@ -30,10 +30,9 @@ std::string LoadLine(const LevelText& level, const treadline::LevelPlan& plan) {
       fmt::format("{} to {}", limits.lowest, limits.highest), load.heaviestName, load.heaviest, load.silver);
   const auto table = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
   if (!table) return text + "\n";
-  return text + fmt::format("   {}, {} of {} hit points{}\n",
-                            plan.Stars ? plan.Stars->Three : static_cast<float>(table->ThreeStarMaxDamage),
-                            plan.Stars ? plan.Stars->Two : static_cast<float>(table->TwoStarMaxDamage),
-                            table->ReferenceMaxHP, plan.Stars ? " (by its own text)" : "");
+  const auto [three, two] = StarLimitsOf(level, plan);
+  return text + fmt::format("   {}, {} of {} hit points{}\n", three, two, table->ReferenceMaxHP,
+                            plan.Stars ? " (by its own text)" : "");
 }
 
 /// The silver of ten levels that follow each other.
