@@ -3,16 +3,15 @@
 #include <cxxabi.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdlib>
 #include <stdexcept>
-#include <thread>
 #include <typeinfo>
 
 #include "engine/animation.h"
 #include "engine/app.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
+#include "engine/draw/frame_pace.h"
 #include "engine/files.h"
 #include "engine/graphics.h"
 #include "engine/input.h"
@@ -102,6 +101,10 @@ void Engine::RunFrame(double realDelta) {
   Tell(&Subsystem::ReadEvents);
   if (!app_->IsPlaying()) return;
   if (app_->IsInterrupted()) return RunInterruptedFrame(realDelta);
+  // The computer slept, or stood still: the player looks away for one frame, so that a fight waits for him.
+  constexpr double LongFrame = 4;
+  const bool slept = realDelta > LongFrame && !restarted_;
+  if (slept) app_->TellFocus(false);
   AdvanceClocks(realDelta);
   RunFixedSteps();
   life_->CallFrame();
@@ -119,6 +122,7 @@ void Engine::RunFrame(double realDelta) {
   Get<Scenes>().RemoveClosed();
   Tell(&Subsystem::CleanUp);
   Tell(&Subsystem::Present);
+  if (slept && !app_->IsInterrupted()) app_->TellFocus(app_->systemGivesFocus_);
 }
 
 /// Another program has the screen: only the scene of the overlay lives, and no clock of the game moves.
@@ -210,17 +214,16 @@ bool Engine::RunUntil(const std::function<bool()>& done, int maxFrames, double r
 }
 
 int Engine::Run(const std::function<void()>& afterEachFrame) {
+  constexpr int PausedBehindAnotherWindow = 10;
+  FramePace pace;
   double last = WallClock::Steady();
   while (app_->IsPlaying()) {
     const double now = WallClock::Steady();
     RunFrame(config_.HasOwnClock() ? 1.0 / 60 : now - last);
     last = now;
     if (afterEachFrame) afterEachFrame();
-    if (config_.HasOwnClock()) continue;
-    // The display's own rhythm ends the wait; this only keeps frames from running ahead of it.
-    constexpr double Margin = 0.002;
-    const double wait = now + 1.0 / std::max(targetFrameRate_, 1) - Margin - WallClock::Steady();
-    if (wait > 0) std::this_thread::sleep_for(std::chrono::duration<double>(wait));
+    const bool rests = time_.paused && !app_->HasFocus();
+    if (!config_.HasOwnClock()) pace.Wait(now, rests ? PausedBehindAnotherWindow : targetFrameRate_);
   }
   return app_->ExitCode();
 }

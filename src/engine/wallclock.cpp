@@ -52,7 +52,9 @@ std::string WallClock::Text(UtcTime time) {
 }
 
 double WallClock::Steady() {
-  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+  timespec now{};  // of the clock that goes on while the computer sleeps
+  clock_gettime(CLOCK_BOOTTIME, &now);
+  return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
 }
 
 }  // namespace engine

@@ -564,6 +564,16 @@ TEST(Graphics, EveryQualityShowsTheSamePicture) {
   }
 }
 
+TEST(Graphics, TheWidestWindowShowsAllOfTheWorldWhereItIs) {
+  Stage stage(true, 5120, 180);
+  stage.Add<SpriteDrawable>({250, 0, 0}).sprite = FourColors();
+  for (const int quality : {1, 2}) {
+    stage.graphics.SetQuality(quality);
+    EXPECT_COLOR(stage, Vec2(249, -1), {255, 0, 0});
+    EXPECT_COLOR(stage, Vec2(251, -1), {0, 255, 0});
+  }
+}
+
 TEST(Graphics, TargetsKeepTheirPicture) {
   Stage stage(true);
   stage.Add<SpriteDrawable>({0, 0, 0}).sprite = FourColors();

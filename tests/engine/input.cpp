@@ -1,6 +1,6 @@
 #include "engine/input.h"
 
-#include <SDL_events.h>
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -70,6 +70,46 @@ TEST_F(InputTest, StickHasADeadZone) {
   input.FeedStick({0, -1});
   Frame();
   EXPECT_EQ(move.Value(), Vec2(0, -1));
+}
+
+/// Gamepads as the system knows them, without a plug.
+class GamepadTest : public InputTest {
+ protected:
+  struct Pad {
+    int place = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
+                                          SDL_CONTROLLER_BUTTON_MAX, 0);
+    SDL_Joystick* stick = SDL_JoystickOpen(place);
+  };
+  GamepadTest() { EXPECT_EQ(SDL_Init(SDL_INIT_GAMECONTROLLER), 0) << SDL_GetError(); }
+  ~GamepadTest() override {
+    for (int i = SDL_NumJoysticks(); i-- > 0;) SDL_JoystickDetachVirtual(i);
+    SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
+  }
+  Vec2 Drive() {
+    SDL_GameControllerUpdate();
+    for (SDL_Event event; SDL_PollEvent(&event);) input.Feed(event);
+    Frame();
+    return input.Map("Game").Find("Move").Value();
+  }
+  static void Push(const Pad& pad, float x) {
+    SDL_JoystickSetVirtualAxis(pad.stick, SDL_CONTROLLER_AXIS_LEFTX, static_cast<Sint16>(32767 * x));
+  }
+};
+
+TEST_F(GamepadTest, OneThatLiesOnTheTableTakesNothingFromTheOneThatIsHeld) {
+  const Pad held, worn;
+  Drive();
+  Push(worn, 0.17f);
+  EXPECT_EQ(Drive(), Vec2(0, 0));
+  Push(held, 1);
+  EXPECT_EQ(Drive(), Vec2(1, 0));
+  Push(worn, 0.15f);
+  EXPECT_EQ(Drive(), Vec2(1, 0)) << "it trembles";
+  SDL_JoystickClose(worn.stick);
+  SDL_JoystickDetachVirtual(worn.place);
+  EXPECT_EQ(Drive(), Vec2(1, 0)) << "it is unplugged";
+  Push(held, 0);
+  EXPECT_EQ(Drive(), Vec2(0, 0));
 }
 
 TEST_F(InputTest, PressAndReleaseWithinAFrameGiveBoth) {

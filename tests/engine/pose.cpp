@@ -116,3 +116,23 @@ TEST_F(PoseTest, BlendedObjectsAreDrawnBetweenTwoSteps) {
   hull.SetBlended(false);
   ExpectNear(gun.DrawnPosition(), {51, 1, 0});
 }
+
+TEST_F(PoseTest, WhatTurnsBetweenTheStepsStaysOnItsWay) {
+  Object& shell = scene.Create("shell");
+  shell.Add<Mover>();
+  shell.SetBlended(true);
+  engine.RunFrame(0.02);
+  float last = 0;
+  for (int frame = 1; frame < 60; ++frame) {
+    engine.RunFrame(0.005);
+    shell.SetAngle(static_cast<float>(frame));
+    const float now = shell.DrawnPosition().x;
+    const bool isAmongSteps = frame > 8;
+    if (isAmongSteps) {
+      EXPECT_NEAR(now - last, 0.25f, 1e-3f) << frame;
+    }
+    last = now;
+  }
+  shell.SetPosition({-50, 0, 0});
+  EXPECT_EQ(shell.DrawnPosition().x, -50) << "set down elsewhere, it doesn't slide there";
+}

@@ -26,7 +26,7 @@ TEST(Placement, LetsThingsDoWhatTheyAreThereFor) {
   for (const auto& [text, problem] : cases) {
     const LevelPlan plan = ReadLevel("l", std::string("level ardennek 1\nblocks ") + text,
                                      ReadTerrainBlocks("blocks", "flat 100,0\nhill 4,0 12,3 20,0\n"));
-    const std::vector<LevelError> found = CheckPlacement({.name = "l", .file = "l"}, plan, true);
+    const std::vector<LevelError> found = CheckPlacement({.name = "l", .file = "l"}, plan);
     EXPECT_EQ(found.empty() ? "" : std::string(found[0].what()).substr(0, std::string_view(problem).size()), problem)
         << text;
     EXPECT_LE(found.size(), 1u);

@@ -30,10 +30,9 @@ std::string LoadLine(const LevelText& level, const treadline::LevelPlan& plan) {
       fmt::format("{} to {}", limits.lowest, limits.highest), load.heaviestName, load.heaviest, load.silver);
   const auto table = treadline::KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
   if (!table) return text + "\n";
-  return text + fmt::format("   {}, {} of {} hit points{}\n",
-                            plan.Stars ? plan.Stars->Three : static_cast<float>(table->ThreeStarMaxDamage),
-                            plan.Stars ? plan.Stars->Two : static_cast<float>(table->TwoStarMaxDamage),
-                            table->ReferenceMaxHP, plan.Stars ? " (by its own text)" : "");
+  const auto [three, two] = StarLimitsOf(level, plan);
+  return text + fmt::format("   {}, {} of {} hit points{}\n", three, two, table->ReferenceMaxHP,
+                            plan.Stars ? " (by its own text)" : "");
 }
 
 /// The silver of ten levels that follow each other.
@@ -73,7 +72,7 @@ Findings CheckLevels(std::span<const LevelText> levels, bool isWordy) {
       const treadline::LevelPlan plan = level.Read();
       std::ranges::copy(treadline::CheckLevel(name, plan), std::back_inserter(problems));
       std::ranges::copy(CheckLoad(level, plan), std::back_inserter(problems));
-      std::ranges::copy(CheckPlacement(level, plan, isWordy), std::back_inserter(problems));
+      std::ranges::copy(CheckPlacement(level, plan), std::back_inserter(problems));
       if (isWordy) found.text += LoadLine(level, plan);
       const std::string sum = chapter.Add(level, plan, found.faults);
       if (isWordy || sum.ends_with("fault\n")) found.text += sum;

@@ -85,6 +85,13 @@ LoadLimits LimitsOf(const LevelText& level, const LevelPlan& plan) {
   return limits;
 }
 
+LevelPlan::StarLimits StarLimitsOf(const LevelText& level, const LevelPlan& plan) {
+  if (plan.Stars) return *plan.Stars;
+  const auto table = KorvathUtility::TryGetStarThresholds(level.campaign, level.index);
+  if (!table) return {};
+  return {static_cast<float>(table->ThreeStarMaxDamage), static_cast<float>(table->TwoStarMaxDamage)};
+}
+
 std::vector<LevelError> CheckLoad(const LevelText& level, const LevelPlan& plan) {
   std::vector<LevelError> problems;
   const auto say = [&](std::string_view what) { problems.emplace_back(level.file.native(), 1, 1, what); };

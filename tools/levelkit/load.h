@@ -26,5 +26,8 @@ struct LoadLimits {
 };
 LoadLimits LimitsOf(const LevelText& level, const treadline::LevelPlan& plan);
 
+/// The damage that still gives three and two stars, by the table of the campaign or by the level's own text.
+treadline::LevelPlan::StarLimits StarLimitsOf(const LevelText& level, const treadline::LevelPlan& plan);
+
 /// What is wrong with a level's load.
 std::vector<treadline::LevelError> CheckLoad(const LevelText& level, const treadline::LevelPlan& plan);

@@ -54,7 +54,7 @@ float RiseAtStart(const LevelPlan& plan) {
 
 }  // namespace
 
-std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& plan, bool all) {
+std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& plan) {
   std::vector<LevelError> problems;
   const auto say = [&](const LevelItem& item, std::string_view what) {
     problems.emplace_back(level.file.native(), item.Line, 1, what);
@@ -68,7 +68,6 @@ std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& 
       if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && item.Number("amount", 0) <= 0)
         say(item, fmt::format("the fuel box at {:.0f} is empty without \"amount=12\"", item.X));
     }
-    if (!all) continue;
     for (const LevelItem& other : plan.Items) {
       const float behind = other.X - item.X;
       if (IsWall(plan, item) && std::abs(behind) < RoomBesideWall(other))
@@ -80,6 +79,6 @@ std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& 
                                item.Words[0].Text, item.Line, other.X, item.X, item.X + reach));
     }
   }
-  if (all && RiseAtStart(plan) > Uneven) problems.emplace_back(level.file.native(), 1, 1, "the tank begins on a slope");
+  if (RiseAtStart(plan) > Uneven) problems.emplace_back(level.file.native(), 1, 1, "the tank begins on a slope");
   return problems;
 }

@@ -12,6 +12,8 @@
 #include "curve.h"
 #include "game/common/levels.h"
 #include "jobs.h"
+#include "load.h"
+#include "promises.h"
 #include "run.h"
 
 using treadline::Player;
@@ -74,6 +76,7 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   }
   if (runs.hand == Player::Gunner && runs.Losses() > mostLosses) faults.emplace_back("the gunner loses it");
   if (runs.hand == Player::Masher && !isFirst && runs.wins > some) faults.emplace_back("it is won without aiming");
+  for (std::string& broken : BrokenPromises(played.level.Read(), runs.runs, true)) faults.push_back(std::move(broken));
   if (runs.hand != Player::Person) return faults;
   if (runs.Losses() > mostLosses) faults.emplace_back("a person loses it");
   if (std::string rests = Complain(runs.RestAt(0), runs.RestAt(1)); !rests.empty()) faults.push_back(std::move(rests));
@@ -112,11 +115,11 @@ std::string RowOf(const Played& played) {
   }
   const auto person = std::ranges::find(played.hands, Player::Person, &Summary::hand);
   const Summary& runs = person == played.hands.end() ? played.hands[0] : *person;
-  const auto budget = treadline::KorvathUtility::TryGetStarThresholds(played.level.campaign, played.level.index);
+  const auto [three, two] = StarLimitsOf(played.level, played.level.Read());
   return text + fmt::format("  {:5.1f} {:3.0f} s {:3.0f} %  {:3.0f} s  {:8.0f}  {:>10} {:5.0f}", runs.stars,
                             runs.Mean(&RunRecord::seconds), 100 * runs.BusyShare(), runs.RestAt(0).seconds,
                             runs.Mean(&RunRecord::damage),
-                            budget ? fmt::format("{}/{}", budget->ThreeStarMaxDamage, budget->TwoStarMaxDamage) : "",
+                            fmt::format("{}/{}", three, two),
                             runs.Mean(&RunRecord::kits));
 }
 

@@ -313,22 +313,26 @@ static Vec2 SmallerWorld(Vec2 size) {
   return glm::max(glm::floor(size * std::clamp(Rows / size.y, .5f, .75f)), Vec2(1));
 }
 
+/// Whether the driver has four samples for each pixel of a picture as large as this.
+bool GlDevice::CanSmooth(Vec2 size) {
+  if (smoothSize_ == size) return canSmooth_;
+  smoothSize_ = size;
+  if (!smoothBuffer_) glGenRenderbuffers(1, &smoothBuffer_);
+  if (!smoothFramebuffer_) glGenFramebuffers(1, &smoothFramebuffer_);
+  glBindRenderbuffer(GL_RENDERBUFFER, smoothBuffer_);
+  glRenderbufferStorageMultisample(GL_RENDERBUFFER, 4, GL_RGBA8, static_cast<GLsizei>(size.x),
+                                   static_cast<GLsizei>(size.y));
+  glBindFramebuffer(GL_FRAMEBUFFER, smoothFramebuffer_);
+  glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, smoothBuffer_);
+  return canSmooth_ = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+}
+
 void GlDevice::BeginWorld(int quality, Vec2 size) {
-  worldQuality_ = quality;
+  worldQuality_ = quality == 2 && !CanSmooth(size) ? 1 : quality;
   screenSize_ = size;
-  if (quality == 1) return DrawToScreen(size);
-  if (quality == 0) return DrawTo(Sized(world_, SmallerWorld(size)));
+  if (worldQuality_ == 1) return DrawToScreen(size);
+  if (worldQuality_ == 0) return DrawTo(Sized(world_, SmallerWorld(size)));
   Sized(world_, size, true);
-  if (smoothSize_ != size) {
-    smoothSize_ = size;
-    if (!smoothBuffer_) glGenRenderbuffers(1, &smoothBuffer_);
-    if (!smoothFramebuffer_) glGenFramebuffers(1, &smoothFramebuffer_);
-    glBindRenderbuffer(GL_RENDERBUFFER, smoothBuffer_);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, 4, GL_RGBA8, static_cast<GLsizei>(size.x),
-                                     static_cast<GLsizei>(size.y));
-    glBindFramebuffer(GL_FRAMEBUFFER, smoothFramebuffer_);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, smoothBuffer_);
-  }
   Bind(smoothFramebuffer_, size);
 }
 

@@ -75,6 +75,7 @@ class GlDevice {
   uint32_t NameOf(const Texture* texture, uint8_t level, uint32_t missing) const;
   uint32_t UsePass(Pass pass);
   void Cover(const DrawTarget& from);
+  bool CanSmooth(Vec2 size);
   void AddEffects(const PostEffects& effects, float moment);
 
   std::unique_ptr<Screen> screen_;
@@ -86,6 +87,7 @@ class GlDevice {
   std::shared_ptr<DrawTarget> memory_, world_, bright_, blurred_;
   uint32_t smoothBuffer_ = 0, smoothFramebuffer_ = 0;
   Vec2 smoothSize_{};
+  bool canSmooth_ = true;
   int64_t frame_ = 0;
   DrawList stretch_;
 

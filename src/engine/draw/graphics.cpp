@@ -21,9 +21,8 @@ Graphics::Graphics() {
   const EngineConfig& config = Engine::Current().Config();
   screenSize_ = Vec2(config.width, config.height);
   if (config.headless) return;
-  device_ = std::make_unique<GlDevice>(
-      config.offscreen ? Screen::OpenInMemory(config.width, config.height)
-                       : Screen::OpenWindow(TitleOf(config.productName), config.width, config.height));
+  device_ = std::make_unique<GlDevice>(config.offscreen ? Screen::OpenInMemory(config.width, config.height)
+                                                        : Screen::OpenWindow(TitleOf(config.productName)));
 }
 
 Graphics::~Graphics() = default;

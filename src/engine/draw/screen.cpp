@@ -10,8 +10,12 @@
 #include <string_view>
 
 #include "engine/app.h"
+#include "engine/draw/keyboard_grab.h"
+#include "engine/draw/window_place.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 #include "engine/input.h"
+#include "engine/typing.h"
 
 namespace engine {
 
@@ -20,7 +24,7 @@ namespace {
 class Window final : public Screen {
  public:
   enum class Way { Egl, Glx };
-  Window(const std::string& title, int width, int height, Way way) {
+  Window(const std::string& title, Way way) {
     // The loop handles signals itself, and a second window never comes.
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
@@ -38,13 +42,23 @@ class Window final : public Screen {
     // Pictures are painted from back to front: a depth buffer would only slow the software driver down.
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 0);
-    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    place_ = WindowPlace::Recall();
+    uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    if (place_.fills == WindowPlace::Fills::Desktop) flags |= SDL_WINDOW_MAXIMIZED;
+    if (place_.fills == WindowPlace::Fills::Display) flags |= SDL_WINDOW_FULLSCREEN_DESKTOP;
+    const int middle = static_cast<int>(SDL_WINDOWPOS_CENTERED_DISPLAY(place_.display));
+    window_ = SDL_CreateWindow(title.c_str(), middle, middle, place_.width, place_.height, flags);
     if (!window_) Fail("no window can be opened");
-    SDL_SetWindowMinimumSize(window_, std::min(width, SmallestWindowWidth), std::min(height, SmallestWindowHeight));
+    SDL_SetWindowMinimumSize(window_, std::min(place_.width, SmallestWindowWidth),
+                             std::min(place_.height, SmallestWindowHeight));
     context_ = SDL_GL_CreateContext(window_);
     if (!context_) Fail("the graphics driver lacks OpenGL ES 3.0");
-    if (SDL_GL_SetSwapInterval(-1) != 0) SDL_GL_SetSwapInterval(1);
+    SDL_StopTextInput();                         // with it on, an input method takes the keys that drive
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // for the grab
+    quitting_ = Engine::Current().Get<App>().quitting.Add([this] {
+      place_.Remember(window_);
+      Engine::Current().Get<Preferences>().Flush();
+    });
   }
   ~Window() override { Close(); }
 
@@ -61,32 +75,65 @@ class Window final : public Screen {
     Input& input = Engine::Current().Get<Input>();
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
+      if (SwitchesFullscreen(event)) {
+        const bool isFull = (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
+        SDL_SetWindowFullscreen(window_, isFull ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+        placeChanged_ = WallClock::Steady();
+        continue;
+      }
       input.Feed(event);
       if (event.type == SDL_QUIT) app.RequestQuit();
       if (event.type == SDL_APP_WILLENTERBACKGROUND) app.ReportPause(true);
       if (event.type == SDL_APP_DIDENTERFOREGROUND) app.ReportPause(false);
-      if (event.type != SDL_WINDOWEVENT) continue;
-      switch (event.window.event) {
-        case SDL_WINDOWEVENT_FOCUS_GAINED:
-          app.ReportFocus(true);
-          break;
-        case SDL_WINDOWEVENT_FOCUS_LOST:
-          app.ReportFocus(false);
-          break;
-        case SDL_WINDOWEVENT_MINIMIZED:
-          app.ReportPause(true);
-          break;
-        case SDL_WINDOWEVENT_RESTORED:
-        case SDL_WINDOWEVENT_MAXIMIZED:
-          app.ReportPause(false);
-          break;
-        default:
-          break;
-      }
+      grab_.Follow(event);
+      if (event.type == SDL_WINDOWEVENT) ReadWindowEvent(event.window.event, app);
     }
+    app.ReportFocus(hasFocus_ && !grab_.Lasts());
+    if (const bool types = IsTyping(); std::exchange(types_, types) != types)
+      types ? SDL_StartTextInput() : SDL_StopTextInput();
+    RememberPlace();
   }
 
  private:
+  static bool SwitchesFullscreen(const SDL_Event& event) {
+    if (event.type != SDL_KEYDOWN || event.key.repeat != 0) return false;
+    const SDL_Keysym& key = event.key.keysym;
+    return key.scancode == SDL_SCANCODE_F11 || (key.scancode == SDL_SCANCODE_RETURN && (key.mod & KMOD_ALT) != 0);
+  }
+
+  void ReadWindowEvent(uint8_t event, App& app) {
+    switch (event) {
+      case SDL_WINDOWEVENT_FOCUS_GAINED:
+        hasFocus_ = true;
+        break;
+      case SDL_WINDOWEVENT_FOCUS_LOST:
+        hasFocus_ = false;
+        break;
+      case SDL_WINDOWEVENT_MINIMIZED:
+        app.ReportPause(true);
+        break;
+      case SDL_WINDOWEVENT_RESTORED:
+      case SDL_WINDOWEVENT_MAXIMIZED:
+        app.ReportPause(false);
+        placeChanged_ = WallClock::Steady();
+        break;
+      case SDL_WINDOWEVENT_SIZE_CHANGED:
+      case SDL_WINDOWEVENT_MOVED:
+        placeChanged_ = WallClock::Steady();
+        break;
+      default:
+        break;
+    }
+  }
+
+  /// Once it rests: while a window begins to fill the desktop, it has the new size before it is said to fill it.
+  void RememberPlace() {
+    constexpr double Rest = 0.2;
+    if (placeChanged_ == 0 || WallClock::Steady() - placeChanged_ < Rest) return;
+    placeChanged_ = 0;
+    place_.Remember(window_);
+  }
+
   [[noreturn]] void Fail(const std::string& what) {
     const std::string why = SDL_GetError();
     Close();
@@ -99,6 +146,11 @@ class Window final : public Screen {
   }
   SDL_Window* window_ = nullptr;
   SDL_GLContext context_ = nullptr;
+  WindowPlace place_;
+  KeyboardGrab grab_;
+  Signal<>::Connection quitting_;
+  double placeChanged_ = 0;  // 0 once it is remembered
+  bool hasFocus_ = true, types_ = false;
 };
 
 /// Asks whether an X server shows what the processor draws. The connection lasts as long as the question, since a
@@ -167,7 +219,7 @@ class Memory final : public Screen {
 
 }  // namespace
 
-std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, int height) {
+std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title) {
   // Through GLX a frame of the software driver reaches its window in half the time. But where the driver is missing,
   // GLX ends the program, while EGL says so; and some servers know only EGL.
   if (const SoftwareOnX software; software) {
@@ -175,11 +227,11 @@ std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, 
     const int cores = SDL_GetCPUCount();
     if (cores > 3) SDL_setenv("LP_NUM_THREADS", std::to_string(cores - 1).c_str(), 0);
     try {
-      return std::make_unique<Window>(title, width, height, Window::Way::Glx);
+      return std::make_unique<Window>(title, Window::Way::Glx);
     } catch (const std::runtime_error&) {
     }
   }
-  return std::make_unique<Window>(title, width, height, Window::Way::Egl);
+  return std::make_unique<Window>(title, Window::Way::Egl);
 }
 
 std::unique_ptr<Screen> Screen::OpenInMemory(int width, int height) { return std::make_unique<Memory>(width, height); }

@@ -22,7 +22,8 @@ class Screen {
   /// Hands events of the player to the input, and those of the system to the app.
   virtual void ReadEvents() {}
 
-  static std::unique_ptr<Screen> OpenWindow(const std::string& title, int width, int height);
+  /// As large as the engine is told, or as the player left it.
+  static std::unique_ptr<Screen> OpenWindow(const std::string& title);
   static std::unique_ptr<Screen> OpenInMemory(int width, int height);
 };
 

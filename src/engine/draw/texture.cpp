@@ -87,8 +87,9 @@ std::shared_ptr<Texture> Texture::Make(int width, int height, bool repeats,
 
 std::shared_ptr<DrawTarget> DrawTarget::Make(int width, int height) {
   auto target = std::make_shared<DrawTarget>();
-  target->width = std::clamp(width, 1, 4096);
-  target->height = std::clamp(height, 1, 4096);
+  constexpr int Largest = 16384;  // for any driver
+  target->width = std::clamp(width, 1, Largest);
+  target->height = std::clamp(height, 1, Largest);
   target->store_->isTarget = true;
   target->store_->levels.push_back({target->width, target->height, {}, 0});
   return target;

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr float DeadZone = .12f;
+constexpr float DeadZone = .24f;  // a worn stick rests up to 17 % off the middle
 
 /// Nothing within the dead zone, and from there smoothly up to the full push.
 Vec2 WithoutDeadZone(Vec2 push) {

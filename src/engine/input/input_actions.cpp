@@ -6,7 +6,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/input.h"
-#include "engine/ui.h"
+#include "engine/typing.h"
 
 namespace engine {
 
@@ -84,9 +84,7 @@ ActionMap& Input::Map(std::string_view name) {
 
 void Input::UpdateActions() {
   // While something else has the screen, only its buttons are to be reached; and letters that are typed are no keys.
-  const Object* selected = Engine::Current().Get<Ui>().Selected();
-  const bool interrupted =
-      Engine::Current().Get<App>().IsInterrupted() || (selected && selected->Find<TextField>() != nullptr);
+  const bool interrupted = Engine::Current().Get<App>().IsInterrupted() || IsTyping();
   for (const auto& map : maps_) {
     const bool heard = map->enabled_ && (!interrupted || map->name_ == "Ui");
     for (const auto& action : map->actions_) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <glm/geometric.hpp>
+
 #include "engine/app.h"
 #include "engine/input.h"
 
@@ -77,6 +79,18 @@ void Input::Feed(const SDL_Event& event) {
   }
 }
 
+/// One that lies on the table takes nothing from the one that is held.
+static Vec2 FurthestPush(std::span<SDL_GameController* const> pads) {
+  Vec2 furthest{};
+  for (SDL_GameController* pad : pads) {
+    const Vec2 push = Vec2(SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTX),
+                           -SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTY)) /
+                      32767.f;
+    if (glm::length(push) > glm::length(furthest)) furthest = push;
+  }
+  return furthest;
+}
+
 void Input::FeedGamepad(const SDL_Event& event) {
   switch (event.type) {
     case SDL_CONTROLLERDEVICEADDED:
@@ -89,15 +103,12 @@ void Input::FeedGamepad(const SDL_Event& event) {
       if (SDL_GameController* pad = SDL_GameControllerFromInstanceID(event.cdevice.which)) {
         std::erase(pads_, pad);
         SDL_GameControllerClose(pad);
-        FeedStick(padStick_ = {});
+        FeedStick(padStick_ = FurthestPush(pads_));
       }
       break;
-    case SDL_CONTROLLERAXISMOTION: {
-      const float push = static_cast<float>(event.caxis.value) / 32767;
-      if (event.caxis.axis == SDL_CONTROLLER_AXIS_LEFTX) FeedStick(padStick_ = {push, padStick_.y});
-      if (event.caxis.axis == SDL_CONTROLLER_AXIS_LEFTY) FeedStick(padStick_ = {padStick_.x, -push});
+    case SDL_CONTROLLERAXISMOTION:
+      if (const Vec2 push = FurthestPush(pads_); push != padStick_) FeedStick(padStick_ = push);
       break;
-    }
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
       FeedPadButton(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);

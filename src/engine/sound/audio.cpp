@@ -92,6 +92,14 @@ void Audio::Sound() {
   const double now = Engine::Current().Now().realTime, seconds = now - heardUntil_;
   heardUntil_ = now;
   if (suspended_) return;
+  // A headset is pulled out, or the sound server begins anew: everything goes on where there is sound now.
+  constexpr double Look = 2;
+  const bool looks = std::floor(now / Look) > std::floor((now - seconds) / Look);
+  if (looks && !Engine::Current().Config().HasOwnClock() && !(device_ && device_->IsConnected())) {
+    for (SoundSource* source : sources_) source->voice_ = -1;
+    device_.reset();
+    device_ = SoundDevice::Open();
+  }
   StepBack(seconds);
   const Object* ears = listeners_.empty() ? nullptr : &listeners_.back()->Owner();
   loudest_.clear();

@@ -251,6 +251,12 @@ void SoundDevice::Suspend(bool suspend) {
   if (!records_) suspend ? alcDevicePauseSOFT(device_) : alcDeviceResumeSOFT(device_);
 }
 
+bool SoundDevice::IsConnected() const {
+  ALCint isConnected = ALC_TRUE;
+  alcGetIntegerv(device_, ALC_CONNECTED, 1, &isConnected);
+  return isConnected != ALC_FALSE;
+}
+
 void SoundDevice::FeedStreams(size_t blocks) {
   const std::lock_guard lock(streamLock_);
   for (Voice& voice : voices_) {

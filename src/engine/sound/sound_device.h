@@ -32,6 +32,7 @@ class SoundDevice {
   void BeginChanges();
   void EndChanges();
   void Suspend(bool);
+  bool IsConnected() const;
   /// Renders so many seconds if this is a recorder.
   void Record(double seconds);
   std::span<const float> Recorded() const { return recorded_; }

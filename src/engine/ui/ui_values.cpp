@@ -1,9 +1,8 @@
-#include <SDL.h>
-
 #include <algorithm>
 
 #include "engine/input.h"
 #include "engine/text.h"
+#include "engine/typing.h"
 #include "engine/ui.h"
 
 namespace engine {
@@ -32,13 +31,13 @@ std::string Edited(std::string text, std::string_view typed) {
   return text;
 }
 
-/// Phones show their keyboard.
-void AskForText(bool wanted) {
-  if (SDL_WasInit(SDL_INIT_VIDEO) == 0 || SDL_HasScreenKeyboardSupport() == SDL_FALSE) return;
-  wanted ? SDL_StartTextInput() : SDL_StopTextInput();
-}
-
 }  // namespace
+
+bool IsTyping() {
+  const Object* selected = Engine::Current().Get<Ui>().Selected();
+  const TextField* field = selected ? selected->Find<TextField>() : nullptr;
+  return field && field->IsActive();
+}
 
 template <class V>
 uint16_t ValueControl<V>::Handles() const {
@@ -58,9 +57,6 @@ void ValueControl<V>::OnPointer(PointerEvent& event) {
     if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
     if (event.kind != UiEvent::Down && event.kind != UiEvent::Drag) return;
     if (const auto* rect = Owner().template Find<UiRect>()) Set(ShareAt(*rect, event.pixel, value_));
-  } else {
-    if (event.kind == UiEvent::Select) AskForText(true);
-    if (event.kind == UiEvent::Deselect) AskForText(false);
   }
 }
 

@@ -107,7 +107,15 @@ class DrawTrajectorySystem final : public ExecuteSystem {
     if (!line || path.Points.empty()) return;
     line_->SetActive(true);
     line->SetReloading(HasReloading(player));
-    line->Draw(std::span(path.Points).first(static_cast<size_t>(path.Count)));
+    line->Draw(AsSeen(player, std::span(path.Points).first(static_cast<size_t>(path.Count))));
+  }
+  /// The line begins at the muzzle where it is drawn, between two steps of the physics: it would tremble else.
+  std::span<const Vec3> AsSeen(Entity player, std::span<const Vec3> path) {
+    const Ref<Object> muzzle = HasAimDirection(player) ? GetAimDirection(player).To : Ref<Object>();
+    const Vec3 aside = muzzle ? muzzle->DrawnPosition() - muzzle->Position() : Vec3(0);
+    seen_.assign(path.begin(), path.end());
+    for (Vec3& point : seen_) point += aside;
+    return seen_;
   }
   void OnInGame() {
     if (line_) return;
@@ -120,6 +128,7 @@ class DrawTrajectorySystem final : public ExecuteSystem {
   }
 
   Ref<Object> line_;
+  std::vector<Vec3> seen_;
 };
 SYSTEM(DrawTrajectorySystem)
 

@@ -80,20 +80,31 @@ class GameInputSystem final : public ecs::ExecuteSystem {
     drives_ = move.x != 0;
   }
 
-  /// Only what the player does now counts: a thumb on the screen may aim as well.
+  /// Only what the player does now counts: a thumb on the screen may aim as well. What was moved last aims.
   void Aim(Entity player) {
     const Input& input = Engine::Current().Get<Input>();
     const std::optional<Vec2> mouse = input.HoveringMouse();
     const bool mouseMoved = mouse && std::exchange(lastMouse_, *mouse) != *mouse;
-    const float stick = Trigger::AimsAsItFires(universe_) ? 0 : input.Stick().y;
-    const float move = actions_.Find("Move").Value().y;
-    const bool springsBack = std::exchange(stickAims_, stick != 0);
-    if (stick != 0 || springsBack)
+    const bool stickPoints = !Trigger::AimsAsItFires(universe_);
+    const float stick = input.Stick().y, move = actions_.Find("Move").Value().y;
+    const bool keysMove = move != 0 && move != stick;
+    if (stickPoints && HoldsStick(stick, mouseMoved || keysMove))
       Trigger::PointTo(player, stick);
-    else if (move != 0)
+    else if (keysMove || (move != 0 && !stickPoints))
       Trigger::PointTo(player, Trigger::Aim(player) + move * KeyAimPerSecond * Engine::Current().Now().delta);
     else if (mouseMoved)
       FollowMouse(player, *mouse);
+  }
+
+  /// Whether the stick points the gun, which springs back with it. One that only rests somewhere, as a worn one does or
+  /// one that is held to drive, leaves the gun to mouse and keys.
+  bool HoldsStick(float stick, bool othersMove) {
+    constexpr float Tremble = 0.05f;
+    if (othersMove)
+      restingStick_ = stick;
+    else if (restingStick_ && std::abs(stick - *restingStick_) > Tremble)
+      restingStick_.reset();
+    return !restingStick_ && (std::exchange(stickAims_, stick != 0) || stick != 0);
   }
 
   /// On its way to a button the mouse crosses the ground. Over the button the gun points again to where it had rested.
@@ -140,6 +151,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   ActionMap& actions_;
   Trigger trigger_{universe_};
   float restingAim_ = 0, mouseAim_ = 0;
+  std::optional<float> restingStick_;  // where it was when mouse or keys took the gun
   Vec2 lastMouse_{};
   double mouseMovedAt_ = 0;
   bool drives_ = false, stickAims_ = false, mouseHeld_ = false;

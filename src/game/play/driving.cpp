@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -41,10 +42,11 @@ class AsleepInPause {
   ecs::Subscription begins_, ends_;
 };
 
-/// Forward or backward, and longer in a long frame, so that a tank gathers speed alike at every frame rate.
+/// Forward or backward, and longer in a long frame, so that a tank gathers speed alike at every frame rate. All of it
+/// goes into one step: after a hiccup of the computer it would be a kick.
 float PushInFrame(float wantedSpeed) {
-  constexpr float ReferenceFrameRate = 60;
-  const float frames = Engine::Current().Now().delta * ReferenceFrameRate;
+  constexpr float ReferenceFrameRate = 60, Longest = 3;
+  const float frames = std::min(Engine::Current().Now().delta * ReferenceFrameRate, Longest);
   return wantedSpeed >= 0 ? frames : -frames;
 }
 

@@ -43,7 +43,7 @@ constexpr float Scale = 0.45f, PixelsPerUnit = 52;  // a tank is larger here tha
 class Barn final : public WorldAuthoringBehaviour {
  public:
   Ref<Object> House;
-  Ref<SpriteDrawable> Picture;
+  std::vector<Ref<SpriteDrawable>> Walls;
   Ref<Particles> Dust;
   Ref<WorldText> Board;
   Ref<GarageGUI> Screen;
@@ -80,7 +80,7 @@ class Barn final : public WorldAuthoringBehaviour {
   void LeaveOutside(const Object& root) {
     constexpr float Reach = 30;
     for (Drawable* part : root.FindAllBelow<Drawable>())
-      if (part->order > Picture->order && std::abs(part->Owner().Position().x - Owner().Position().x) < Reach)
+      if (part->order > Walls[0]->order && std::abs(part->Owner().Position().x - Owner().Position().x) < Reach)
         outside_.push_back({*part, part->color.a});
   }
 
@@ -121,7 +121,8 @@ class Barn final : public WorldAuthoringBehaviour {
     }
     constexpr float Gone = 0.8f;  // before the view is wider than the picture
     const float shown = std::max(0.0f, (eased - Gone) / (1 - Gone));
-    Picture->color.a = Board->text.style.color.a = Dust->color.a = shown;
+    for (const Ref<SpriteDrawable>& wall : Walls) wall->color.a = shown;
+    Board->text.style.color.a = Dust->color.a = shown;
     for (const Outside& thing : outside_)
       if (thing.Drawable) thing.Drawable->color.a = thing.Alpha * (1 - shown);
   }
@@ -172,6 +173,37 @@ Particles& AddDust(Object& house) {
   return dust;
 }
 
+/// The drawing is as large as screens of 21:9 and 4:3. Beyond it bare wall and floor go on as in a mirror.
+std::vector<Ref<SpriteDrawable>> AddWalls(Object& house, const std::string& drawing, int order) {
+  SpriteDrawable& middle = AddSprite(house, drawing, drawing, order);
+  const Sprite& whole = *middle.sprite;
+  const float width = whole.pixels.size.x, height = whole.pixels.size.y, bare = 320;
+  const float seam = 12;  // they overlap: a roof of leaves ends in a fringe
+  const struct {
+    Vec2 from, size;  // a part of the drawing, from its lower left
+    Vec2 corner, mirror;
+  } strips[] = {{{0, 0}, {bare, height}, {seam, 0}, {-1, 1}},
+                {{0, 0}, {bare, height}, {2 * (seam - bare), 0}, {1, 1}},
+                {{width - bare, 0}, {bare, height}, {width + bare - seam, 0}, {-1, 1}},
+                {{width - bare, 0}, {bare, height}, {width + bare - 2 * seam, 0}, {1, 1}},
+                {{0, height - bare}, {width, bare}, {0, height + bare - seam}, {1, -1}},
+                {{0, 0}, {width, bare}, {0, seam}, {1, -1}}};
+  std::vector<Ref<SpriteDrawable>> walls{middle};
+  for (const auto& strip : strips) {
+    Object& object = house.Home()->Create("wall", &house);
+    object.SetLocalPosition({strip.corner / whole.pixelsPerUnit - whole.pivot * whole.Size(), 0});
+    object.SetLocalScale({strip.mirror, 1});
+    SpriteDrawable& wall = object.Add<SpriteDrawable>();
+    const auto part = std::make_shared<Sprite>(whole);
+    part->pixels = {whole.pixels.min + strip.from, strip.size};
+    part->pivot = {0, 0};
+    wall.sprite = part;
+    wall.order = order;
+    walls.push_back(wall);
+  }
+  return walls;
+}
+
 void BuildGarage(Object& root, const CampaignLook& look) {
   constexpr float Middle = 540,
                   Floor = 722;  // lines of the drawing; the tank stands on the second
@@ -180,9 +212,8 @@ void BuildGarage(Object& root, const CampaignLook& look) {
   Object& house = root.Home()->Create("house", &root);
   house.SetLocalPosition({0, (Floor - Middle) / PixelsPerUnit * Scale, 0});
   house.SetLocalScale({Scale, Scale, 1});
-  SpriteDrawable& picture = AddSprite(house, look.garage, look.garage, Order);
   barn.House = house;
-  barn.Picture = picture;
+  barn.Walls = AddWalls(house, look.garage, Order);
   barn.Dust = AddDust(house);
   barn.Board = AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
 

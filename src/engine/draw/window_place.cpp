@@ -1,0 +1,57 @@
+#include "engine/draw/window_place.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+
+#include "engine/engine.h"
+#include "engine/files.h"
+
+namespace engine {
+
+namespace {
+
+constexpr const char *Width = "window_width", *Height = "window_height", *Display = "window_display",
+                     *Filled = "window_fills";
+
+}  // namespace
+
+bool WindowPlace::IsTold() {
+  const EngineConfig &told = Engine::Current().Config(), usual;
+  return told.width != usual.width || told.height != usual.height;
+}
+
+WindowPlace WindowPlace::Recall() {
+  const EngineConfig& told = Engine::Current().Config();
+  if (IsTold()) return {told.width, told.height};
+  const Preferences& stored = Engine::Current().Get<Preferences>();
+  WindowPlace place{stored.GetInt(Width), stored.GetInt(Height), stored.GetInt(Display)};
+  if (place.width <= 0 || place.height <= 0) place.width = told.width, place.height = told.height;
+  if (place.display < 0 || place.display >= SDL_GetNumVideoDisplays()) place.display = 0;
+  const int fills = stored.GetInt(Filled);
+  if (fills == static_cast<int>(Fills::Desktop) || fills == static_cast<int>(Fills::Display))
+    place.fills = static_cast<Fills>(fills);
+  SDL_Rect room;
+  if (SDL_GetDisplayUsableBounds(place.display, &room) == 0 && room.w > 0 && room.h > 0) {
+    place.width = std::min(place.width, room.w);
+    place.height = std::min(place.height, room.h);
+  }
+  return place;
+}
+
+void WindowPlace::Remember(SDL_Window* window) {
+  const uint32_t flags = SDL_GetWindowFlags(window);
+  if (IsTold() || (flags & SDL_WINDOW_MINIMIZED)) return;
+  fills = flags & SDL_WINDOW_FULLSCREEN  ? Fills::Display
+          : flags & SDL_WINDOW_MAXIMIZED ? Fills::Desktop
+                                         : Fills::Nothing;
+  if (fills == Fills::Nothing) SDL_GetWindowSize(window, &width, &height);
+  display = std::max(SDL_GetWindowDisplayIndex(window), 0);
+  Preferences& stored = Engine::Current().Get<Preferences>();
+  stored.Set(Width, width);
+  stored.Set(Height, height);
+  stored.Set(Display, display);
+  stored.Set(Filled, static_cast<int>(fills));
+}
+
+}  // namespace engine

@@ -1,0 +1,93 @@
+#include <SDL.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "engine/app.h"
+#include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/input.h"
+#include "engine/scene.h"
+#include "engine/ui.h"
+
+namespace engine {
+namespace {
+
+/// A window as players have it, on a desktop that nobody sees.
+class WindowTest : public testing::Test {
+ protected:
+  const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("window-" + std::to_string(getpid()));
+
+  void SetUp() override {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    std::filesystem::create_directories(folder);
+  }
+  void TearDown() override {
+    unsetenv("SDL_VIDEODRIVER");
+    std::filesystem::remove_all(folder);
+  }
+  EngineConfig Config() const {
+    EngineConfig config;
+    config.seed = 1;
+    config.saveDir = folder;
+    return config;
+  }
+  static SDL_Window* Shown() { return SDL_GetWindowFromID(1); }
+  static void Press(SDL_Scancode key, Uint16 with = KMOD_NONE) {
+    SDL_Event event{};
+    event.type = SDL_KEYDOWN;
+    event.key.keysym = {key, SDL_GetKeyFromScancode(key), with, 0};
+    SDL_PushEvent(&event);
+  }
+};
+
+TEST_F(WindowTest, OpensAsItWasLeft) {
+  const auto isFull = [] { return (SDL_GetWindowFlags(Shown()) & SDL_WINDOW_FULLSCREEN) != 0; };
+  const auto close = [](Engine& engine) {
+    engine.Get<App>().RequestQuit();
+    engine.Run();
+  };
+  {
+    Engine engine(Config());
+    ASSERT_NE(Shown(), nullptr);
+    SDL_SetWindowSize(Shown(), 1000, 600);
+    close(engine);
+  }
+  {
+    Engine engine(Config());
+    int width = 0, height = 0;
+    SDL_GetWindowSize(Shown(), &width, &height);
+    EXPECT_EQ(width, 1000);
+    EXPECT_EQ(height, 600);
+    EXPECT_FALSE(isFull());
+    Press(SDL_SCANCODE_RETURN, KMOD_LALT);
+    engine.RunFrame();
+    EXPECT_TRUE(isFull());
+    EXPECT_FALSE(engine.Get<Input>().PressedNow(SDL_SCANCODE_RETURN)) << "it presses no button";
+    close(engine);
+  }
+  Engine engine(Config());
+  EXPECT_TRUE(isFull());
+  Press(SDL_SCANCODE_F11);
+  engine.RunFrame();
+  EXPECT_FALSE(isFull());
+}
+
+TEST_F(WindowTest, InputMethodsGetTheKeysOnlyWhileThereIsSomethingToType) {
+  Engine engine(Config());
+  EXPECT_FALSE(SDL_IsTextInputActive());
+  Object& field = engine.Get<Scenes>().Open("test").Create("field");
+  field.Add<TextField>();
+  engine.Get<Ui>().Select(&field);
+  engine.RunFrame();
+  EXPECT_TRUE(SDL_IsTextInputActive());
+  field.SetActive(false);
+  engine.RunFrame();
+  EXPECT_FALSE(SDL_IsTextInputActive());
+}
+
+}  // namespace
+}  // namespace engine
