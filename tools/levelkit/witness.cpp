@@ -305,11 +305,13 @@ Fate Witness::FateOfGone(const Thing& thing) const {
   return thing.hasHit ? Fate::Kept : thing.shots >= SomeShots ? Fate::Harmless : Fate::Untried;
 }
 
-/// An enemy who attacks comes right through the wall behind which he stood.
+/// An enemy who attacks comes right through the wall behind which he stood; planks over a wall come down on it.
 bool Witness::IsBrokenThrough(const Thing& wall) const {
-  constexpr float Way = 15;
+  constexpr float Way = 15, UsualPlanks = 8;
   return std::ranges::any_of(plan_.Items, [&](const LevelItem& item) {
-    return IsEnemy(item) && item.Has("aggressive") && item.X > wall.from.x && item.X < wall.from.x + Way;
+    const float behind = item.X - wall.from.x;
+    if (item.Kind.Text == "bridge") return behind <= 0 && -behind <= item.Number("length", UsualPlanks);
+    return IsEnemy(item) && item.Has("aggressive") && behind > 0 && behind < Way;
   });
 }
 
