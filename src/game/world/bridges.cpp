@@ -86,7 +86,8 @@ void WoodenBridgeBehaviour::OnFixedStep() {
   constexpr double Moment = 0.2;
   const double now = Engine::Current().Now().fixedTime;
   std::erase_if(carried_, [&](const Carried& each) { return !each.Enemy.IsAlive() || now > each.At + Moment; });
-  if (entity_.IsAlive()) SetCarriesEnemy(entity_, !carried_.empty());
+  const bool carries = !carried_.empty();
+  if (entity_.IsAlive() && HasCarriesEnemy(entity_) != carries) SetCarriesEnemy(entity_, carries);
 }
 
 void WoodenBridgeBehaviour::DrawGuideLines() const {

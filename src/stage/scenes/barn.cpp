@@ -76,12 +76,14 @@ class Barn final : public WorldAuthoringBehaviour {
   }
 
  private:
-  /// Flags, corn and fires of the road would show before the walls.
+  /// Corn and fires of the road would show before the walls, and the flag of the start in the gate.
   void LeaveOutside(const Object& root) {
     constexpr float Reach = 30;
-    for (Drawable* part : root.FindAllBelow<Drawable>())
-      if (part->order > Walls[0]->order && std::abs(part->Owner().Position().x - Owner().Position().x) < Reach)
-        outside_.push_back({*part, part->color.a});
+    const bool isFlag = root.FindBelow<FlagPoleBehaviour>() != nullptr;
+    for (Drawable* part : root.FindAllBelow<Drawable>()) {
+      const bool isNear = std::abs(part->Owner().Position().x - Owner().Position().x) < Reach;
+      if (isNear && (isFlag || part->order > Walls[0]->order)) outside_.push_back({*part, part->color.a});
+    }
   }
 
   /// The longest guns would end under the list of tanks: their tanks stand farther left and farther away, in a barn
