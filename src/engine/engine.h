@@ -40,6 +40,7 @@ struct EngineConfig {
   bool isTrial = false;  // leaves this computer's saves alone
   uint64_t seed = 0;     // 0 with a window: by the clock
   int width = 1280, height = 720;
+  bool hasFixedSize = false;  // the window opens so, not as it was left
   std::string productName = "treadline";
   std::filesystem::path shippedDir = "data", saveDir = {};
   std::filesystem::path writtenDir = {};  // texts are read from here first, so that a change is seen at once

@@ -63,6 +63,18 @@ TEST_F(WindowTest, OpensAsItWasLeft) {
     EXPECT_EQ(width, 1000);
     EXPECT_EQ(height, 600);
     EXPECT_FALSE(isFull());
+  }
+  {
+    EngineConfig told = Config();
+    told.hasFixedSize = true;
+    Engine engine(told);
+    int width = 0;
+    SDL_GetWindowSize(Shown(), &width, nullptr);
+    EXPECT_EQ(width, told.width) << "the usual size, but told";
+    close(engine);
+  }
+  {
+    Engine engine(Config());
     Press(SDL_SCANCODE_RETURN, KMOD_LALT);
     engine.RunFrame();
     EXPECT_TRUE(isFull());

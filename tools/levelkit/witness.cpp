@@ -253,7 +253,6 @@ void Witness::OnBlow(Entity blow) {
 }
 
 void Witness::OnHit(const DamageEvent& hit) {
-  constexpr float LongestTopple = 6, Highest = 25;
   const Entity source = hit.SourceEntity, target = hit.ReceiverEntity;
   if (!target.IsAlive()) return;
   const bool isFall = source.IsAlive() && HasEnemy(source) && HasEnemy(target);  // he comes down, maybe on another
@@ -265,11 +264,16 @@ void Witness::OnHit(const DamageEvent& hit) {
     if (isOurStrike) fates_.items.at(shooter->item) = Fate::Kept;
   }
   fates_.wasHurt += isFall && source == target ? 1 : 0;
-  if (!IsBlow(source)) return;
+  if (IsBlow(source) && HasEnemy(target)) OnFallAt(GetPosition(source).Value.x);
+}
+
+/// What came down there did its work: an enemy stood in its way, or the next one of a row.
+void Witness::OnFallAt(float place) {
+  constexpr float LongestTopple = 6, Highest = 25;
   for (Thing& tree : things_) {
-    const float behind = GetPosition(source).Value.x - tree.from.x;
-    tree.hasHit |= HasEnemy(target) && ItemOf(tree).Has("falls") && seconds_ - tree.goneAt < LongestTopple &&
-                   behind > 0 && behind < Highest;
+    const float behind = place - tree.from.x;
+    tree.hasHit |=
+        ItemOf(tree).Has("falls") && seconds_ - tree.goneAt < LongestTopple && behind > 0 && behind < Highest;
   }
 }
 
@@ -277,6 +281,7 @@ void Witness::OnGone(Entity unit) {
   constexpr float LongestBlast = 2;
   Thing* thing = Find(unit);
   if (!thing || thing->IsGone()) return;
+  if (ItemOf(*thing).Kind.Text == "target" && IsBlow(DoerOfBlastAt(*thing).unit)) OnFallAt(thing->from.x);
   Note(thing->item, FateOfGone(*thing));
   thing->goneAt = seconds_;
   fates_.wentUp += IsEnemy(ItemOf(*thing)) && seconds_ - thing->besideStoreAt < LongestBlast ? 1 : 0;

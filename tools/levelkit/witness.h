@@ -81,6 +81,7 @@ class Witness {
   void WatchShells();
   void WatchGoals();
   void OnHit(const treadline::DamageEvent& hit);
+  void OnFallAt(float place);
   void OnBlow(treadline::Entity blow);
   void OnGone(treadline::Entity entity);
   Fate FateOfGone(const Thing& thing) const;

@@ -16,14 +16,9 @@ constexpr const char *Width = "window_width", *Height = "window_height", *Displa
 
 }  // namespace
 
-bool WindowPlace::IsTold() {
-  const EngineConfig &told = Engine::Current().Config(), usual;
-  return told.width != usual.width || told.height != usual.height;
-}
-
 WindowPlace WindowPlace::Recall() {
   const EngineConfig& told = Engine::Current().Config();
-  if (IsTold()) return {told.width, told.height};
+  if (told.hasFixedSize) return {told.width, told.height};
   const Preferences& stored = Engine::Current().Get<Preferences>();
   WindowPlace place{stored.GetInt(Width), stored.GetInt(Height), stored.GetInt(Display)};
   if (place.width <= 0 || place.height <= 0) place.width = told.width, place.height = told.height;
@@ -41,7 +36,7 @@ WindowPlace WindowPlace::Recall() {
 
 void WindowPlace::Remember(SDL_Window* window) {
   const uint32_t flags = SDL_GetWindowFlags(window);
-  if (IsTold() || (flags & SDL_WINDOW_MINIMIZED)) return;
+  if (Engine::Current().Config().hasFixedSize || (flags & SDL_WINDOW_MINIMIZED)) return;
   fills = flags & SDL_WINDOW_FULLSCREEN  ? Fills::Display
           : flags & SDL_WINDOW_MAXIMIZED ? Fills::Desktop
                                          : Fills::Nothing;

@@ -15,9 +15,6 @@ struct WindowPlace {
   /// For a window that opens, within the displays that are there now. A size that the engine is told counts more.
   static WindowPlace Recall();
   void Remember(SDL_Window*);
-
- private:
-  static bool IsTold();
 };
 
 }  // namespace engine
