@@ -43,7 +43,7 @@ constexpr const char* Help =
   row     plays them one after the other as somebody who begins with a new save and owns what he earns
           --who middling (or good, weak)  --seed 1  --save DIR goes on with the save that lies there, and leaves it
   rows    the same with all three people at once, and what each campaign was to them
-          --seeds 2  --jobs 8
+          --seeds 2  --seed 1 (the first of them)  --jobs 8
   draw    draws the whole road at its true heights, its outline and where a person is hurt; a sheet for more than two levels
           --to levels.png  --jobs 8
           red: tanks, orange: guns, violet: who sleeps or begins late, yellow: strikes and bombers, green: supplies,
@@ -101,8 +101,6 @@ int Tell(const Findings& found) {
   return found.faults == 0 ? 0 : 1;
 }
 
-constexpr int SeedsOfRows = 2;
-
 const treadline::Person& PersonOf(std::string_view name) {
   const auto found = std::ranges::find(treadline::People, name, &treadline::Person::name);
   if (found == treadline::People.end()) throw std::invalid_argument("people are good, middling and weak");
@@ -119,10 +117,10 @@ int Prove(std::vector<LevelText> levels, int seeds, int jobs, const std::string&
   Findings all = isProof ? PlayLevels(levels, {{Player::Gunner, Player::Masher}, seeds, jobs})
                          : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
   Findings rows;
-  if (isProof) rows = ProveRows(levels, treadline::People, SeedsOfRows, jobs);
+  if (isProof) rows = ProveRows(levels, treadline::People, {}, jobs);
   if (isFull && !isProof) {
     const std::vector<std::string> first{"ardennek"};
-    rows = ProveRows(FindLevels(first), std::span(treadline::People).first(1), 1, jobs);
+    rows = ProveRows(FindLevels(first), std::span(treadline::People).first(1), {1}, jobs);
   }
   treadline::DatabaseWorld::Initialize();
   for (const Findings& more : {rows, isFull ? FindTwins(levels) : Findings{}, CheckLevels(levels)}) {
@@ -149,14 +147,13 @@ int Do(std::string_view command, const Wishes& wishes) {
   if (command == "promises")
     return Tell(TellPromises(levels, {HandsOf(wishes, {Player::Person}), wishes.Number("--seeds", 4), jobs}));
   if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
+  const auto seed = static_cast<uint64_t>(wishes.Number("--seed", 1));
   if (command == "row")
-    return Tell(TellRow(levels, PersonOf(wishes.Text("--who", "middling")),
-                        static_cast<uint64_t>(wishes.Number("--seed", 1)), wishes.Text("--save", "")));
-  if (command == "rows") return Tell(ProveRows(levels, treadline::People, wishes.Number("--seeds", SeedsOfRows), jobs));
+    return Tell(TellRow(levels, PersonOf(wishes.Text("--who", "middling")), seed, wishes.Text("--save", "")));
+  if (command == "rows")
+    return Tell(ProveRows(levels, treadline::People, {wishes.Number("--seeds", Seeds().count), seed}, jobs));
   if (command == "film") {
-    return FilmLevels(levels,
-                      {HandsOf(wishes, {Player::Gunner}).front(), static_cast<uint64_t>(wishes.Number("--seed", 1)),
-                       wishes.Number("--every", 3), jobs},
+    return FilmLevels(levels, {HandsOf(wishes, {Player::Gunner}).front(), seed, wishes.Number("--every", 3), jobs},
                       wishes.Text("--to", "levels.png"));
   }
   if (command == "draw") return DrawLevels(levels, wishes.Text("--to", "levels.png"), jobs);

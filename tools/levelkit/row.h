@@ -54,5 +54,11 @@ class RowFolder {
 Findings TellRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
                  const std::string& save);
 
+/// Each seed is another row of luck.
+struct Seeds {
+  int count = 2;
+  uint64_t first = 1;
+};
+
 /// Several rows of each person at once, and what they say about each campaign.
-Findings ProveRows(std::span<const LevelText> levels, std::span<const treadline::Person> people, int seeds, int jobs);
+Findings ProveRows(std::span<const LevelText> levels, std::span<const treadline::Person> people, Seeds seeds, int jobs);

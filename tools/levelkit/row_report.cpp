@@ -177,12 +177,12 @@ class Played {
 
 }  // namespace
 
-Findings ProveRows(std::span<const LevelText> levels, std::span<const Person> people, int seeds, int jobs) {
-  const auto perPerson = static_cast<size_t>(seeds);
+Findings ProveRows(std::span<const LevelText> levels, std::span<const Person> people, Seeds seeds, int jobs) {
+  const auto perPerson = static_cast<size_t>(seeds.count);
   SharedRow<RowLevel> rows(people.size() * perPerson * levels.size());
   DoInProcesses(people.size() * perPerson, jobs, [&](size_t row) {
     const RowFolder folder;
-    PlayRow(levels, people[row / perPerson], row % perPerson + 1, folder.Path(),
+    PlayRow(levels, people[row / perPerson], seeds.first + row % perPerson, folder.Path(),
             [&](size_t i, const RowLevel& level) { rows[row * levels.size() + i] = level; });
   });
 
