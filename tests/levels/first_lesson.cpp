@@ -113,7 +113,7 @@ TEST(FirstLesson, IsWonByDoingWhatItSaysWithFingersKeysAndGamepad) {
 
 TEST(FirstLesson, LeavesNothingBehindWhereItIsBrokenOff) {
   constexpr int LastThatTeaches = 7;
-  for (int step = RunsInFull() ? 0 : 2; step <= LastThatTeaches; step += RunsInFull() ? 1 : 3) {
+  for (int step = RunsInFull() ? 0 : 1; step <= LastThatTeaches; step += RunsInFull() ? 1 : 3) {
     FirstLevel level(1);
     std::optional<Pupil> pupil(std::in_place, *level.worlds, Device::Screen);
     const World& world = level.worlds->SimulationWorld;

@@ -1,5 +1,8 @@
+#include <algorithm>
 #include <cmath>
 #include <utility>
+
+#include <glm/geometric.hpp>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -13,6 +16,8 @@
 #include "components/visibility.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "engine/physics.h"
+#include "game/common/unit_parts.h"
 #include "game/play/landing.h"
 #include "messages/screens.h"
 #include "ui/hud/attack_button.h"
@@ -144,10 +149,15 @@ Entity FindTarget(const World& level, Entity tank) {
 
 /// The line that shows where a shot would land ends at this enemy.
 bool MeetsTarget(Entity tank, Entity enemy) {
-  constexpr float Near = 2;
-  if (!HasTrajectoryPath(tank) || !HasPosition(enemy)) return false;
+  constexpr float Near = 0.8f;  // from close by the line ends before its bow
+  const Object* target = ObjectOf(enemy);
+  if (!HasTrajectoryPath(tank) || !target) return false;
   const TrajectoryPathComponent& path = GetTrajectoryPath(tank);
-  return path.Count > 1 && std::abs(path.Points[path.Count - 1].x - GetPosition(enemy).Value.x) < Near;
+  if (path.Count < 2) return false;
+  const Vec2 end(path.Points[path.Count - 1]);
+  return std::ranges::any_of(target->FindAllBelow<Collider>(), [end](const Collider* part) {
+    return !part->IsTrigger() && glm::distance(part->ClosestPoint(end), end) < Near;
+  });
 }
 
 /// Counts how long the player has raised or lowered the gun. Keys and a mouse leave it where it is.
