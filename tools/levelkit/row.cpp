@@ -207,6 +207,21 @@ void Note(const Attempt& attempt, RowLevel& level) {
   level.killers.at(index) = attempt.run.killer;
 }
 
+/// How often somebody wins who comes to a level again and again with the same save.
+int WinsWith(const std::filesystem::path& save, const LevelText& level, const Person& who, Calendar calendar) {
+  constexpr uint64_t OtherLuck = 1'000'000;
+  const std::filesystem::path copy = save.string() + "-again";
+  calendar.ComeBack();  // with a full can
+  SharedRow<Attempt> attempts(RowLevel::Again);
+  for (size_t i = 0; i < attempts.All().size(); ++i) {
+    std::filesystem::remove_all(copy);
+    std::filesystem::copy(save, copy, std::filesystem::copy_options::recursive);
+    DoInProcesses(1, 1, [&](size_t) { attempts[i] = Visit(level, copy, who, OtherLuck + i, calendar, false); });
+  }
+  std::filesystem::remove_all(copy);
+  return static_cast<int>(std::ranges::count(attempts.All(), Outcome::Won, &Attempt::outcome));
+}
+
 }  // namespace
 
 void PlayRow(std::span<const LevelText> levels, const Person& who, uint64_t seed, const std::filesystem::path& save,
@@ -215,8 +230,13 @@ void PlayRow(std::span<const LevelText> levels, const Person& who, uint64_t seed
   SharedRow<Attempt> attempt(1);
   Calendar calendar;
   uint64_t visits = 0;
+  const std::filesystem::path before = save.string() + "-before";
+  std::filesystem::create_directories(save);
   for (size_t i = 0; i < levels.size(); ++i) {
     RowLevel level;
+    const Calendar then = calendar;
+    std::filesystem::remove_all(before);
+    std::filesystem::copy(save, before, std::filesystem::copy_options::recursive);
     while (!level.isWon && level.tries < RowLevel::MostTries && level.waits < MostWaits) {
       attempt[0] = {};
       DoInProcesses(1, 1, [&](size_t) {
@@ -227,8 +247,10 @@ void PlayRow(std::span<const LevelText> levels, const Person& who, uint64_t seed
       calendar.Play(attempt[0].ticks);
       if (attempt[0].outcome == Outcome::OutOfFuel || attempt[0].outcome == Outcome::OutOfShells) calendar.ComeBack();
     }
+    if (level.IsTooHard(who)) level.winsAgain = WinsWith(before, levels[i], who, then);
     tell(i, level);
   }
+  std::filesystem::remove_all(before);
 }
 
 /// One process plays one row at a time.
@@ -253,7 +275,8 @@ std::string LineOf(const LevelText& text, const RowLevel& level, const Person& w
   for (int i = 0; i < level.tries - (level.isWon ? 1 : 0); ++i)
     line += fmt::format("{} {:.0f} {}", i == 0 ? "  lost at" : ",", level.lostAt.at(static_cast<size_t>(i)),
                         level.killers.at(static_cast<size_t>(i)).data());
-  return line + (!level.isWon || level.tries > who.mostTries ? "  too hard\n" : "\n");
+  if (level.tries > who.mostTries) line += fmt::format("  wins {} of {} again", level.winsAgain, RowLevel::Again);
+  return line + (level.IsTooHard(who) ? "  too hard\n" : "\n");
 }
 
 }  // namespace
@@ -270,7 +293,7 @@ Findings TellRow(std::span<const LevelText> levels, const Person& who, uint64_t 
             std::fflush(stdout);
             tries += level.tries;
             stars += level.stars;
-            found.faults += !level.isWon || level.wasEmpty || level.brokeOff || level.tries > who.mostTries ? 1 : 0;
+            found.faults += level.wasEmpty || level.brokeOff || level.IsTooHard(who) ? 1 : 0;
           });
   found.text = fmt::format("{} runs, {} stars, {} faults\n", tries, stars, found.faults);
   return found;

@@ -31,6 +31,13 @@ struct RowLevel {
   int silver = 0, gold = 0, science = 0, kits = 0, shells = 0;  // left when the last run began
   std::array<float, MostTries> lostAt{};
   std::array<Name, MostTries> killers{};
+  static constexpr int Again = 20, FewestWins = 14;
+  int winsAgain = 0;  // of so many further runs, when it took too many tries
+
+  /// It took too many tries, and that was no bad luck.
+  bool IsTooHard(const treadline::Person& who) const {
+    return (!isWon || tries > who.mostTries) && winsAgain < FewestWins;
+  }
 };
 
 /// Plays levels one after the other, with the save in this folder, and hands each to `tell` when it is done.

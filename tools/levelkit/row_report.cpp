@@ -52,7 +52,7 @@ class Played {
     std::vector<std::string> faults;
     for (size_t i = 0; i < levels_.size(); ++i) {
       const auto tries = [&](const auto row) { return fmt::format("{}", row[i].tries); };
-      const auto isWall = [&](const auto row) { return !row[i].isWon || row[i].tries > who_.mostTries; };
+      const auto isWall = [&](const auto row) { return row[i].IsTooHard(who_); };
       if (std::ranges::any_of(rows_, isWall))
         faults.push_back(
             fmt::format("{} takes {} tries, {} is the most", levels_[i].name, Each(tries), who_.mostTries));
@@ -67,7 +67,7 @@ class Played {
     const auto isEasy = [](const auto row) {
       return std::ranges::all_of(row, [](const RowLevel& level) { return level.isWon && level.tries == 1; });
     };
-    if (IsGood() && levels_.size() >= Whole && std::ranges::all_of(rows_, isEasy))
+    if (IsGood() && levels_.size() >= Whole && rows_.size() >= Enough && std::ranges::all_of(rows_, isEasy))
       faults.emplace_back("nothing in it costs a second try");
     for (const auto row : rows_) JudgeEconomy(row, faults);
     std::ranges::sort(faults);
@@ -78,6 +78,7 @@ class Played {
  private:
   using Row = std::span<const RowLevel>;
   static constexpr size_t Whole = 30;  // levels of the shortest campaign
+  static constexpr size_t Enough = 6;  // rows: one or two may be lucky all the way
   static constexpr float Patience = 1.25f;
 
   /// The one that needs no help, and must not be bored.
