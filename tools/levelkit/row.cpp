@@ -207,18 +207,21 @@ void Note(const Attempt& attempt, RowLevel& level) {
   level.killers.at(index) = attempt.run.killer;
 }
 
-/// How often somebody wins who comes to a level again and again with the same save.
+void CopySave(const std::filesystem::path& from, const std::filesystem::path& to) {
+  std::filesystem::remove_all(to);
+  std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+}
+
+/// How often a level is won that is played again and again with the same save.
 int WinsWith(const std::filesystem::path& save, const LevelText& level, const Person& who, Calendar calendar) {
   constexpr uint64_t OtherLuck = 1'000'000;
-  const std::filesystem::path copy = save.string() + "-again";
+  const RowFolder copy;
   calendar.ComeBack();  // with a full can
   SharedRow<Attempt> attempts(RowLevel::Again);
   for (size_t i = 0; i < attempts.All().size(); ++i) {
-    std::filesystem::remove_all(copy);
-    std::filesystem::copy(save, copy, std::filesystem::copy_options::recursive);
-    DoInProcesses(1, 1, [&](size_t) { attempts[i] = Visit(level, copy, who, OtherLuck + i, calendar, false); });
+    CopySave(save, copy.Path());
+    DoInProcesses(1, 1, [&](size_t) { attempts[i] = Visit(level, copy.Path(), who, OtherLuck + i, calendar, false); });
   }
-  std::filesystem::remove_all(copy);
   return static_cast<int>(std::ranges::count(attempts.All(), Outcome::Won, &Attempt::outcome));
 }
 
@@ -230,13 +233,12 @@ void PlayRow(std::span<const LevelText> levels, const Person& who, uint64_t seed
   SharedRow<Attempt> attempt(1);
   Calendar calendar;
   uint64_t visits = 0;
-  const std::filesystem::path before = save.string() + "-before";
+  const RowFolder before;
   std::filesystem::create_directories(save);
   for (size_t i = 0; i < levels.size(); ++i) {
     RowLevel level;
     const Calendar then = calendar;
-    std::filesystem::remove_all(before);
-    std::filesystem::copy(save, before, std::filesystem::copy_options::recursive);
+    CopySave(save, before.Path());
     while (!level.isWon && level.tries < RowLevel::MostTries && level.waits < MostWaits) {
       attempt[0] = {};
       DoInProcesses(1, 1, [&](size_t) {
@@ -247,14 +249,15 @@ void PlayRow(std::span<const LevelText> levels, const Person& who, uint64_t seed
       calendar.Play(attempt[0].ticks);
       if (attempt[0].outcome == Outcome::OutOfFuel || attempt[0].outcome == Outcome::OutOfShells) calendar.ComeBack();
     }
-    if (level.IsTooHard(who)) level.winsAgain = WinsWith(before, levels[i], who, then);
+    if (level.IsTooHard(who)) level.winsAgain = WinsWith(before.Path(), levels[i], who, then);
     tell(i, level);
   }
-  std::filesystem::remove_all(before);
 }
 
-/// One process plays one row at a time.
-RowFolder::RowFolder() : path_(std::filesystem::temp_directory_path() / fmt::format("treadline-row-{}", getpid())) {}
+RowFolder::RowFolder() {
+  static int made = 0;
+  path_ = std::filesystem::temp_directory_path() / fmt::format("treadline-row-{}-{}", getpid(), made++);
+}
 
 RowFolder::~RowFolder() {
   std::error_code ignored;

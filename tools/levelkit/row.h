@@ -44,7 +44,7 @@ struct RowLevel {
 void PlayRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
              const std::filesystem::path& save, const std::function<void(size_t, const RowLevel&)>& tell);
 
-/// A folder for the save of one row, gone with it.
+/// A folder for a save, gone with this.
 class RowFolder {
  public:
   RowFolder();
