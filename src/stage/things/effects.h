@@ -74,6 +74,8 @@ void AddSlide(Object& roof, Color dust, std::string_view clod, float size);
 void AddWreckFire(Object& wreck, Vec2 place, float size = 1);
 /// Small flames over a deck that still has its colour.
 void AddEngineFire(Object& hull, Vec2 place);
+/// Small flames over something that rolls, and a thin trail of smoke.
+void AddRollingFire(Object& thing);
 inline constexpr Color BurntColor{.34f, .31f, .3f, 1};
 
 /// Explosions, flashes and other effects that records name.

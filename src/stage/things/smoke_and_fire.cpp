@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 
 #include "engine/assets.h"
 #include "engine/drawables.h"
@@ -172,6 +173,48 @@ class Rises final : public Component {
   uint32_t seen_ = 0;
 };
 
+/// Fire that sticks to what rolls, however fast: it licks upwards, and back against the way.
+class Tongues final : public Drawable {
+ public:
+  Tongues() : flame_(AssetRef<Sprite>("effects", "fx-flame").Wait()) {}
+  Bounds WorldBounds() const override {
+    constexpr float Reach = 2;
+    return {Owner().Position(), {Reach, Reach, 0}};
+  }
+  bool IsComplete() const override { return flame_ && flame_->texture; }
+  void Fill(DrawList& list) const override {
+    struct Tongue {
+      Vec2 foot;
+      float size, rhythm;  // licks a second
+    };
+    constexpr std::array All{Tongue{{-.36f, .2f}, .2f, 1.9f}, Tongue{{.35f, .22f}, .21f, 2.3f},
+                             Tongue{{-.13f, .36f}, .29f, 1.6f}, Tongue{{.15f, .34f}, .26f, 2.1f}};
+    const Color shown = Dress(list, nullptr, flame_.get());
+    const Vec3 middle = Owner().DrawnPosition();
+    for (const Tongue& tongue : All) {
+      const float lick = std::sin(age_ * tongue.rhythm * 2 * std::numbers::pi_v<float> + tongue.foot.x * 20);
+      Pose pose{.position = middle + Vec3(tongue.foot, 0), .axes = glm::mat3(tongue.size)};
+      pose.axes[1] *= 1 + .22f * lick;
+      pose.axes[1].x = tongue.size * (.12f * lick - lean_);
+      list.Place(pose);
+      list.Draw(*flame_, shown);
+    }
+  }
+
+ private:
+  bool Moves() const override { return true; }
+  void Advance(float seconds) override {
+    constexpr float OfSpeed = 0.11f, Most = 0.8f, Calm = 6;
+    const float x = Owner().DrawnPosition().x;
+    if (age_ > 0 && seconds > 0)
+      lean_ += (std::clamp((x - x_) / seconds * OfSpeed, -Most, Most) - lean_) * std::min(Calm * seconds, 1.0f);
+    age_ += seconds;
+    x_ = x;
+  }
+  std::shared_ptr<Sprite> flame_;
+  float age_ = 0, lean_ = 0, x_ = 0;
+};
+
 std::vector<Color> FlameOverLife() { return {{1, 1, 1, .1f}, {1, 1, 1, 1}, {1, .8f, .55f, .9f}, {1, .55f, .35f, 0}}; }
 
 }  // namespace
@@ -193,6 +236,25 @@ void AddEngineFire(Object& hull, Vec2 place) {
              .box = .7f},
             14)
       .boxSize.y = .1f;
+}
+
+void AddRollingFire(Object& thing) {
+  Object& fire = thing.Home()->Create("fire", &thing);
+  fire.Add<Rises>(Vec2(0));
+  fire.Add<Tongues>().order = -8;
+  AddStream(fire,
+            {.sprite = "fx-smoke",
+             .life = 1.5f,
+             .size = .55f,
+             .growth = 2.6f,
+             .speed = 1.3f,
+             .direction = 6,
+             .spread = 8,
+             .colors = {{.5f, .36f, .24f, 0}, {.34f, .31f, .29f, .34f}, {.42f, .41f, .4f, .18f}, {.5f, .5f, .5f, 0}},
+             .order = -11,
+             .offset = {0, .7f},
+             .box = .4f},
+            12);
 }
 
 void AddWreckFire(Object& hull, Vec2 place, float size) {
