@@ -37,6 +37,41 @@ Vec2 DrawnSize(const SpriteDrawable& picture) {
   return picture.sprite->Size() * Vec2(glm::length(pose.axes[0]), glm::length(pose.axes[1]));
 }
 
+/// Shares of a picture: how wide most of it is, and how high what keeps standing when it breaks.
+struct Build {
+  float usual = 0, foot = 0;
+};
+Build BuildOf(const Sprite& sprite, float height) {
+  constexpr int Rows = 40;
+  constexpr float Row = 1.0f / Rows, Stump = 0.6f, WideFoot = 1.6f, HighestFoot = 0.3f;
+  std::vector<float> widths;
+  for (int row = 0; row < Rows; ++row)
+    widths.push_back(ShownBox(sprite, {{0, static_cast<float>(row) * Row}, {1, Row}}).size.x);
+  std::vector<float> sorted = widths;
+  std::erase(sorted, 0);
+  if (sorted.empty()) return {};
+  std::ranges::nth_element(sorted, sorted.begin() + static_cast<std::ptrdiff_t>(sorted.size() / 2));
+  const float usual = sorted[sorted.size() / 2];
+
+  // A mound or a rock is wider than what stands on it.
+  float foot = 0;
+  while (foot < HighestFoot && widths[static_cast<size_t>(foot * Rows + .5f)] > usual * WideFoot) foot += Row;
+  return {usual, std::max(foot, std::min(sprite.pivot.y + Stump / height, HighestFoot))};
+}
+
+/// From where to where the lower part of a picture belongs to what rises above it. Beyond is air, then what lies
+/// beside.
+std::array<float, 2> TrunkOf(const Sprite& sprite, float low, float high) {
+  constexpr float Column = 0.025f;
+  const Rect trunk = ShownBox(sprite, {{0, high}, {1, Column}});
+  if (trunk.size.x <= 0 || high <= low) return {0, 1};
+  const auto edge = [&](float x, float step) {
+    while (x > 0 && x < 1 && ShownBox(sprite, {{x, low}, {Column, high - low}}).size.x > 0) x += step;
+    return std::clamp(x, 0.0f, 1.0f);
+  };
+  return {edge(trunk.min.x - Column, -Column), edge(trunk.Max().x, Column)};
+}
+
 std::vector<SpriteDrawable*> PicturesOf(const Object& thing) {
   std::vector<SpriteDrawable*> pictures = thing.FindAllBelow<SpriteDrawable>();
   std::erase_if(pictures, [](const SpriteDrawable* picture) { return !picture->IsComplete(); });
@@ -59,9 +94,11 @@ Rubble::Piece Rubble::Cut(const SpriteDrawable& picture, const std::array<Vec2, 
   return piece;
 }
 
-/// Boards and beams: each square of this part of the picture gives some, upright or across.
-void Rubble::CutShort(const SpriteDrawable& picture, Rect area, Random& dice) {
-  constexpr float Squares = 26, Smallest = 0.9f, Largest = 3.6f, Thinnest = 0.3f, Slant = 0.16f;
+/// Boards and beams: each square of this part of the picture gives some, upright or across. They are torn, or still
+/// fit.
+void Rubble::CutShort(const SpriteDrawable& picture, Rect area, bool areTorn, Random& dice) {
+  constexpr float Squares = 26, Smallest = 0.9f, Largest = 3.6f;
+  const float thinnest = areTorn ? 0.3f : 0, slanted = areTorn ? 0.16f : 0;
   constexpr int Strips = 3;
   const Vec2 size = DrawnSize(picture) * area.size;
   const float side = std::clamp(std::sqrt(size.x * size.y / Squares), Smallest, Largest);
@@ -75,8 +112,8 @@ void Rubble::CutShort(const SpriteDrawable& picture, Rect area, Random& dice) {
       (isUpright ? part.x : part.y) /= Strips;
       (isUpright ? from.x : from.y) += static_cast<float>(strip) * (isUpright ? part.x : part.y);
       const Rect shown = ShownBox(*picture.sprite, {from, part});
-      if (shown.size.x * shown.size.y < Thinnest * part.x * part.y) continue;
-      const Vec2 low = shown.min, high = shown.Max(), slant = shown.size * Slant;
+      if (shown.size.x * shown.size.y <= thinnest * part.x * part.y) continue;
+      const Vec2 low = shown.min, high = shown.Max(), slant = shown.size * slanted;
       const auto bent = [&](Vec2 at, Vec2 inwards) {
         return at + inwards * slant * (isUpright ? Vec2(0, dice.Unit()) : Vec2(dice.Unit(), 0));
       };
@@ -110,7 +147,7 @@ float Rubble::Collapse(const Object& thing) {
   Vec2 size{};
   for (const SpriteDrawable* picture : PicturesOf(thing)) {
     size = glm::max(size, DrawnSize(*picture));
-    CutShort(*picture, Whole, dice);
+    CutShort(*picture, Whole, true, dice);
   }
   const float top = std::clamp(size.y * OfHeight, Lowest, Highest);
   const float stood = std::max(size.x * Air / 2, .5f), half = stood + size.y * Spreads;
@@ -126,41 +163,41 @@ float Rubble::Collapse(const Object& thing) {
 }
 
 void Rubble::CutAcross(const SpriteDrawable& picture, Random& dice) {
-  constexpr int Rows = 40;
-  constexpr float Row = 1.0f / Rows, Longest = 3.4f, Stump = 0.35f, WideFoot = 1.6f, HighestFoot = 0.3f, Slant = 0.25f,
-                  Slender = 2.6f;
+  constexpr float Longest = 3.4f, Beside = 0.4f, Slant = 0.25f, Slender = 2.6f, Broad = 1.3f, Loosest = 0.25f;
   const Vec2 size = DrawnSize(picture);
-  std::vector<float> widths;
-  for (int row = 0; row < Rows; ++row)
-    widths.push_back(ShownBox(*picture.sprite, {{0, static_cast<float>(row) * Row}, {1, Row}}).size.x);
-  std::vector<float> sorted = widths;
-  std::erase(sorted, 0);
-  if (sorted.empty()) return;
-  std::ranges::nth_element(sorted, sorted.begin() + static_cast<std::ptrdiff_t>(sorted.size() / 2));
-  const float usual = sorted[sorted.size() / 2];
+  const auto [usual, foot] = BuildOf(*picture.sprite, size.y);
+  if (usual <= 0) return;
+  const auto [left, right] = TrunkOf(*picture.sprite, foot, Beside);
 
-  // A mound or a rock is wider than what stands on it.
-  float foot = 0;
-  while (foot < HighestFoot && widths[static_cast<size_t>(foot * Rows + .5f)] > usual * WideFoot) foot += Row;
-  foot = std::max(foot, std::min(picture.sprite->pivot.y + Stump / size.y, HighestFoot));
+  const auto crack = [&] { return dice.Range(-Slant, Slant) * size.x / size.y; };
+  const auto slice = [&](Vec2 low, Vec2 high, std::array<float, 2> slants) {
+    const Rect shown = ShownBox(*picture.sprite, {low, high - low});
+    const auto cut = [](float x, float y, float slant) { return Vec2(x, y + slant * (x - .5f)); };
+    return Cut(picture, {cut(shown.min.x, low.y, slants[0]), cut(shown.Max().x, low.y, slants[0]),
+                         cut(shown.Max().x, high.y, slants[1]), cut(shown.min.x, high.y, slants[1])});
+  };
+  std::array<float, 2> slants{0, crack()};
+  for (Piece standing : {slice({0, 0}, {1, foot}, slants), slice({0, foot}, {left, Beside}, {slants[1], 0}),
+                         slice({right, foot}, {1, Beside}, {slants[1], 0})}) {
+    standing.stands = true;
+    pieces_.push_back(standing);
+  }
 
   // A slender thing breaks into a few long pieces, a house into all that it was built of.
-  const bool isSlender = usual * size.x < Slender;
-  if (!isSlender) CutShort(picture, {{0, foot}, {1, 1 - foot}}, dice);
+  if (usual * size.x >= Slender) {
+    CutShort(picture, {{left, foot}, {right - left, Beside - foot}}, false, dice);
+    CutShort(picture, {{0, Beside}, {1, 1 - Beside}}, false, dice);
+    if (usual * size.x > Broad * size.y * (1 - foot))
+      for (Piece& piece : pieces_) piece.slack = dice.Range(0, Loosest);
+    return;
+  }
   const int count = std::max(static_cast<int>(std::ceil(size.y * (1 - foot) / Longest)), 2);
-  std::array<float, 2> slants{0, 0};
-  for (int index = -1; index < (isSlender ? count : 0); ++index) {
-    const float length = (1 - foot) / static_cast<float>(count);
-    const float low = index < 0 ? 0 : foot + static_cast<float>(index) * length, high = index < 0 ? foot : low + length;
-    slants = {slants[1], index + 1 < count ? dice.Range(-Slant, Slant) * size.x / size.y : 0};
-    const Rect shown = ShownBox(*picture.sprite, {{0, low}, {1, high - low}});
-    if (shown.size.x <= 0) continue;
-    const float left = shown.min.x, right = shown.Max().x;
-    const auto cut = [&](float x, float y, float slant) { return Vec2(x, y + slant * (x - .5f)); };
-    Piece piece = Cut(picture, {cut(left, low, slants[0]), cut(right, low, slants[0]), cut(right, high, slants[1]),
-                                cut(left, high, slants[1])});
-    piece.stands = index < 0;
-    pieces_.push_back(piece);
+  const float length = (1 - foot) / static_cast<float>(count);
+  for (int index = 0; index < count; ++index) {
+    const float low = foot + static_cast<float>(index) * length;
+    const bool isLow = low < Beside;
+    slants = {slants[1], index + 1 < count ? crack() : 0};
+    pieces_.push_back(slice({isLow ? left : 0, low}, {isLow ? right : 1, low + length}, slants));
   }
 }
 
@@ -171,7 +208,7 @@ void Rubble::Break(const Object& thing) {
     if (&picture->Owner() == &thing)
       CutAcross(*picture, dice);
     else
-      CutShort(*picture, Whole, dice);
+      CutShort(*picture, Whole, false, dice);
   Draw();
 }
 
@@ -180,19 +217,25 @@ void Rubble::Lean(float degrees) {
   Draw();
 }
 
+/// A broad thing falls apart on its way down.
+float Rubble::LeanOf(const Piece& piece) const {
+  return lean_ * (1 + piece.slack * lean_ / (std::numbers::pi_v<float> / 2));
+}
+
 void Rubble::LieDown() {
   constexpr float Seconds = 0.3f, HighestMiddle = 1.2f, Uneven = 0.07f, Settles = 0.45f;
   Random dice(static_cast<uint64_t>(std::abs(foot_.x) * 64) + 2);
   for (Piece& piece : pieces_) {
     if (piece.stands) continue;
-    piece.from = foot_ + Turned(piece.from - foot_, lean_);
-    for (Vec2& corner : piece.corners) corner = Turned(corner, lean_);
+    const float lean = LeanOf(piece);
+    piece.from = foot_ + Turned(piece.from - foot_, lean);
+    for (Vec2& corner : piece.corners) corner = Turned(corner, lean);
     Vec2 low = piece.corners[0], high = low;
     for (const Vec2 corner : piece.corners) low = glm::min(low, corner), high = glm::max(high, corner);
     const Vec2 half = (high - low) * .5f;
     const auto ground = [&](float x) { return GroundAt(x).value_or(foot_.y); };
     const float left = ground(piece.from.x - half.x), right = ground(piece.from.x + half.x);
-    const float level = -std::numbers::pi_v<float> / 2 - lean_;  // from how it leans to flat ground
+    const float level = -std::numbers::pi_v<float> / 2 - lean;  // from how it leans to flat ground
     piece.turn =
         (piece.turn == 0 ? level : piece.turn) + std::atan2(right - left, 2 * half.x) + dice.Range(-Uneven, Uneven);
     const float above = std::max(piece.from.y - (left + right) / 2, 0.0f) * Settles;
@@ -258,8 +301,9 @@ void Rubble::Draw() {
     Vec2 middle{std::lerp(piece.from.x, piece.to.x, share), std::lerp(piece.from.y, piece.to.y, share * share)};
     float turn = piece.turn * share;
     if (!piece.stands && lean_ != 0) {
-      middle = foot_ + Turned(middle - foot_, lean_);
-      turn += lean_;
+      const float lean = LeanOf(piece);
+      middle = foot_ + Turned(middle - foot_, lean);
+      turn += lean;
     }
     for (size_t i = 0; i < piece.corners.size(); ++i) {
       const Vec2 corner = middle + Turned(piece.corners[i], turn);

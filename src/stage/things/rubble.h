@@ -17,11 +17,12 @@ class Rubble final : public engine::Drawable {
  public:
   /// All fall at once into a low heap. Gives half its width.
   float Collapse(const engine::Object& thing);
-  /// The pieces stay together and lean over until they lie down. What the thing stands on keeps standing.
+  /// The pieces lean over together and come loose on the way, until they lie down. What the thing stands on keeps
+  /// standing, and what lies beside it.
   void Break(const engine::Object& thing);
   /// To the right, about their foot.
   void Lean(float degrees);
-  /// Each comes to lie where it is.
+  /// Each piece comes to lie where it is.
   void LieDown();
 
   engine::Bounds WorldBounds() const override;
@@ -35,14 +36,16 @@ class Rubble final : public engine::Drawable {
     engine::Color color;
     engine::Vec2 from{}, to{};
     float turn = 0, begins = 0, lasts = 0;  // radians until it lies; seconds
+    float slack = 0;                        // as a share of the way down, how far it stays behind
     bool stands = false;
     std::array<engine::Vec3, 4> drawn{};
   };
   bool Moves() const override { return true; }
   void Advance(float seconds) override;
   static Piece Cut(const engine::SpriteDrawable& picture, const std::array<engine::Vec2, 4>& shares);
-  void CutShort(const engine::SpriteDrawable& picture, core::Rect area, core::Random& dice);
+  void CutShort(const engine::SpriteDrawable& picture, core::Rect area, bool areTorn, core::Random& dice);
   void CutAcross(const engine::SpriteDrawable& picture, core::Random& dice);
+  float LeanOf(const Piece& piece) const;
   void FallOnHeap(Piece& piece, float stood, engine::Vec2 heap, core::Random& dice) const;
   void ForgetBuried();
   void Draw();

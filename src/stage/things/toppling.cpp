@@ -33,19 +33,28 @@ namespace treadline {
 namespace {
 
 constexpr float UntilItIsGone = 60;
-constexpr const char *Bang = "fuel-explosion", *Crash = "logs-break";
+constexpr const char *Bang = "fuel-explosion", *Breaking = "logs-break";
 constexpr float Heard = 60;
 
-/// Hurts whatever stands there, however strong; only the player, his friends and boxes get away.
-void Hurt(const World& world, Vec3 place, float reach) {
+/// Hurts whatever stands there, however strong; only the player, his friends and boxes get away. Gives its explosion.
+Object& Hurt(const World& world, Vec3 place, float reach) {
   constexpr float Share = 2;  // of its full hit points, at the middle
-  const Entity blow = EntityUtility::Instantiate(world, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, place).first;
+  const auto [blow, explosion] = EntityUtility::Instantiate(world, GUIDConstants::LANDMINE_EXPLOSION_EFFECT, place);
   const auto spared = std::make_shared<std::vector<Entity>>();
   for (const Entity box : world.GetEntities().With<PickupAmountComponent>().AsEnumerable()) spared->push_back(box);
   SetMaxRange(blow, {reach});
   SetTargetMaxHPDamageFraction(blow, {Share});
   SetShotTeam(blow, {TeamEnum::Player});
   SetTargetsHit(blow, {spared});
+  return *explosion;
+}
+
+/// A heavy thing comes down in dust, not in fire.
+void Crash(const World& world, Vec3 place, float reach) {
+  constexpr float Dust = 0.8f;
+  Object& blow = Hurt(world, place, reach);
+  for (Particles* fire : blow.FindAllBelow<Particles>()) fire->SetEnabled(false);
+  AddBurst(blow.Home()->Create("dust", &blow), "dust", Dust);
 }
 
 /// Turns about its foot, slowly at first.
@@ -72,7 +81,8 @@ class Topples final : public Component {
     constexpr float Reach = 3.5f;
     const float turn = glm::radians(lies_);
     for (const float place : Places)
-      Hurt(world_, Owner().Position() + Vec3(std::sin(turn), std::cos(turn), 0) * (height_ * place), Reach);
+      Crash(world_, Owner().Position() + Vec3(std::sin(turn), std::cos(turn), 0) * (height_ * place), Reach);
+    AddSound(Owner(), Breaking, Heard).Play();
     Destroy(Owner(), UntilItIsGone);
   }
 
@@ -132,7 +142,7 @@ void BurnDown(Object& ruin, float width, Tinder tinder, const World& world) {
   if (tinder == Tinder::Wood) {
     constexpr float Small = 0.6f;
     AddWreckFire(ruin, middle, Small);
-    AddSound(ruin, Crash, Heard).Play();
+    AddSound(ruin, Breaking, Heard).Play();
   }
   if (tinder == Tinder::Fuel) {
     constexpr float Large = 1.7f;
@@ -203,6 +213,6 @@ void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, std::string_
   scenery.Listen<ComesDown>(drawing, collapse);
 }
 
-std::vector<std::string> NeedsOfRuins() { return {"effects", Bang, Crash}; }
+std::vector<std::string> NeedsOfRuins() { return {"effects", Bang, Breaking}; }
 
 }  // namespace treadline
