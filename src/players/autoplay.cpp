@@ -415,6 +415,7 @@ void Autoplay::Meet(Entity enemy) {
   metAt_ = seconds_;
   isLeft_ = false;
   retreats_ = 0;
+  untilForward_ = 0;
   spread_ = person_.firstSpread;
   ChooseZone();
   const bool isPerson = player_ == Player::Person;

@@ -43,7 +43,7 @@ struct Target {
 };
 constexpr std::array Targets{Target{"drums", "desert", "drums-desert", 1, {2.6f, 1.9f}},
                              Target{"depot", "fuel-depot", "fuel-depot", .5f, {6, 2.8f}},
-                             Target{"plane", "pacific", "plane-parked-pacific", .8f, {6.4f, 2.2f}}};
+                             Target{"plane", "desert", "plane-parked-desert", .8f, {6.4f, 2.2f}}};
 
 constexpr LevelItemSetting Settings[] = {{"size", .2f, 2}};
 
