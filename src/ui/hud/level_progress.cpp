@@ -38,7 +38,7 @@ void LevelProgressGUI::Build(Object& hud) {
       AddPicture(track, "finish", {Middle, {0, 16}, {60, 60}, {.17f, .5f}}, "marker-finish").Owner().Find<UiRect>();
   progress.MarkerContainer = AddCover(track, "markers").Find<UiRect>();
   progress.PlayerIcon = AddPicture(track, "tank", {Middle, {0, 2}, {72, 72}}, "marker-player").Owner().Find<UiRect>();
-  progress.ProgressText = AddText(progress.PlayerIcon->Owner(), {Bottom, {0, 0}, {90, 32}, Middle}, TitleStyle(26, 4));
+  progress.ProgressText = AddText(progress.PlayerIcon->Owner(), {Bottom, {0, -8}, {90, 32}, Middle}, TitleStyle(26, 4));
   const auto mark = [&](EnemyTypeEnum type, bool isLarge, const char* sprite, float size) {
     progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
   };
