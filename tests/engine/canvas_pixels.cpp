@@ -125,3 +125,17 @@ TEST_F(CanvasPixels, WhatStandsStillKeepsItsLookAndFollowsEveryChange) {
   for (int i = 0; i < 240; ++i) look();
   EXPECT_LE(difference(red, look()), 3);
 }
+
+TEST_F(CanvasPixels, SmallLettersWithABroadOutlineStandInNoBox) {
+  Label& label = Text({200, 100}, 17, "I");
+  label.text.style.outlineColor = Blue;
+  label.text.style.outline = 3;
+  engine.RunFrame();
+  const Vec2 corner = Vec2(100, 50) + label.text.InkBounds().min - 2.0f;
+  const Pixels picture = engine.Get<Graphics>().CapturePixels();
+  const auto blueAt = [&](Vec2 at) {
+    return picture.rgba[static_cast<size_t>(static_cast<int>(at.y) * picture.width + static_cast<int>(at.x)) * 4 + 2];
+  };
+  EXPECT_LT(blueAt(corner), 16);
+  EXPECT_GT(blueAt(corner + Vec2(1.5f, 4)), 200);
+}

@@ -46,7 +46,8 @@ void main() {
   float soft = max(length(step) / 16., .001);
   float field = texture(map, place.xy).r - .5;
   float inside = clamp(field / soft + .5, 0., 1.);
-  float around = clamp((field + place.z) / soft + .5, 0., 1.);
+  // No wider than the field reaches, or small letters would stand in a grey box.
+  float around = clamp((field + min(place.z, .5 - soft / 2.)) / soft + .5, 0., 1.);
   vec4 edge = vec4(second.rgb * second.a, second.a) * (place.z > 0. ? around : 0.);
   result = edge * (1. - inside * tint.a) + tint * inside;
 })";

@@ -41,8 +41,8 @@ Particles& AddStream(Object& root, const Puff& puff, float rate, float scale = 1
 /// Fumes of an engine; how many is told by its speed.
 Particles& AddExhaust(Object& pipe);
 
-/// A thin column that rises for ever: a hearth, a kiln, a funnel.
-void AddChimneySmoke(Object& top);
+/// A thin column that rises for ever: a hearth, a kiln, a funnel. What drives trails it behind itself.
+void AddChimneySmoke(Object& top, Color light = {1, 1, 1, 1}, float speed = 0);
 
 /// A standing bank, thick enough to hide a tank.
 struct FogLook {

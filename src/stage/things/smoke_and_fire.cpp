@@ -137,8 +137,10 @@ Particles& AddExhaust(Object& pipe) {
                    0);
 }
 
-void AddChimneySmoke(Object& top) {
-  constexpr Color Smoke{.62f, .61f, .6f, .5f}, SmokeGone{.78f, .78f, .78f, 0};
+void AddChimneySmoke(Object& top, Color light, float speed) {
+  constexpr float Rate = 3, Apart = 1.5f;  // so many units at most
+  const Color smoke = light * Color{.62f, .61f, .6f, .5f}, thin = light * Color{.7f, .7f, .7f, .28f},
+              gone = light * Color{.78f, .78f, .78f, 0};
   AddStream(top,
             {.sprite = "fx-smoke",
              .life = 5,
@@ -148,10 +150,10 @@ void AddChimneySmoke(Object& top) {
              .direction = 14,
              .spread = 6,
              .gravity = -.05f,
-             .colors = {SmokeGone, Smoke, {.7f, .7f, .7f, .28f}, SmokeGone},
+             .colors = {gone, smoke, thin, gone},
              .order = -340,
              .box = .2f},
-            3);
+            std::max(Rate, std::abs(speed) / Apart));
 }
 
 namespace {

@@ -193,7 +193,7 @@ void AddPassage(Scene& scene, Passage passage) {
       spot.SetLocalPosition({place, 0});
       return spot;
     };
-    if (vehicle.funnel != Vec2(0)) AddChimneySmoke(at(vehicle.funnel));
+    if (vehicle.funnel != Vec2(0)) AddChimneySmoke(at(vehicle.funnel), passage.light, passage.speed);
     if (vehicle.lamp != Vec2(0)) AddLight(at(vehicle.lamp), Light);
     if (vehicle.way == Road) convoy.Add(AddTrail(at(LastWheel), passage.dust, size, order + 1));
     for (const char* clip : {vehicle.sound, vehicle.call}) {

@@ -101,13 +101,13 @@ void Objectives::OnFrame() {
 }
 
 Objectives::ObjectiveGroup Objectives::AddRow(ObjectiveTrigger& goal) {
-  constexpr Vec2 Size(700, 78);
+  constexpr Vec2 Size(700, 72);
   Object& row = AddPicture(panel_->Owner(), "goal", {Middle, {}, Size}, "ui-pill").Owner();
   AddPicture(row, "icon", {Left, {52, 0}, {64, 64}, Middle}, goal.Icon).keepsShape = true;
-  Label& counter = AddText(row, {Left, {92, 0}, {80, 70}}, TitleStyle(48, 3));
+  Label& counter = AddText(row, {Left, {92, 0}, {80, 66}}, TitleStyle(48, 3));
   counter.text.style.color = Amber;
   Image& done = AddPicture(row, "done", {Left, {132, 0}, {60, 60}, Middle}, "glyph-check");
-  AddText(row, {Left, {184, 0}, {490, 70}}, TextStyleOf(34, 0, Align::Left), goal.Description);
+  AddText(row, {Left, {184, 0}, {490, 66}}, TextStyleOf(34, 0, Align::Left), goal.Description);
   return {goal, row, counter, done, goal.Members.size()};
 }
 

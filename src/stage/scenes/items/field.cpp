@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "core/random.h"
 #include "stage/scenes/items/item_kind.h"
@@ -17,7 +19,7 @@ constexpr LevelItemSetting Settings[] = {{"length", 4, 80}};
 
 /// The plants of a row stand a little closer or wider, higher or lower.
 void PlantRow(Scene& scene, const LevelPlan& plan, const LevelItem& item, Row row) {
-  constexpr float UsualLength = 20;
+  constexpr float UsualLength = 20, Edge = 2.5f, Shortest = 0.45f;
   const bool isWheat = item.Words[0].Text == Plants[0], isReeds = item.Words[0].Text == Plants[2];
   const float apart = isWheat ? .4f : isReeds ? 1.5f : 2.3f, sunk = row == Row::Front ? .22f : -.06f;
   const float end = item.X + item.Number("length", UsualLength);
@@ -25,7 +27,9 @@ void PlantRow(Scene& scene, const LevelPlan& plan, const LevelItem& item, Row ro
   Random dice(plan.Seed + static_cast<uint32_t>(item.Line) + static_cast<uint32_t>(row));
   for (float x = item.X + dice.Range(0, apart); x < end; x += apart * dice.Range(.8f, 1.2f)) {
     const float usual = isWheat ? 1 : isReeds ? 1.1f : .8f;
-    const float size = dice.Range(.85f, 1.1f) * (dice.Unit() < .5f ? -usual : usual);
+    const float inside = std::min(std::min(x - item.X, end - x) / Edge, 1.0f);  // a field is lower at its ends
+    const float size =
+        std::lerp(Shortest, 1.0f, inside) * dice.Range(.85f, 1.1f) * (dice.Unit() < .5f ? -usual : usual);
     const PlantSpot spot{{x, plan.HeightAt(x) - sunk, 0}, size, row, Mix(from, to, (x - item.X) / (end - item.X))};
     if (isWheat)
       AddWheat(scene, spot, dice.Index(0, 3));

@@ -82,7 +82,7 @@ void BuildDogfight(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 void BuildSmoke(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   Object& chimney = scene.Create("chimney");
   chimney.SetPosition({item.X, plan.HeightAt(item.X) + item.Number("up", 0), 0});
-  AddChimneySmoke(chimney);
+  AddChimneySmoke(chimney, LightBehindRoad(plan, item.X));
 }
 
 void BuildDust(Scene& scene, const LevelPlan& plan, const LevelItem& item) {

@@ -20,7 +20,7 @@ float Firelight::ShareAt(float x) const {
 }
 
 Color Firelight::On(Color light, float share) {
-  constexpr Color Flames{.95f, .74f, .5f, 1};
+  constexpr Color Flames{.64f, .5f, .38f, 1};
   const Color lit{std::max(light.r, Flames.r), std::max(light.g, Flames.g), std::max(light.b, Flames.b), light.a};
   return Mix(light, lit, share);
 }
