@@ -298,14 +298,18 @@ Hands Autoplay::Decide(Entity tank) {
   return hands;
 }
 
-/// Stands still before a mark that it has just seen, and taps it.
+/// Stands still before a mark that it has just seen, and taps it. Whoever looks later meets the wall.
 void Autoplay::TapLaunchers(Hands& hands) {
   bool isShown = false;
+  float ring = 1;
   for (const Entity launcher :
        level_.GetEntities().With<RocketLauncherEnemyGUI>().Without<DestroyComponent>().AsEnumerable()) {
     const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
-    isShown |= mark && mark->IsShown();
+    if (!mark || !mark->IsShown()) continue;
+    isShown = true;
+    ring = std::min(ring, mark->FrontSprite->amount);
   }
+  if (markSeconds_ == 0 && ring > person_.ringLeft) return;
   markSeconds_ = isShown ? markSeconds_ + Engine::Current().Now().delta : 0;
   if (!isShown) return;
   constexpr float SecondsToTap = 0.9f;

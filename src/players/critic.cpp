@@ -19,9 +19,9 @@
 
 namespace treadline {
 
-void Critic::Mind(const std::string& what) {
+void Critic::Mind(const std::string& what, const std::string& more) {
   const std::string text = fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, what);
-  if (++said_[text] == 1) complain_(text);
+  if (said_.insert(text).second) complain_(text + more);
 }
 
 void Critic::Watch(const World& level) {
@@ -53,13 +53,14 @@ void Critic::OnShot(Entity shooter) {
   if (!shooter.IsAlive() || !shooter.Has<RocketLauncherEnemyBehaviour>()) return;
   const auto launcher = std::ranges::find(launchers_, shooter, &Launcher::entity);
   const float loaded = launcher == launchers_.end() ? 0 : launcher->seconds;
-  if (loaded < Least) Mind(fmt::format("a rocket comes from a soldier who has loaded for {:.1f} s", loaded));
+  if (loaded < Least)
+    Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(", but for {:.1f} s", loaded));
   if (launcher != launchers_.end()) launcher->seconds = 0;
 }
 
-/// Whoever holds "forward" gets on, or sees what keeps him from it.
+/// Whoever holds "forward" gets on, or sees what keeps him from it; and a tank stands on its tracks.
 void Critic::WatchTank(float seconds) {
-  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3;
+  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Steep = 45, Moment = 1;
   for (const Entity tank : level_.GetEntities()
                                .With<PlayerComponent>()
                                .With<MoveInputComponent>()
@@ -72,12 +73,14 @@ void Critic::WatchTank(float seconds) {
     const bool isHeld = GetMoveInput(tank).Value.x > Pedal && !HasRestrictMove(tank) && std::abs(x - x_) < Way;
     heldSeconds_ = isHeld ? heldSeconds_ + seconds : 0;
     if (!isHeld) x_ = x;
+    leansSeconds_ = std::abs(std::remainder(hull.Angle(), 360.0f)) > Steep ? leansSeconds_ + seconds : 0;
+    if (leansSeconds_ > Moment) Mind("the tank stands on its tail", fmt::format(" at {:.0f}", x));
     if (heldSeconds_ < Patience || heldSeconds_ - seconds >= Patience) continue;
     const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::FriendlyHull)};
     const Vec2 middle(hull.Position()), ahead(hull.Right());
     const float reach = GetHullFront(tank).Value + Reach;
     if (!TrajectoryUtility::TryGetHit(middle, middle + reach * ahead, &hull, meets))
-      Mind(fmt::format("at {:.0f} the tank doesn't get on, and nothing stands before it", x));
+      Mind("nothing stands before the tank, and it doesn't get on", fmt::format(" at {:.0f}", x));
   }
 }
 
@@ -106,7 +109,8 @@ void Critic::Count(bool isWon) {
   const auto last = std::span(triesBefore_).last(std::min(Neighbours, triesBefore_.size()));
   const int before = std::accumulate(last.begin(), last.end(), 0);
   if (tries_ >= Many && tries_ * static_cast<int>(last.size()) > 3 * before)
-    Mind(fmt::format("needs more than {} tries; the {} levels before it took {}", Many - 1, last.size(), before));
+    Mind("takes much longer than others",
+         fmt::format(": {} tries; the {} levels before took {}", tries_, last.size(), before));
   if (!isWon) return;
   triesBefore_.push_back(tries_);
   tries_ = 0;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <functional>
-#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -25,10 +25,10 @@ class Critic {
   void OnShot(Entity shooter);
   void WatchLaunchers(float seconds);
   void WatchTank(float seconds);
-  void Mind(const std::string& what);
+  void Mind(const std::string& what, const std::string& more = {});
 
   std::function<void(const std::string&)> complain_;
-  std::map<std::string, int> said_;
+  std::set<std::string> said_;
   World level_;
   ecs::Subscription shots_;
   struct Launcher {
@@ -36,7 +36,7 @@ class Critic {
     float seconds = 0;  // for which his mark has been there since he came or fired
   };
   std::vector<Launcher> launchers_;
-  float x_ = 0, heldSeconds_ = 0, lostSeconds_ = 0;
+  float x_ = 0, heldSeconds_ = 0, leansSeconds_ = 0, lostSeconds_ = 0;
   int tries_ = 0;
   std::vector<int> triesBefore_;
 };

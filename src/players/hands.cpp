@@ -159,8 +159,13 @@ void PlayerDevice::MoveMouse(const World& level, const Hands& hands) {
   MoveButtons(keys);
   if (ClicksMark(level, hands.tap)) return;
   for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<CannonUpdaterComponent>().AsEnumerable())
-    if (hands.fire || hands.aim != last_.aim) return PointAt(PixelAhead(tank, hands.aim), hands.fire);
+    if (hands.fire || hands.aim != last_.aim) return AimAt(PixelAhead(tank, hands.aim), hands.fire);
   if (isMouseDown_) PointAt(mouse_, false);
+}
+
+/// What is pressed over a panel that is still on its way out belongs to that.
+void PlayerDevice::AimAt(Vec2 pixel, bool fires) {
+  PointAt(pixel, fires && (isMouseDown_ || Engine::Current().Get<Ui>().HitsAt(pixel).empty()));
 }
 
 /// A click takes three frames: the button that fired is let go first.

@@ -46,6 +46,7 @@ class PlayerDevice {
   void Press(std::optional<Vec2> pixel);
   void Touch(Finger finger, std::optional<Vec2> pixel);
   bool ClicksMark(const World& level, bool isWanted);
+  void AimAt(Vec2 pixel, bool fires);
   void PointAt(Vec2 pixel, bool isDown);
 
   Device device_;

@@ -44,6 +44,7 @@ using enum CurrencyTypeEnum;
 namespace {
 
 constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses something, and on a screen that is new
+constexpr Person Beginner{.name = "new", .ringLeft = 0.35f};
 constexpr float Patience = 20, LongestRun = 500;
 constexpr int EnoughFuel = 18;
 constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
@@ -128,7 +129,7 @@ bool Newcomer::IsFighting() const {
 void Newcomer::Fight() {
   idleSeconds_ = 0;
   if (!pupil_) {
-    pupil_.emplace(*worlds_, device_);
+    pupil_.emplace(*worlds_, device_, 0.0f, Beginner);
     Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
                       Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
                       Shells(BulletTypeEnum::ArmorPiercer)));
