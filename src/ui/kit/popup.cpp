@@ -29,9 +29,10 @@ void PopupGUI::HoldKeys() {
   Ui& ui = Engine::Current().Get<Ui>();
   Object* const chosen = ui.Selected();
   if (chosen == chosenLast_.Get()) return;
-  if (chosen && !chosen->IsBelow(Owner()) && Uppermost() == this) {
+  const UiRect* area = chosen ? chosen->Find<UiRect>() : nullptr;  // what steers a whole screen has none
+  if (area && !chosen->IsBelow(Owner()) && Uppermost() == this) {
     const UiRect& screen = *Owner().Find<UiRect>();
-    const Vec2 middle = MiddleOnScreen(*chosen->Find<UiRect>());
+    const Vec2 middle = MiddleOnScreen(*area);
     const std::optional<Vec2> place = screen.FromScreen(middle);
     if (!place || !screen.Local().Contains(*place)) return;  // it is still on its way into view
     const auto hits = ui.HitsAt(middle);

@@ -81,6 +81,17 @@ TEST_F(Popups, AScreenThatComesMeanwhileHasTheKeysAfterThem) {
   EXPECT_EQ(chosen(), &later.Owner());
 }
 
+TEST_F(Popups, LeaveAloneWhatSteersAWholeScreen) {
+  Note& note = Add();
+  note.Open();
+  engine.RunFrame();
+  Object& steering = engine.Get<Scenes>().Open("menu").Create("steering");
+  steering.Add<Selectable>();
+  engine.Get<Ui>().Select(&steering);
+  engine.RunFrame();
+  EXPECT_TRUE(note.IsOpen());
+}
+
 TEST_F(Popups, AHeldButtonRepeatsFasterAndFasterUntilItIsHidden) {
   Object& object = AddBox(canvas, "more", {Middle, {}, {200, 200}});
   object.Add<Graphic>();
