@@ -16,6 +16,7 @@
 #include "game.h"
 #include "game/common/sound_fades.h"
 #include "messages/combat.h"
+#include "ui/shared/options_gui.h"
 
 using namespace treadline;
 
@@ -64,7 +65,7 @@ TEST(Sounds, OneThatEndsBeforeItBeganLeavesNothingBehind) {
   }
 }
 
-TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
+TEST(Sounds, WhatBreaksIsHeardAsLoudAsTheSliderForSoundSays) {
   struct Case {
     const char *level, *clip;
   };
@@ -74,8 +75,9 @@ TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
     Game game(each.level);
     SetHP(game.The<ObstacleComponent>(), {0});
     game.Until([&] { return LoudnessOf(game, each.clip) > 0; });
-    for (const Entity setting : game.controller->Worlds().PlayerWorld.GetEntities().With<SoundComponent>().AsSet())
-      SetAudioMasterVolume(setting, {0});
+    OptionsGUI& options = *game.Level().GetSingleton<OptionsGUI>();
+    options.Show();
+    options.SoundSlider->changed(0);
     game.Frame();
     EXPECT_EQ(LoudnessOf(game, each.clip), 0);
   }
