@@ -243,6 +243,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
     }
     lesson.Hand().Hide();
     shop->OnHide();
+    SelectForKeys(The<GaragePlayGUI>(lesson)->Owner().FindBelow<Button>());  // else the next press opens it again
     Save(lesson);
   }
   lesson.AdvanceStep();
