@@ -101,6 +101,8 @@ void Newcomer::Play(Universe& worlds) {
   }
   LetTimePass();
   if (hand_.IsBusy()) return hand_.GoOn();
+  constexpr int FramesPerLook = 30;  // each goes through the whole scene
+  if (Engine::Current().Now().frame % FramesPerLook == 0) seesPopup_ = PopupGUI::IsAnyOpen();
   const bool isFighting = IsFighting();
   if (std::exchange(wasFighting_, isFighting) && !isFighting) {
     pupil_->LetGo();
@@ -130,8 +132,8 @@ void Newcomer::Sleep() {
 }
 
 bool Newcomer::IsFighting() const {
-  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused &&
-         !PopupGUI::IsAnyOpen() && !(pupil_ && pupil_->Result());
+  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused && !seesPopup_ &&
+         !(pupil_ && pupil_->Result());
 }
 
 void Newcomer::Fight() {

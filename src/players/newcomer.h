@@ -81,7 +81,7 @@ class Newcomer {
   float untilLook_ = 0, idleSeconds_ = 0;
   double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;
-  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false;
+  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false, seesPopup_ = false;
   Diary diary_;
   Critic critic_{[this](const std::string& text) { Complain(text); }};
 };
