@@ -46,6 +46,10 @@ Object* Ui::Fingers::Top(Vec2 pixel) {
   return hits_.empty() ? nullptr : hits_[0];
 }
 
+bool Ui::Fingers::IsOnUi(const Touch& touch) {
+  return Top(touch.pixel) != nullptr || (touch.phase == Phase::Began && Find(touch.id).beganOnUi);
+}
+
 Object* Ui::Fingers::HandlerOf(Object* from, UiEvent kind) {
   for (Object* object = from; object != nullptr; object = object->Parent()) {
     for (const auto& component : object->Components()) {
@@ -94,7 +98,10 @@ void Ui::Fingers::Read() {
   }
   if (const Vec2 wheel = input.Wheel(); wheel != Vec2{}) {
     const Object* top = Top(input.PointerPixel());
-    if (auto* window = top != nullptr ? top->FindAbove<ScrollView>() : nullptr) window->OnWheel(wheel);
+    if (auto* window = top != nullptr ? top->FindAbove<ScrollView>() : nullptr) {
+      ShowSelection(false);
+      window->OnWheel(wheel);
+    }
   }
   Navigate();
 }
@@ -123,9 +130,13 @@ void Ui::Fingers::Hover(Pointer& pointer, Object* top) {
 void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.down = pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
+  pointer.beganOnUi = top != nullptr;
   Hover(pointer, top);
+  NotePlace();
   ShowSelection(false);
-  if (selected && HandlerOf(top, UiEvent::Select) != selected.Get()) Select(nullptr);
+  Object* const chosen = HandlerOf(top, UiEvent::Select);
+  const auto* control = chosen != nullptr ? chosen->Find<Selectable>() : nullptr;
+  Select(control != nullptr && control->byKeys && control->CanInteract() ? chosen : nullptr);
 
   Object* const pressed = HandlerOf(top, UiEvent::Down);
   pointer.pressed = pressed != nullptr ? pressed : HandlerOf(top, UiEvent::Click);
