@@ -283,6 +283,7 @@ TEST_F(UiTest, KeysReachEverySelectable) {
     Frame();
     return ui.Selected() ? ui.Selected()->name : "";
   };
+  Frame();
   std::string way;
   for (int i = 0; i < 7; ++i) way += press(SDL_SCANCODE_TAB);
   EXPECT_EQ(way, "0123450");
@@ -303,7 +304,7 @@ TEST_F(UiTest, KeysReachEverySelectable) {
   EXPECT_EQ(log, "clicked");
   EXPECT_EQ(buttons[5]->Shown(), Selectable::State::Selected);
   buttons[5]->Owner().SetActive(false);
-  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "nothing lies to the right of what was hidden";
+  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "what was chosen is hidden: where they began";
   Tap({1160, 540});
   EXPECT_EQ(ui.Selected(), &buttons[1]->Owner());
   EXPECT_EQ(buttons[1]->Shown(), Selectable::State::Normal) << "a finger needs no sign of where it is";
@@ -451,6 +452,103 @@ TEST_F(UiTest, KeysStayWithinWhatCoversTheScreen) {
   EXPECT_EQ(press(SDL_SCANCODE_RIGHT), "a");
   EXPECT_EQ(press(SDL_SCANCODE_RIGHT), "b");
   EXPECT_EQ(press(SDL_SCANCODE_TAB), "a");
+}
+
+TEST_F(UiTest, KeysNeverStayWhereNothingCanBePressed) {
+  const auto add = [this](const char* name, float x) -> Object& {
+    Object& object = Pad(name, {x, 0}, {100, 100}, 0);
+    object.Add<Button>();
+    return object;
+  };
+  add("far", -500);
+  add("near", 200);
+  const std::pair<const char*, std::function<void(Object&)>> ways[] = {
+      {"hidden", [](Object& button) { button.SetActive(false); }},
+      {"switched off", [](Object& button) { button.Find<Button>()->SetInteractable(false); }},
+      {"not for keys", [](Object& button) { button.Find<Button>()->byKeys = false; }},
+      {"destroyed", [](Object& button) { Destroy(button); }},
+      {"out of sight", [](Object& button) { button.Find<UiRect>()->position.x = 5000; }},
+      {"under a lid",
+       [&](Object&) {
+         Pad("lid", {}, {100, 100}, 0);
+       }},
+  };
+  for (const auto& [name, lose] : ways) {
+    Object& chosen = add("chosen", 0);
+    ui.Select(&chosen);
+    Frame();
+    lose(chosen);
+    for (int i = 0; i < 15; ++i) Frame();
+    EXPECT_TRUE(!ui.Selected() || ui.Selected() == &chosen) << name << ": it may come back";
+    for (int i = 0; i < 30; ++i) Frame();
+    ASSERT_TRUE(ui.Selected()) << name;
+    EXPECT_EQ(ui.Selected()->name, "near") << name;
+    EXPECT_EQ(ui.Selected()->Find<Button>()->Shown(), Selectable::State::Selected) << name;
+  }
+}
+
+TEST_F(UiTest, KeysGoOnWhereTheyWereBelowWhatCoveredTheScreen) {
+  const auto press = [&](Key key) {
+    input.FeedKey(key, true);
+    Frame();
+    input.FeedKey(key, false);
+    return Frame();
+  };
+  const auto chosen = [&] { return ui.Selected() ? ui.Selected()->name : ""; };
+  Object &a = Pad("a", {-200, 0}, {100, 100}, 0), &b = Pad("b", {200, 0}, {100, 100}, 0);
+  for (Object* object : {&a, &b}) object->Add<Button>().clicked.Keep([this] { log += "clicked "; });
+  ui.Select(&a);
+  press(SDL_SCANCODE_RIGHT);
+  Object& cover = Pad("cover", {}, {1920, 1080}, 0);
+  Object& answer = Pad("answer", {0, 200}, {100, 100}, 0, &cover);
+  answer.Add<Button>();
+  ui.Select(&answer);
+  Frame();
+  cover.SetActive(false);
+  Frame();
+  EXPECT_EQ(chosen(), "b");
+  cover.SetActive(true);
+  ui.Select(&answer);
+  Frame();
+  ui.Select(&a);  // a new page below begins there
+  for (int i = 0; i < 40; ++i) Frame();
+  EXPECT_EQ(chosen(), "answer");
+  cover.SetActive(false);
+  Frame();
+  EXPECT_EQ(chosen(), "a");
+
+  Tap({960, 100});
+  EXPECT_EQ(chosen(), "");
+  press(SDL_SCANCODE_RETURN);
+  EXPECT_EQ(chosen(), "a") << "it shows first, and is pressed when it is seen";
+  input.FeedKey(SDL_SCANCODE_RETURN, true);
+  EXPECT_EQ(Frame(), "clicked");
+}
+
+TEST_F(UiTest, ArrowsPassWhatIsOutOfReach) {
+  const auto right = [&] {
+    input.FeedKey(SDL_SCANCODE_RIGHT, true);
+    Frame();
+    input.FeedKey(SDL_SCANCODE_RIGHT, false);
+    for (int i = 0; i < 60; ++i) Frame();
+    return ui.Selected()->name;
+  };
+  Object& begin = Pad("begin", {-800, 0}, {100, 100}, 0);
+  begin.Add<Button>();
+  UiRect& box = Make("closed box", {-600, 0}, {100, 100});
+  box.Owner().Add<ScrollView>();
+  Pad("in the box", {200, 0}, {100, 100}, 0, &box.Owner()).Add<Button>();
+  Pad("under a lid", {-200, 0}, {100, 100}, 0).Add<Button>();
+  Pad("lid", {-200, 0}, {100, 100}, 0);
+  UiRect& window = Make("window", {200, 0}, {200, 100});
+  UiRect& strip = Make("strip", {400, 0}, {1000, 100}, &window.Owner());
+  window.Owner().Add<ScrollView>().content = strip;
+  Pad("seen", {-400, 0}, {100, 100}, 0, &strip.Owner()).Add<Button>();
+  Pad("further on", {-100, 0}, {100, 100}, 0, &strip.Owner()).Add<Button>();
+  ui.Select(&begin);
+  Frame();
+  EXPECT_EQ(right(), "seen");
+  EXPECT_EQ(right(), "further on") << "the window moves";
 }
 
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {

@@ -100,6 +100,23 @@ TEST(Driving, TheHullNodsAlongTheSlopeThatItStandsOn) {
   EXPECT_NEAR(degrees(hull), degrees(tank), 3);
 }
 
+TEST(Driving, ATankThatIsHeldAgainstAWallNeverStandsOnItsTail) {
+  constexpr float Wall = 36, Bow = 8, Steepest = 30;
+  for (const std::string campaign : {"ardennek", "pacific"}) {
+    for (const std::string road : {"10,0 100,0", "10,0 50,6 100,6"}) {
+      Game game("level " + campaign + " 2\nroad " + road + "\n@36 prop ROCK look=hay seconds=600 hp=9999\n");
+      Push(game, 1);
+      float steepest = 0;
+      for (int frame = 0; frame < 60 * 15; ++frame) {
+        game.Frame();
+        steepest = std::max(steepest, std::remainder(GetTransform(game.Tank()).Value->Angle(), 360.0f));
+      }
+      EXPECT_LT(steepest, Steepest) << campaign << ", " << road;
+      EXPECT_NEAR(game.X(), Wall, Bow);
+    }
+  }
+}
+
 TEST(Aiming, TheBarrelSwimsToWhereItIsPointed) {
   Game game(Plain);
   Push(game, 0, 1);

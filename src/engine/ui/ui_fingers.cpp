@@ -94,7 +94,10 @@ void Ui::Fingers::Read() {
   }
   if (const Vec2 wheel = input.Wheel(); wheel != Vec2{}) {
     const Object* top = Top(input.PointerPixel());
-    if (auto* window = top != nullptr ? top->FindAbove<ScrollView>() : nullptr) window->OnWheel(wheel);
+    if (auto* window = top != nullptr ? top->FindAbove<ScrollView>() : nullptr) {
+      ShowSelection(false);
+      window->OnWheel(wheel);
+    }
   }
   Navigate();
 }
@@ -124,8 +127,11 @@ void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.down = pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
   Hover(pointer, top);
+  NotePlace();
   ShowSelection(false);
-  if (selected && HandlerOf(top, UiEvent::Select) != selected.Get()) Select(nullptr);
+  Object* const chosen = HandlerOf(top, UiEvent::Select);
+  const auto* control = chosen != nullptr ? chosen->Find<Selectable>() : nullptr;
+  Select(control != nullptr && control->byKeys && control->CanInteract() ? chosen : nullptr);
 
   Object* const pressed = HandlerOf(top, UiEvent::Down);
   pointer.pressed = pressed != nullptr ? pressed : HandlerOf(top, UiEvent::Click);

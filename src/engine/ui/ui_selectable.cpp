@@ -44,16 +44,12 @@ void Selectable::OnPointer(PointerEvent& event) {
       break;
     case UiEvent::Down:
       down_ = true;
-      if (byKeys) Engine::Current().Get<Ui>().Select(&Owner());
       break;
     case UiEvent::Up:
       down_ = false;
       break;
     case UiEvent::Select:
-      selected_ = true;
-      break;
     case UiEvent::Deselect:
-      selected_ = false;
       break;
     default:
       return;
@@ -62,11 +58,15 @@ void Selectable::OnPointer(PointerEvent& event) {
 }
 
 void Selectable::ShowState() {
-  const State state = !CanInteract()                                              ? State::Disabled
-                      : down_ && inside_                                          ? State::Pressed
-                      : selected_ && Engine::Current().Get<Ui>().ShowsSelection() ? State::Selected
-                      : inside_                                                   ? State::Highlighted
-                                                                                  : State::Normal;
+  const auto isSelected = [this] {
+    const Ui& ui = Engine::Current().Get<Ui>();
+    return ui.Selected() == &Owner() && ui.ShowsSelection();
+  };
+  const State state = !CanInteract()     ? State::Disabled
+                      : down_ && inside_ ? State::Pressed
+                      : isSelected()     ? State::Selected
+                      : inside_          ? State::Highlighted
+                                         : State::Normal;
   if (state == shown_) return;
   shown_ = state;
   StateChanged(state);

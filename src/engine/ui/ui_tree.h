@@ -19,6 +19,9 @@ class Sight {
   bool sees_ = true;
 };
 
+/// The pixel at the middle, also where the canvas stands in the world.
+Vec2 MiddleOf(const UiRect&);
+
 /// What the groups above a rectangle make of it.
 struct GroupSum {
   float alpha = 1;
@@ -52,8 +55,11 @@ struct Ui::Tree {
   void Refresh();
   /// The objects that the pixel touches, from the top down.
   void FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst);
-  /// The first that keys may reach: the topmost thing that covers its whole canvas hides what lies below it.
-  size_t FirstUncovered();
+  /// Where an object is drawn, or else the nearest one above it; below all others when none of them is.
+  size_t PlaceOf(const Object&);
+  /// The first that keys may reach: the topmost thing that covers its whole canvas hides what lies below it. With an
+  /// end: as if nothing lay there or above.
+  size_t FirstUncovered(size_t end = SIZE_MAX);
   /// Places all rectangles and arranges what has changed or, where given, everything within.
   void Arrange(const UiRect* within);
 

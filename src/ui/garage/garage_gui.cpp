@@ -158,11 +158,8 @@ void GarageGUI::OnHide() {
   isLeaving_ = true;
 }
 
-/// It goes when the last panel has left the screen. Until then keys always have a place: stories, lessons and popups
-/// leave none behind.
+/// It goes when the last panel has left the screen.
 void GarageGUI::OnFrame() {
-  const Object* chosen = Engine::Current().Get<Ui>().Selected();
-  if (!isLeaving_ && !(chosen && chosen->ActiveInHierarchy())) SelectForKeys(First);
   const auto isSeen = [](const HerpElement* part) { return part->IsVisible() && part->Owner().ActiveInHierarchy(); };
   if (isLeaving_ && std::ranges::none_of(Owner().FindAllBelow<HerpElement>(), isSeen)) Owner().SetActive(false);
 }

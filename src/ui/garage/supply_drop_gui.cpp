@@ -144,6 +144,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
 
   void OnClaimed(const SupplyDropClaimed& drop) {
     popup_.Instance()->Reveal(drop.DbReward);
+    SelectForKeys(popup_.Instance()->CloseButton);
     const Amount& gift = popup_.Instance()->ItemDrawer.Parts;
     world.CreateEntity().Set(PurchaseContentNotification{gift.Text->text.Get(), gift.Icon->sprite,
                                                          UpperEdgeOnScreen(*popup_.Instance()->NotificationLocation)});

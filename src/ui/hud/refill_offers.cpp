@@ -38,6 +38,7 @@ Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
       AddPlateButton(panel, "video", {BottomRight, {-44, 40}, {384, 132}}, Plate::Action, "icon-video", 104);
   offer.CloseButton = no;
   offer.VideoButton = video;
+  offer.First = video;
   return panel;
 }
 

@@ -8,8 +8,6 @@
 namespace treadline {
 
 Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
-  Ui& ui = Engine::Current().Get<Ui>();
-  const Ref<Object> chosenBefore(ui.Selected());
   const Ref<Object> canvas = Engine::Current().Get<Scenes>().Persistent().Create(name);
   AddScreenCanvas(*canvas.Get(), ScreenOrder::Questions);
   const Ref<AnswerScreen> screen = canvas->Add<AnswerScreen>();
@@ -19,7 +17,6 @@ Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
   if (!screen) co_return std::nullopt;
   const std::optional<int> answer = screen->answer_;
   Destroy(*canvas.Get());
-  ui.Select(chosenBefore.Get());
   co_return answer;
 }
 

@@ -19,28 +19,8 @@ void PopupGUI::Created() {
 
 void PopupGUI::OnFrame() {
   if (!IsOpen()) return;
-  HoldKeys();
   if (AnswerScreen::IsAnyOpen()) return;  // it lies over all popups
   if (Engine::Current().Get<Input>().TakeBack()) Uppermost()->AskToClose();
-}
-
-/// A screen that comes up below this popup gets the keys when the popup is gone.
-void PopupGUI::HoldKeys() {
-  Ui& ui = Engine::Current().Get<Ui>();
-  Object* const chosen = ui.Selected();
-  if (chosen == chosenLast_.Get()) return;
-  if (chosen && !chosen->IsBelow(Owner()) && Uppermost() == this) {
-    const UiRect& screen = *Owner().Find<UiRect>();
-    const Vec2 middle = MiddleOnScreen(*chosen->Find<UiRect>());
-    const std::optional<Vec2> place = screen.FromScreen(middle);
-    if (!place || !screen.Local().Contains(*place)) return;  // it is still on its way into view
-    const auto hits = ui.HitsAt(middle);
-    if (!hits.empty() && hits[0]->IsBelow(Owner())) {
-      SelectUnderneath(chosen->Find<Selectable>());
-      SelectFirst();
-    }
-  }
-  chosenLast_ = Ref<Object>(ui.Selected());
 }
 
 void PopupGUI::AskToClose() {
@@ -62,14 +42,6 @@ PopupGUI* PopupGUI::Uppermost() {
   return top;
 }
 
-void PopupGUI::SelectUnderneath(const Ref<Selectable>& first) {
-  PopupGUI* lowest = nullptr;
-  for (PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
-    if (popup->IsOpen() && (!lowest || popup->place_ < lowest->place_)) lowest = popup;
-  if (!lowest) return SelectForKeys(first);
-  lowest->chosenBefore_ = first ? Ref<Object>(first->Owner()) : nullptr;
-}
-
 void PopupGUI::Darken(bool dark) {
   auto* darkness = Owner().FindBelow<DarknessGUI>();
   if (darkness && dark) darkness->Show();
@@ -77,8 +49,6 @@ void PopupGUI::Darken(bool dark) {
 }
 
 void PopupGUI::Open() {
-  Object* chosen = Engine::Current().Get<Ui>().Selected();
-  if (!chosen || !chosen->IsBelow(Owner())) chosenBefore_ = Ref<Object>(chosen);
   PopupGUI* before = Uppermost();
   place_ = std::max(place_, 1);
   for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
@@ -89,10 +59,8 @@ void PopupGUI::Open() {
   const bool isUppermost = Uppermost() == this;
   if (isUppermost && before && before != this) before->Darken(false);
   Darken(isUppermost);
-  if (isUppermost) SelectFirst();
+  SelectForKeys(First && First->CanInteract() ? First : Ref<Selectable>(CloseButton));
 }
-
-void PopupGUI::SelectFirst() { SelectForKeys(First ? First : Ref<Selectable>(CloseButton)); }
 
 void PopupGUI::Close() {
   if (!IsOpen()) return;
@@ -100,12 +68,7 @@ void PopupGUI::Close() {
   Owner().FindBelow<HerpElement>()->Hide();
   for (IGUI* part : Owner().FindAllBelow<IGUI>()) part->OnHide(worlds);
   Darken(false);
-  PopupGUI* below = Uppermost();
-  if (below) below->Darken(true);
-  Ui& ui = Engine::Current().Get<Ui>();
-  if (!ui.Selected() || !ui.Selected()->IsBelow(Owner())) return;
-  ui.Select(chosenBefore_.Get());
-  if (below && (!chosenBefore_ || !chosenBefore_->IsBelow(below->Owner()))) below->SelectFirst();
+  if (PopupGUI* below = Uppermost()) below->Darken(true);
 }
 
 PopupFrame AddPopupFrame(Object& canvas, std::string_view name, Vec2 size, std::optional<TextKey> title) {

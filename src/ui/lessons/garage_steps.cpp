@@ -25,6 +25,7 @@
 #include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/counters.h"
+#include "ui/kit/screen_gui.h"
 #include "ui/lessons/road.h"
 #include "ui/lessons/steps.h"
 #include "ui/shared/shop_gui.h"
@@ -214,6 +215,7 @@ LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
     }
     lesson.Hand().Hide();
     shop->OnHide();
+    SelectForKeys(The<GaragePlayGUI>(lesson)->Owner().FindBelow<Button>());  // else the next press opens it again
     Save(lesson);
   }
   lesson.AdvanceStep();

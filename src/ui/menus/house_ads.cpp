@@ -11,6 +11,7 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/input.h"
 #include "engine/services.h"
 #include "game/common/campaign_rules.h"
 #include "presentation/canvases.h"
@@ -91,7 +92,10 @@ class HouseCard final : public Overlay {
     passed_ += seconds;
     const float left = std::max(CardSeconds - passed_, 0.0f);
     if (parts_.seconds) parts_.seconds->text.Set(std::to_string(static_cast<int>(std::ceil(left))));
-    if (parts_.close) parts_.close->Owner().SetActive(passed_ >= CloseFrom);
+    if (passed_ >= CloseFrom) {
+      parts_.close->Owner().SetActive(true);
+      isClosed_ = isClosed_ || Engine::Current().Get<Input>().TakeBack();
+    }
     *isEarned_ = left == 0;
     return !*isEarned_ && !isClosed_;
   }

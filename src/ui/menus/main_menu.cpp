@@ -193,7 +193,7 @@ void CampaignTitleGUI::Close(int stars, int requiredStars) {
 MainMenuWorldCanvas& MainMenuWorldCanvas::Build(Object& safe, MainMenuController& menu) {
   MainMenuWorldCanvas& view = safe.Add<MainMenuWorldCanvas>();
   view.Controller = menu;
-  view.Steering = safe.Home()->Create("steering").Add<MainMenuSteering>();
+  view.Steering = safe.Home()->Create("steering", &safe).Add<MainMenuSteering>();
   view.Steering->Controller = menu;
   for (int index = 0; index < KorvathUtility::CampaignCount; ++index)
     view.Titles.emplace_back(CampaignTitleGUI::Build(safe, index, menu));
@@ -254,26 +254,19 @@ void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) 
   const float side = toMap > fromMap ? 1.0f : -1.0f, share = std::clamp(percentage, 0.0f, 1.0f);
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index)
     ShowTitle(index, index == fromMap ? -side * share : index == toMap ? side * (1 - share) : 1);
+  // The button that keys have left goes out of sight with its title.
+  const Object* selected = Engine::Current().Get<Ui>().Selected();
+  if (selected && !selected->ActiveInHierarchy()) SelectForKeys(Steering);
 }
 
 void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index) ShowTitle(index, index == toMap ? 0 : 1);
-  SelectButton();
-}
-
-/// Keys and sticks begin at the way forward. While that is out of sight, they steer on.
-void MainMenuWorldCanvas::SelectButton() {
-  if (Controller->IsMoving()) return Engine::Current().Get<Ui>().Select(&Steering->Owner());
-  const CampaignTitleGUI& title = *Titles[static_cast<size_t>(Controller->CurrentMap)].Get();
-  const Ref<Button>& ready = title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton;
-  Engine::Current().Get<Ui>().Select(&ready->Owner());
+  const CampaignTitleGUI& title = *Titles[static_cast<size_t>(toMap)].Get();
+  SelectForKeys(title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton);
 }
 
 void MainMenuWorldCanvas::OnFrame() {
-  if (!touchStarted_) return;
-  FollowSwipe();
-  const Object* selected = Engine::Current().Get<Ui>().Selected();
-  if (!touchStarted_->IsPressed() && (!selected || !selected->ActiveInHierarchy())) SelectButton();
+  if (touchStarted_) FollowSwipe();
 }
 
 /// A finger that stays down walks on from campaign to campaign.

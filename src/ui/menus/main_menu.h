@@ -91,7 +91,6 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
 
  private:
   void ShowTitle(int index, float offset);
-  void SelectButton();
   void FollowSwipe();
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;
   bool isMousePressed_ = false;

@@ -111,7 +111,12 @@ void MapSelectorController::SelectButton(int levelIndex) {
   chosen.SetDifficulty(LevelDifficultyUtility::TryGetDifficulty(universe_.PlayerWorld, CampaignType, levelIndex));
   PlayButton->Owner().FindBelow<LocalizedLabel>()->Bind(
       LocalizedText(LocalizationKeys::level).With("0", levelIndex + 1));
-  Engine::Current().Get<Ui>().Select(&chosen.Owner());
+  SelectForKeys(chosen);
+}
+
+void MapSelectorController::ReturnToTank() {
+  SelectForKeys(Buttons[static_cast<size_t>(CurrentMapIndex)]);
+  wantedX_ = Places[static_cast<size_t>(CurrentMapIndex)].x;
 }
 
 void MapSelectorController::OnMapPressed(int levelIndex) {
@@ -160,8 +165,6 @@ void MapSelectorController::OnFrame() {
   if (!player_) return;
   const float seconds = Engine::Current().Now().delta;
   MoveCamera(seconds);
-  Ui& ui = Engine::Current().Get<Ui>();
-  if (!Fling.IsDragging && !ui.Selected()) ui.Select(&Buttons[static_cast<size_t>(CurrentMapIndex)]->Owner());
   const float left = pathEndDelta_ - pathCurrentDelta_, step = playerSpeed_ * seconds;
   pathCurrentDelta_ = std::abs(left) <= step ? pathEndDelta_ : pathCurrentDelta_ + std::copysign(step, left);
   player_->SetPosition(PathProvider::Interpolation(pathPoints_, pathCurrentDelta_));
@@ -199,6 +202,15 @@ void MapOverlayCanvas::Build(Scene& scene, MapSelectorController& map) {
       AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::level);
   play.clicked.Keep([&map] { map.OnMapPressed(map.CurrentMapIndex); });
   ErrorPopupGUI::Build(safe);
+  const auto leadBack = [&map](Vec2 toRoad) {
+    return [&map, toRoad](Vec2 direction) {
+      const bool leads = glm::dot(direction, toRoad) > 0;
+      if (leads) map.ReturnToTank();
+      return leads;
+    };
+  };
+  back.Steer = leadBack({1, -1});
+  play.Steer = leadBack({-1, 1});
   map.PlayButton = play;
   map.BackButton = back;
   AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), CampaignName(map.CampaignType));

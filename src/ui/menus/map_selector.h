@@ -35,6 +35,8 @@ class MapSelectorController final : public Component,
   void OnMapPressed(int levelIndex);
   /// To the next open level in this direction.
   void Step(int direction);
+  /// Keys go back to the road from the buttons at the edge of the screen.
+  void ReturnToTank();
   void OnFrame() override;
   /// The road.
   void DrawGuideLines() const override;

@@ -141,11 +141,14 @@ void ShopGUI::OnUniverseInitializationCompleted(Universe& universe) {
 
 void ShopGUI::OnShow(CurrencyTypeEnum currency) {
   Strip->FindAbove<ScrollView>()->velocity = {};
-  if (IsOpen()) return ScrollTo(currency);
   if (Cards.empty()) Fill();
   for (const Ref<ShopItemCard>& card : Cards) card->BuyButton->UpdateButtonState();
   const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
   if (first != Cards.end()) First = (*first)->BuyButton->Button;
+  if (IsOpen()) {
+    SelectForKeys(First);
+    return ScrollTo(currency);
+  }
   Open();
   JumpTo(currency);
 }
@@ -175,7 +178,8 @@ float ShopGUI::PlaceOf(CurrencyTypeEnum currency) const {
   const auto& padding = Strip->Find<RowLayout>()->padding;
   const float width = padding[0] + padding[1] + (CardSize.x + Gap) * static_cast<float>(Cards.size()) - Gap;
   const float shown = Strip->Parent()->Find<UiRect>()->Local().size.x;
-  return -std::clamp((CardSize.x + Gap) * static_cast<float>(first - Cards.begin()), 0.0f, std::max(width - shown, 0.0f));
+  return -std::clamp((CardSize.x + Gap) * static_cast<float>(first - Cards.begin()), 0.0f,
+                     std::max(width - shown, 0.0f));
 }
 
 void ShopGUI::JumpTo(CurrencyTypeEnum currency) {

@@ -7,6 +7,7 @@
 #include "engine/input.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/long_press.h"
+#include "ui/kit/screen_gui.h"
 
 using namespace treadline;
 
@@ -25,6 +26,10 @@ class Popups : public testing::Test {
     note.Created();  // the button was not there yet when it was made
     note.OnUniverseInitializationCompleted(universe);
     return note;
+  }
+  static void Close(Note& note) {
+    note.Close();
+    note.Owner().FindBelow<DarknessGUI>()->OnTransitionFinished(0);
   }
   void Press(Key key) {
     engine.Get<Input>().FeedKey(key, true);
@@ -58,27 +63,31 @@ TEST_F(Popups, TheLastOneOpenedClosesFirst) {
 TEST_F(Popups, AScreenThatComesMeanwhileHasTheKeysAfterThem) {
   PlateButton& next = AddPlateButton(canvas, "next", {Middle, {}, {100, 100}}, Plate::Action);
   Note &first = Add(), &second = Add();
+  const auto chosenAfter = [&](int frames) {
+    for (int i = 0; i < frames; ++i) engine.RunFrame();
+    return engine.Get<Ui>().Selected();
+  };
   first.Open();
+  EXPECT_EQ(chosenAfter(40), &first.CloseButton->Owner());
   second.Open();
-  PopupGUI::SelectUnderneath(next);
-  const auto chosen = [&] { return engine.Get<Ui>().Selected(); };
-  EXPECT_EQ(chosen(), &second.CloseButton->Owner());
-  second.Close();
-  EXPECT_EQ(chosen(), &first.CloseButton->Owner());
-  first.Close();
-  EXPECT_EQ(chosen(), &next.Owner());
+  engine.RunFrame();
+  SelectForKeys(next);
+  EXPECT_EQ(chosenAfter(40), &second.CloseButton->Owner()) << "nothing is pressed below a popup";
+  Close(second);
+  EXPECT_EQ(chosenAfter(40), &first.CloseButton->Owner());
+  Close(first);
+  EXPECT_EQ(chosenAfter(40), &next.Owner());
+}
 
-  PlateButton& later = AddPlateButton(canvas, "later", {Middle, {0, 20}, {100, 100}}, Plate::Action);
-  first.Open();
-  second.Open();
+TEST_F(Popups, LeaveAloneWhatSteersAWholeScreen) {
+  Note& note = Add();
+  note.Open();
   engine.RunFrame();
-  engine.Get<Ui>().Select(&later.Owner());
+  Object& steering = engine.Get<Scenes>().Open("menu").Create("steering");
+  steering.Add<Selectable>();
+  engine.Get<Ui>().Select(&steering);
   engine.RunFrame();
-  EXPECT_EQ(chosen(), &second.CloseButton->Owner()) << "nothing is pressed below a popup";
-  second.Close();
-  EXPECT_EQ(chosen(), &first.CloseButton->Owner());
-  first.Close();
-  EXPECT_EQ(chosen(), &later.Owner());
+  EXPECT_TRUE(note.IsOpen());
 }
 
 TEST_F(Popups, AHeldButtonRepeatsFasterAndFasterUntilItIsHidden) {
