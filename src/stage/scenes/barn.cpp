@@ -64,7 +64,8 @@ class Barn final : public WorldAuthoringBehaviour {
     Widen(1);
   }
 
-  void OnFrame() override {
+  /// After a tank was exchanged.
+  void OnLate() override {
     constexpr float Seconds = 0.8f;
     if (!world) return;
     if (HasInOpening(world)) {
