@@ -46,7 +46,7 @@ namespace {
 constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses something, and on a screen that is new
 constexpr Person Beginner{.name = "new", .ringLeft = 0.35f};
 constexpr float Patience = 20, LongestRun = 500;
-constexpr int EnoughFuel = 18;
+constexpr int EnoughFuel = 18, BulbsForGold = 5;
 constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
 
 const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view screen, std::string_view name) {
@@ -259,8 +259,10 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   const int handfuls = Amount(Soft) > Rich ? 3 : 1;
   if (const SeenButton* shells = Find<BulletPurchaseGUI>(seen, "buy"); shells && errands_["handfuls"]++ < handfuls)
     return shells;
-  for (const SeenButton* buy : {Find<GarageUpgradeGUI>(seen, "buy"), Find<CurrencyConversionGUI>(seen, "buy")})
-    if (buy && buy->IsGreen() && errands_[buy->Path]++ < 5) return buy;
+  if (const SeenButton* step = Find<GarageUpgradeGUI>(seen, "buy"); step && step->IsGreen() && errands_["steps"]++ < 5)
+    return step;
+  if (const SeenButton* kits = Find<CurrencyConversionGUI>(seen, "buy"); kits && kits->IsGreen() && IsNew("more kits"))
+    return kits;
   if (const SeenButton* close = Find<StartMissionGUI>(seen, "close");
       close && !errands_.contains("play") && IsNew("look around"))
     return close;  // it came by itself, and he has money to spend
@@ -330,6 +332,7 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
   if (const SeenButton* tank = FindBestTank(seen)) return tank;
   for (const char* card : {"card-armour", "card-gun", "card-engine"})
     if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
+  if (const SeenButton* all = Find(seen, "all upgrades", "buy"); all && all->IsGreen()) return all;  // for gold
   constexpr int FewKits = 20;
   if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
   return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
@@ -349,7 +352,9 @@ const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
     const Entity model = card->DBEntity;
     const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
     const bool canPay = Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value;
-    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, Amount(Science))) best = &button;
+    const int gold = Amount(Premium) - (GetCurrencyType(model).Value == Premium ? GetAmount(model).Value : 0);
+    const int bulbs = Amount(Science) + BulbsForGold * gold;
+    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, bulbs)) best = &button;
   }
   return best;
 }
