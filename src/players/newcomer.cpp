@@ -6,6 +6,7 @@
 
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
@@ -22,6 +23,7 @@
 #include "game/common/tank_unlock.h"
 #include "messages/combat.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
 #include "ui/garage/gift_box.h"
 #include "ui/garage/start_mission.h"
 #include "ui/hud/story_script.h"
@@ -317,6 +319,9 @@ const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
 const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
   if (HasSeenEnough()) return Find(seen, "header", "back");
   if (const SeenButton* errand = Spend(seen)) return errand;
+  if (const SeenButton* strongest = FindOwnTank(seen, &LevelDifficultyUtility::PowerOf);
+      strongest && IsNew("strongest"))
+    return strongest;
   const SeenButton* play = Find(seen, "garage", "play");
   if (play) ++errands_["play"];
   return play;
@@ -330,8 +335,11 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
     if (const SeenButton* gift = Find(seen, "gifts", name); gift && gift->HasBadge() && IsNew(name)) return gift;
   if (const SeenButton* buy = Find(seen, "purchase", "buy"); buy && buy->IsGreen()) return buy;
   if (const SeenButton* tank = FindBestTank(seen)) return tank;
-  for (const char* card : {"card-armour", "card-gun", "card-engine"})
-    if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
+  const auto orderOf = [](Entity tank) {
+    return static_cast<float>(GetShopOrder(GetDatabaseEntity(tank).Value).Value);
+  };
+  if (const SeenButton* newest = FindOwnTank(seen, orderOf); newest && IsNew("newest")) return newest;
+  if (const SeenButton* upgrade = FindUpgrade(seen)) return upgrade;
   if (const SeenButton* all = Find(seen, "all upgrades", "buy"); all && all->IsGreen()) return all;  // for gold
   constexpr int FewKits = 20;
   if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
@@ -341,6 +349,35 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
     const bool canPay = Amount(Premium) > 2 || counter.Type == Fuel;  // some of it costs a video only
     return isShort && canPay && IsNew(counter.Type == Fuel ? "fuel" : "kits");
   });
+}
+
+/// Armour goes ahead of the gun and of the engine.
+const SeenButton* Newcomer::FindUpgrade(const Seen& seen) const {
+  const SeenButton* best = nullptr;
+  int least = 0;
+  for (const auto& [card, weight] : {std::pair("card-armour", 1), {"card-gun", 2}, {"card-engine", 3}}) {
+    const SeenButton* upgrade = Find(seen, "upgrades", card);
+    if (!upgrade || !upgrade->IsGreen()) continue;
+    const int level = weight * (upgrade->Control->Owner().Find<TankInformationGUI>()->currentLevel + 1);
+    if (best && level >= least) continue;
+    best = upgrade;
+    least = level;
+  }
+  return best;
+}
+
+/// The one that is worth most by this measure, unless he has it before him.
+const SeenButton* Newcomer::FindOwnTank(const Seen& seen, float (*worth)(Entity)) const {
+  const SeenButton* best = nullptr;
+  const TankPresentationCardGUI* bestCard = nullptr;
+  for (const SeenButton& button : seen) {
+    const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
+    if (!card || !HasPurchaseDate(card->PlayerEntity)) continue;
+    if (bestCard && worth(card->PlayerEntity) <= worth(bestCard->PlayerEntity)) continue;
+    best = &button;
+    bestCard = card;
+  }
+  return bestCard && bestCard->State != TankPresentationCardGUI::StateType::Selected ? best : nullptr;
 }
 
 /// The dearest that is open, can be paid, helps him and is not his yet.
