@@ -30,7 +30,8 @@ const char* const HelpText =
   --lessons               has the commander speak and teach in that level, as for players who come from the menu, and
                           with their save
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
-  --evening keys          a new player goes through the whole game and says what he meets; also fingers, mouse, gamepad
+  --evening keys          a new player goes from the first picture to the last level of the last campaign, and says
+                          what he meets and what he minds; also fingers, mouse, gamepad
   --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone,
                           but not one in --save-dir
   --switch-soak N         goes N times on, through menu, map, garage, level and credits, and tells what that
