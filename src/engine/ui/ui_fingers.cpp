@@ -127,7 +127,7 @@ void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.down = pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
   Hover(pointer, top);
-  NotePlace();
+  if (selected) NotePlace(selected);
   ShowSelection(false);
   Object* const chosen = HandlerOf(top, UiEvent::Select);
   const auto* control = chosen != nullptr ? chosen->Find<Selectable>() : nullptr;
