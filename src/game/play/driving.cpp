@@ -50,6 +50,14 @@ float PushInFrame(float wantedSpeed) {
   return wantedSpeed >= 0 ? frames : -frames;
 }
 
+bool StandsOnGround(const Body& wheel) {
+  const Collider* tire = wheel.Owner().Find<Collider>();
+  std::array<Ref<Collider>, 16> found;
+  return tire &&
+         Engine::Current().Get<Physics>().OverlapCircle(wheel.Owner().Position(), tire->Radius(),
+                                                        {LayerBit(Layers::Deck) | LayerBit(Layers::Ground)}, found) > 0;
+}
+
 }  // namespace
 
 /// Tanks that drive without a player get their input anew every frame.
@@ -126,15 +134,17 @@ class MoveWheelsSystem final : public EntityReactiveSystem {
         asleepInPause_(*this, world) {}
 
  private:
-  static constexpr float WheelForce = 20;
+  static constexpr float WheelForce = 20, Steep = 0.17f;  // sine of 10 degrees
 
   void OnEntity(Entity tank) override {
     const Body* hull = BodyOf(tank);
     const float wanted = WantedSpeed(tank);
     if (!hull || !HasWheelsOnGround(tank) || std::abs(wanted) <= std::abs(hull->Velocity().x)) return;
-    const Vec2 push = Vec2(hull->Owner().Right()) * WheelForce * PushInFrame(wanted);
+    const Vec2 way(hull->Owner().Right()), push = way * WheelForce * PushInFrame(wanted);
+    // A bow that slides up a wall must not be pushed further up, until the tank stands on its tail.
+    const bool goesUp = (wanted > 0 ? way.y : -way.y) > Steep;
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
-      if (wheel) wheel->AddForce(push);
+      if (wheel && (!goesUp || StandsOnGround(*wheel.Get()))) wheel->AddForce(push);
     }
   }
 
@@ -153,17 +163,9 @@ class WheelsOnGroundSystem final : public ExecuteSystem {
   void OnTank(Entity tank) {
     bool onGround = false;
     for (const Ref<Body>& wheel : GetWheels(tank).Value) {
-      if (wheel && (onGround = Touches(*wheel.Get()))) break;
+      if (wheel && (onGround = StandsOnGround(*wheel.Get()))) break;
     }
     SetWheelsOnGround(tank, onGround);
-  }
-
-  bool Touches(const Body& wheel) const {
-    const Collider* tire = wheel.Owner().Find<Collider>();
-    std::array<Ref<Collider>, 16> found;
-    return tire && Engine::Current().Get<Physics>().OverlapCircle(wheel.Owner().Position(), tire->Radius(),
-                                                                  {LayerBit(Layers::Deck) | LayerBit(Layers::Ground)},
-                                                                  found) > 0;
   }
 
   AsleepInPause asleepInPause_;
