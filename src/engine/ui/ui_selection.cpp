@@ -162,15 +162,17 @@ bool Ui::Fingers::KeepPlace(bool isAsked) {
   return true;
 }
 
-/// To where keys were lost.
+/// To where keys were lost, or would be if that could be pressed.
 Selectable* Ui::Fingers::Nearest() {
+  const UiRect* wanted = !places_.empty() && places_.back() ? places_.back()->Find<UiRect>() : nullptr;
+  const Vec2 from = wanted != nullptr ? MiddleOf(*wanted) : pixel_;
   Selectable* best = nullptr;
   float shortest = 0;
   const size_t first = ui.tree_->FirstUncovered();
   for (const Tree::Node& node : std::span(ui.tree_->nodes).subspan(first)) {
     auto* control = node.rect->Owner().Find<Selectable>();
     if (control == nullptr || !CanPress(*control)) continue;
-    const float distance = glm::distance(MiddleOf(*node.rect), pixel_);
+    const float distance = glm::distance(MiddleOf(*node.rect), from);
     if (best == nullptr || distance < shortest) shortest = distance, best = control;
   }
   return best;
