@@ -96,7 +96,7 @@ class IRocketLauncherGUI {
  public:
   virtual ~IRocketLauncherGUI() = default;
   virtual void SetHidden() = 0;
-  virtual void SetFacingRight() = 0;
+  virtual void SetFacingRight(bool isRight) = 0;
   virtual void FadeIn() = 0;
   /// What the machine gun aims at.
   virtual Object& Target() const = 0;

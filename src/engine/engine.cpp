@@ -222,7 +222,7 @@ int Engine::Run(const std::function<void()>& afterEachFrame) {
     RunFrame(config_.HasOwnClock() ? 1.0 / 60 : now - last);
     last = now;
     if (afterEachFrame) afterEachFrame();
-    const bool rests = time_.paused && !app_->HasFocus();
+    const bool rests = time_.paused && !app_->HasFocus() && !app_->IsInterrupted();
     if (!config_.HasOwnClock()) pace.Wait(now, rests ? PausedBehindAnotherWindow : targetFrameRate_);
   }
   return app_->ExitCode();

@@ -13,6 +13,7 @@
 #include "engine/engine.h"
 
 union SDL_Event;
+struct SDL_Window;
 struct _SDL_GameController;
 
 namespace engine {
@@ -121,6 +122,10 @@ class Input : public Subsystem {
   void FeedText(std::string_view);
   /// An event of the window system.
   void Feed(const SDL_Event&);
+  /// A mouse that is let go in another window tells nobody, and its next press is taken for the old one. Until a
+  /// release comes, the window asks for the button itself.
+  bool AsksMouse() const { return asksMouse_; }
+  void AnswerMouse(bool isDown);
   /// The player's hands are elsewhere: pressed things are released, touches end.
   void LetGo();
 
@@ -160,6 +165,8 @@ class Input : public Subsystem {
   const Touch* FindTouch(int id) const;
   int FingerNumber(int64_t finger, bool ends);
   void FeedGamepad(const SDL_Event&);
+  void FeedMouse(const SDL_Event&);
+  void FeedMouse(SDL_Window*, int x, int y, bool down);
   bool AddBinding(std::string_view line);
   bool AddScriptLine(std::string_view line);
 
@@ -174,6 +181,7 @@ class Input : public Subsystem {
   Vec2 pointer_{}, wheel_{}, stick_{}, padStick_{};
   Device lastUsed_ = Device::Keyboard;
   bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false, anythingPressed_ = false;
+  bool asksMouse_ = false, answeredDown_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;
   std::vector<int64_t> fingers_;  // the system's name of finger i + 1

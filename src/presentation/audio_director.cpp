@@ -261,7 +261,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
     }
     if (!HasWreck(entity)) return;
     EntityUtility::PlayAudio(world, AUDIO__TANK_EXPLOSION, entity);
-    EntityUtility::PlayAudio(world, AUDIO__DESTROYED_TANK_FIRE, entity);
+    if (!HasLifetime(entity)) EntityUtility::PlayAudio(world, AUDIO__DESTROYED_TANK_FIRE, entity);  // that stays
   }
 
   static int64_t ExplosionSound(Entity explosion) {

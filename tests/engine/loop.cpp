@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/app.h"
+#include "engine/draw/frame_pace.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/scene.h"
@@ -250,4 +251,32 @@ TEST(Engine, ThousandsOfStartsAndStopsLeaveNothingBehind) {
   constexpr long Spare = 256;
 #endif
   EXPECT_LT(residentPages() - pages, Spare);
+}
+
+namespace {
+
+/// Frames of the last minutes, on a driver that doesn't wait for the display.
+FramePace AfterMinutesOfPlay() {
+  constexpr double FrameLength = 0.0147;
+  FramePace pace;
+  const double now = WallClock::Steady();
+  for (double began = now - 100; began < now - 1; began += FrameLength) pace.Wait(began, 60);
+  return pace;
+}
+
+}  // namespace
+
+TEST(FramePace, SleepsNoLongerThanAFrameWhenFewerPicturesAreWanted) {
+  FramePace pace = AfterMinutesOfPlay();
+  const double before = WallClock::Steady();
+  pace.Wait(before, 10);  // another window has come
+  EXPECT_LT(WallClock::Steady() - before, 1);
+}
+
+TEST(FramePace, IsNoQuickerThanTheDisplay) {
+  constexpr int Frames = 30, Usual = 60, Quickest = 144;
+  FramePace pace = AfterMinutesOfPlay();
+  const double before = WallClock::Steady();
+  for (int frame = 0; frame < Frames; ++frame) pace.Wait(WallClock::Steady(), Quickest);
+  EXPECT_GT(WallClock::Steady() - before, static_cast<double>(Frames) / Usual - 0.01);
 }

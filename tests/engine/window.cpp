@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "engine/app.h"
 #include "engine/engine.h"
@@ -34,6 +35,22 @@ class WindowTest : public testing::Test {
     config.seed = 1;
     config.saveDir = folder;
     return config;
+  }
+  static void Tell(SDL_WindowEventID what) {
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = static_cast<Uint8>(what);
+    SDL_PushEvent(&event);
+  }
+  static void TellMouse(SDL_EventType what) {
+    SDL_Event event{};
+    event.type = what;
+    event.motion.windowID = 1;
+    if (what == SDL_MOUSEMOTION)
+      event.motion.state = SDL_BUTTON_LMASK;
+    else
+      event.button.button = SDL_BUTTON_LEFT;
+    SDL_PushEvent(&event);
   }
   static SDL_Window* Shown() { return SDL_GetWindowFromID(1); }
   static void Press(SDL_Scancode key, Uint16 with = KMOD_NONE) {
@@ -99,6 +116,28 @@ TEST_F(WindowTest, InputMethodsGetTheKeysOnlyWhileThereIsSomethingToType) {
   field.SetActive(false);
   engine.RunFrame();
   EXPECT_FALSE(SDL_IsTextInputActive());
+}
+
+TEST_F(WindowTest, AButtonLetGoInAnotherWindowClicksAgainAtOnce) {
+  Engine engine(Config());
+  const Input& input = engine.Get<Input>();
+  const auto phases = [&] {
+    engine.RunFrame();
+    std::vector<Phase> all;
+    for (const Touch& touch : input.Touches()) all.push_back(touch.phase);
+    return all;
+  };
+  TellMouse(SDL_MOUSEBUTTONDOWN);
+  EXPECT_EQ(phases(), std::vector{Phase::Began});
+  Tell(SDL_WINDOWEVENT_FOCUS_LOST);
+  EXPECT_EQ(phases(), std::vector{Phase::Ended});
+  engine.RunFrame();
+  Tell(SDL_WINDOWEVENT_FOCUS_GAINED);
+  TellMouse(SDL_MOUSEMOTION);
+  EXPECT_TRUE(phases().empty()) << "the system still takes it for held";
+  EXPECT_TRUE(input.HoveringMouse());
+  TellMouse(SDL_MOUSEBUTTONUP);  // all that it tells of the next click
+  EXPECT_EQ(phases(), (std::vector{Phase::Began, Phase::Ended}));
 }
 
 }  // namespace

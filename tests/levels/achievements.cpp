@@ -56,6 +56,8 @@ TEST_F(Achievements, AreGivenForWonLevelsAndWhatTheSaveProves) {
   Open(SceneTypeEnum::Game, 0);
   EXPECT_EQ(Earned(), std::set<int>{});
   world.Publish(LevelCompletedCommand{});
+  EXPECT_EQ(Earned(), std::set<int>{}) << "it may be refused";
+  world.Publish(LevelCompletedMessage{});
   EXPECT_EQ(Earned(), (std::set{2}));
   PlayerLevelUtility::CompleteLevel(run.Cache().PlayerEntity, CampaignTypeEnum::Ardennek, 0, 3);
   Open(SceneTypeEnum::MainMenu, 0);

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <vector>
+
 #include "components/combat.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
+#include "engine/audio.h"
 #include "engine/physics.h"
 #include "game.h"
 #include "game/world/bombers.h"
@@ -56,4 +60,24 @@ TEST(Bombers, LoseATankThatLaysSmokeAsTheirSignAppears) {
     EXPECT_TRUE(player.Result()->isWon);
     EXPECT_EQ(player.Result()->damageTaken, 0);
   }
+}
+
+TEST(Bombers, AreHeardAsTheyComePassAndGo) {
+  Game game("blocks flat*2\n@7 bomber damage=10\n");
+  GetRigidbody2D(game.Tank()).Value->Place({9, 0.3f}, 0);
+  std::vector<Audio::Heard> engine;
+  game.Run(0.1f);
+  for (;; game.Frame()) {
+    const auto sounds = game.engine.Get<Audio>().HeardNow();
+    const auto now = std::ranges::find(sounds, "harrowhawk", &Audio::Heard::clip);
+    if (now == sounds.end()) break;
+    engine.push_back(*now);
+  }
+  const auto loudest = std::ranges::max_element(engine, {}, &Audio::Heard::gain);
+  ASSERT_NE(loudest, engine.end());
+  EXPECT_LT(engine.front().gain, loudest->gain / 10);
+  EXPECT_LT(engine.back().gain, loudest->gain / 10);
+  EXPECT_LT(engine.front().pan, -0.5f);
+  EXPECT_NEAR(loudest->pan, 0, 0.4f);
+  EXPECT_GT(engine.back().pan, 0.5f);
 }

@@ -13,6 +13,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
+#include "components/player.h"
 #include "components/unit.h"
 #include "engine/drawables.h"
 #include "engine/input.h"
@@ -69,6 +70,16 @@ TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
   }
   EXPECT_LE(std::ranges::max(gathers) - std::ranges::min(gathers), 0.061f);
   EXPECT_LE(std::ranges::max(tops) / std::ranges::min(tops), 1.02f);
+}
+
+TEST(Driving, TheTracksRollTheWayThatTheTankGoes) {
+  Game game(Plain);
+  const Object& wheel = *GetTransform(game.Tank()).Value->FindBelow<ModelDrawable>()->Owner().FindChild("sprocket");
+  Push(game, 1);
+  game.Run(1);
+  const float before = wheel.Angle();
+  game.Run(0.05f);
+  EXPECT_LT(std::remainder(wheel.Angle() - before, 360.0f), 0);
 }
 
 TEST(Driving, AHiccupOfTheComputerIsNoKick) {
@@ -139,6 +150,24 @@ TEST(Aiming, TheMouseAimsHoldsAndLetsGo) {
   input.FeedMouse(Up, false);
   game.Run(0.1f);
   EXPECT_EQ(shots, 1);
+}
+
+TEST(Aiming, APressThatIsOverWithinAFrameFires) {
+  for (const PlayerAimModeEnum mode : {PlayerAimModeEnum::Instant, PlayerAimModeEnum::AimAndRelease}) {
+    Game game(Plain);
+    SetForcedPlayerAimMode(game.Level(), {mode});
+    Input& input = game.engine.Get<Input>();
+    int shots = 0;
+    const auto fired = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { ++shots; });
+    game.Run(1);  // until the loading screen has faded
+    for (const bool down : {true, false}) input.FeedMouse({900, 500}, down);
+    game.Run(0.1f);
+    EXPECT_EQ(shots, 1);
+    game.Until([&] { return !HasReloading(game.Tank()); });
+    for (const bool down : {true, false}) input.FeedKey(SDL_SCANCODE_SPACE, down);
+    game.Run(0.1f);
+    EXPECT_EQ(shots, 2);
+  }
 }
 
 TEST(Aiming, ShellsLandOnTheMark) {

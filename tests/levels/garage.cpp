@@ -5,7 +5,9 @@
 #include <cstdio>
 #include <ctime>
 #include <memory>
+#include <set>
 #include <stdexcept>
+#include <string>
 #include <vector>
 
 #include "allocations.h"
@@ -37,6 +39,7 @@
 #include "ui/garage/garage_gui.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
+#include "ui/garage/run_cost.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
@@ -240,7 +243,13 @@ TEST_F(Garage, WhileAVideoIsOnItsWayNothingElseCanBeDone) {
   EXPECT_FALSE(PopupGUI::IsAnyOpen());
 }
 
-TEST_F(Garage, TheFuelCounterPulsesWhileTheRunCostsMore) {
+TEST_F(Garage, TheRunCostsShellsAndFuelAndTheCounterPulsesWhileThereIsLess) {
+  std::set<std::string> costs;
+  for (const Entity label : Worlds().SimulationWorld.GetEntities().With<TankRunCostGUI>().AsSet()) {
+    const TankRunCostGUI& cost = *label.Get<TankRunCostGUI>();
+    costs.insert("shells " + cost.AmmoEntry->Text->text.Get() + ", fuel " + cost.FuelEntry->Text->text.Get());
+  }
+  EXPECT_EQ(costs, std::set<std::string>{"shells 1, fuel 12"});
   Give(CurrencyTypeEnum::Fuel, 0);
   World(Worlds().SimulationWorld).Publish(ShowStartMissionCommand{});
   Run(0.3f);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "app/loading_screen.h"
 #include "components/app.h"
@@ -82,6 +83,12 @@ class Passages : public testing::Test, protected Program {
   }
 
   int CountLoops() const { return static_cast<int>(loops_.size()); }
+  std::vector<std::string> MusicNow() const {
+    std::vector<std::string> clips;
+    for (const auto& [clip, gain] : loops_)
+      if (clip.ends_with("loop") && gain > 0) clips.push_back(clip);
+    return clips;
+  }
 
  private:
   static bool Sees(std::string_view button) {
@@ -138,7 +145,7 @@ class Passages : public testing::Test, protected Program {
 
 }  // namespace
 
-TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
+TEST_F(Passages, NeitherPictureNorMusicJumpsOrStaysAndKeysHaveAPlace) {
   constexpr const char *ToLevel = "overlay/safe area/play", *Start = "StartMissionGUI/panel/start";
   // menu, map and workshop
   Go("title/play", ToLevel);
@@ -159,6 +166,7 @@ TEST_F(Passages, NeitherPictureNorMusicJumpsAndKeysHaveAPlace) {
   const auto drive = [&] {
     Go(Start, "hud/pause");
     Stay(1);
+    EXPECT_EQ(MusicNow(), std::vector<std::string>{"ingame-loop"});
   };
   const auto pause = [&] {
     Publish(PauseCommand{});

@@ -15,6 +15,8 @@
 #include "engine/physics.h"
 #include "game.h"
 #include "game/common/sound_fades.h"
+#include "messages/combat.h"
+#include "ui/shared/options_gui.h"
 
 using namespace treadline;
 
@@ -63,7 +65,7 @@ TEST(Sounds, OneThatEndsBeforeItBeganLeavesNothingBehind) {
   }
 }
 
-TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
+TEST(Sounds, WhatBreaksIsHeardAsLoudAsTheSliderForSoundSays) {
   struct Case {
     const char *level, *clip;
   };
@@ -73,11 +75,48 @@ TEST(Sounds, WhatBreaksIsHeardAsLoudAsThePlayerWants) {
     Game game(each.level);
     SetHP(game.The<ObstacleComponent>(), {0});
     game.Until([&] { return LoudnessOf(game, each.clip) > 0; });
-    for (const Entity setting : game.controller->Worlds().PlayerWorld.GetEntities().With<SoundComponent>().AsSet())
-      SetAudioMasterVolume(setting, {0});
+    OptionsGUI& options = *game.Level().GetSingleton<OptionsGUI>();
+    options.Show();
+    options.SoundSlider->changed(0);
     game.Frame();
     EXPECT_EQ(LoudnessOf(game, each.clip), 0);
   }
+}
+
+TEST(Sounds, AMillComesDownWithACrackAndOneBlow) {
+  Game game("blocks flat*3\n@14 target mill falls\n@19 tank PKW_2 elite late=60\n");
+  game.Run(2);
+  int blows = 0;
+  const auto hears = game.Level().Subscribe<DamageEvent>([&](const DamageEvent&) { ++blows; });
+  EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(14, 1, 0));
+  const auto isHeard = [&](std::string_view clip) { return LoudnessOf(game, clip) > 0; };
+  game.Until([&] { return isHeard("logs-break"); });
+  EXPECT_EQ(blows, 1);
+  game.Run(1);
+  EXPECT_EQ(blows, 1);
+  EXPECT_TRUE(game.AllOf(GUIDConstants::LANDMINE_EXPLOSION_EFFECT).empty());
+}
+
+TEST(Sounds, OnlyWhatStaysAndBurnsCrackles) {
+  for (const char* thing : {"prop BARREL_EXPLODABLE", "tank PKW_2"}) {
+    Game game("blocks flat*2\n@14 " + std::string(thing) + "\n");
+    game.Run(1);
+    const bool isTank = thing[0] == 't';
+    SetHP(isTank ? game.The<EnemyComponent>() : game.AllOf(GUIDConstants::BARREL_EXPLODABLE).at(0), {0});
+    game.Run(1);
+    EXPECT_EQ(LoudnessOf(game, "destroyed-tank-fire") > 0, isTank) << thing;
+  }
+}
+
+TEST(Sounds, OnlyABoxThatFallsThuds) {
+  Game game("blocks flat*2\n@14 drop REPAIR_BOX\n");
+  constexpr const char* Thud = "repair-box-hit-the-ground";
+  for (int i = 0; i < 120; ++i) {
+    game.Frame();
+    EXPECT_EQ(LoudnessOf(game, Thud), 0) << "it lay there from the beginning";
+  }
+  EntityUtility::Instantiate(game.Level(), GUIDConstants::REPAIR_BOX, Vec3(18, 4, 0));
+  game.Until([&] { return LoudnessOf(game, Thud) > 0; });
 }
 
 TEST(Sounds, ASleeperSnoresUntilItStartsItsEngine) {

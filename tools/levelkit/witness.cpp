@@ -26,6 +26,7 @@
 #include "stage/scenes/items/bridge.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/items/placed_records.h"
+#include "stage/scenes/items/target.h"
 
 using namespace treadline;
 
@@ -45,11 +46,6 @@ bool Fits(const LevelItem& item, int64_t record, Entity unit) {
 bool IsEnemy(const LevelItem& item) { return item.Kind.Text == "tank" || item.Kind.Text == "cannon"; }
 bool IsWall(const LevelItem& item) { return item.Kind.Text == "prop" && item.Words[0].Text == "ROCK"; }
 bool IsDrum(Entity unit) { return HasEnemyType(unit) && GetEnemyType(unit).Value == EnemyTypeEnum::Barrel; }
-
-/// What comes down on somebody, or goes up beside him: it takes a share of his hit points and was fired by nobody.
-bool IsBlow(Entity source) {
-  return source.IsAlive() && HasTargetMaxHPDamageFraction(source) && !HasPlayerMaxHPScaledDamage(source);
-}
 
 /// How many walls rise around the fight, and how many of them have risen.
 std::pair<size_t, size_t> BarriersOf(Entity unit) {
@@ -149,8 +145,6 @@ void Witness::Begin(const World& level) {
   hears_.push_back(level_.SubscribeEntityComponentAdded<OwnerComponent>([this](Entity made, const OwnerComponent& by) {
     if (!HasHP(made)) doers_[made] = DoerOf(by.Value);
   }));
-  hears_.push_back(level_.SubscribeEntityComponentAdded<TargetMaxHPDamageFractionComponent>(
-      [this](Entity blow, const TargetMaxHPDamageFractionComponent&) { OnBlow(blow); }));
   hears_.push_back(
       level_.SubscribeEntityComponentAdded<DeadComponent>([this](Entity unit, const DeadComponent&) { OnGone(unit); }));
   hears_.push_back(level_.SubscribeEntityComponentAdded<DestroyComponent>(
@@ -221,8 +215,8 @@ Witness::Doer Witness::DoerOf(Entity source) const {
   return {HasShotTeam(source) ? GetShotTeam(source).Value : CoreEntityUtility::TryGetTeam(source), source};
 }
 
-/// Scenery falls to a blast that has just reached it.
-Witness::Doer Witness::DoerOfBlastAt(const Thing& scenery) const {
+/// Scenery falls to a blast that has just reached it, or to other scenery.
+Entity Witness::BlastAt(const Thing& scenery) const {
   const Object* object = ObjectOf(scenery.entity);
   const Collider* shape = object ? object->Find<Collider>() : nullptr;
   float nearest = 2 * DestroyBlast::MaxRadius;
@@ -237,16 +231,13 @@ Witness::Doer Witness::DoerOfBlastAt(const Thing& scenery) const {
     nearest = away;
     blast = unit;
   }
-  return DoerOf(blast);
+  return blast;
 }
 
-/// A store that goes up reaches farther than whatever comes down.
-void Witness::OnBlow(Entity blow) {
-  constexpr float Beside = 9, Longest = 5;
-  if (!HasMaxRange(blow) || GetMaxRange(blow).Value < Longest || HasPlayerMaxHPScaledDamage(blow)) return;
+void Witness::OnStore(const Thing& store) {
+  constexpr float Beside = 9;
   for (Thing& guard : things_) {
-    if (!IsEnemy(ItemOf(guard)) || guard.IsGone()) continue;
-    if (std::abs(guard.place.x - GetPosition(blow).Value.x) > Beside) continue;
+    if (!IsEnemy(ItemOf(guard)) || guard.IsGone() || std::abs(guard.place.x - store.place.x) > Beside) continue;
     guard.besideStoreAt = seconds_;
     ++fates_.besideStores;
   }
@@ -264,7 +255,7 @@ void Witness::OnHit(const DamageEvent& hit) {
     if (isOurStrike) fates_.items.at(shooter->item) = Fate::Kept;
   }
   fates_.wasHurt += isFall && source == target ? 1 : 0;
-  if (IsBlow(source) && HasEnemy(target)) OnFallAt(GetPosition(source).Value.x);
+  if (!source.IsAlive() && HasEnemy(target)) OnFallAt(GetPosition(target).Value.x);
 }
 
 /// What came down there did its work: an enemy stood in its way, or the next one of a row.
@@ -281,7 +272,8 @@ void Witness::OnGone(Entity unit) {
   constexpr float LongestBlast = 2;
   Thing* thing = Find(unit);
   if (!thing || thing->IsGone()) return;
-  if (ItemOf(*thing).Kind.Text == "target" && IsBlow(DoerOfBlastAt(*thing).unit)) OnFallAt(thing->from.x);
+  if (GoesUp(ItemOf(*thing))) OnStore(*thing);
+  if (ItemOf(*thing).Kind.Text == "target" && !BlastAt(*thing).IsAlive()) OnFallAt(thing->from.x);
   Note(thing->item, FateOfGone(*thing));
   thing->goneAt = seconds_;
   fates_.wentUp += IsEnemy(ItemOf(*thing)) && seconds_ - thing->besideStoreAt < LongestBlast ? 1 : 0;
@@ -296,9 +288,9 @@ Fate Witness::FateOfGone(const Thing& thing) const {
   const std::optional<TeamEnum> side = (killer == doers_.end() ? Doer() : killer->second).side;
   if (kind == "strike") return Fate::NoShells;
   if (kind == "target")
-    return DoerOfBlastAt(thing).side == TeamEnum::Enemy ? Fate::FelledByEnemy
-           : item.Has("falls")                          ? Fate::Untried  // until it lies
-                                                        : Fate::Kept;
+    return DoerOf(BlastAt(thing)).side == TeamEnum::Enemy ? Fate::FelledByEnemy
+           : item.Has("falls")                            ? Fate::Untried  // until it lies
+                                                          : Fate::Kept;
   if (kind == "drop") return !side ? Fate::Kept : side == TeamEnum::Enemy ? Fate::ShotByEnemy : Fate::ShotByPlayer;
   const bool hasCrumbled =
       killer == doers_.end() && std::abs(player_.x - thing.place.x) > Touch && !IsBrokenThrough(thing);

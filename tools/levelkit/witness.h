@@ -82,13 +82,13 @@ class Witness {
   void WatchGoals();
   void OnHit(const treadline::DamageEvent& hit);
   void OnFallAt(float place);
-  void OnBlow(treadline::Entity blow);
+  void OnStore(const Thing& store);
   void OnGone(treadline::Entity entity);
   Fate FateOfGone(const Thing& thing) const;
   Fate FateOfStanding(const Thing& thing) const;
   bool IsBrokenThrough(const Thing& wall) const;
   Doer DoerOf(treadline::Entity source) const;
-  Doer DoerOfBlastAt(const Thing& scenery) const;
+  treadline::Entity BlastAt(const Thing& scenery) const;
   Thing* Find(treadline::Entity entity);
   const treadline::LevelItem& ItemOf(const Thing& thing) const { return plan_.Items[thing.item]; }
   void Note(size_t item, Fate fate) { fates_.items.at(item) = std::max(fates_.items.at(item), fate); }

@@ -9,11 +9,15 @@ class FramePace {
   void Wait(double frameBegan, int frameRate);
 
  private:
+  /// Of the screen that the window is on, as it runs now.
+  static int RefreshRate();
   /// Each picture stays for as many refreshes of the display as the rate asks; false where the driver can't do that.
-  bool HoldPictures(int frameRate);
+  bool HoldPictures(int refreshRate, int frameRate);
+  /// Whether frame after frame ends too early: the driver only says that it waits for the display.
+  bool RunsAhead(double frameBegan, double shortest);
 
-  double nextDue_ = 0;
-  int refreshes_ = 0;
+  double nextDue_ = 0, lastBegan_ = 0;
+  int refreshes_ = 0, earlyFrames_ = 0;
   bool holds_ = true;
 };
 

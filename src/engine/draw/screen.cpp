@@ -73,6 +73,8 @@ class Window final : public Screen {
   void ReadEvents() override {
     App& app = Engine::Current().Get<App>();
     Input& input = Engine::Current().Get<Input>();
+    // Before the events: they may have more to tell of the same press.
+    const bool isMouseDown = input.AsksMouse() && (SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK) != 0;
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
       if (SwitchesFullscreen(event)) {
@@ -88,6 +90,7 @@ class Window final : public Screen {
       grab_.Follow(event);
       if (event.type == SDL_WINDOWEVENT) ReadWindowEvent(event.window.event, app);
     }
+    input.AnswerMouse(isMouseDown);
     app.ReportFocus(hasFocus_ && !grab_.Lasts());
     if (const bool types = IsTyping(); std::exchange(types_, types) != types)
       types ? SDL_StartTextInput() : SDL_StopTextInput();

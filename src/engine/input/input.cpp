@@ -150,6 +150,8 @@ void Input::ApplyLetGo() {
   padButtons_ = 0;
   stick_ = padStick_ = {};
   mouseWaits_ = mouseDown_;
+  answeredDown_ = mouseDown_ || (asksMouse_ && answeredDown_);
+  asksMouse_ = asksMouse_ || mouseDown_;
   mouseDown_ = false;
   std::fill(fingers_.begin(), fingers_.end(), NoFinger);
   for (size_t i = 0, count = touches_.size(); i < count; ++i) {

@@ -1,6 +1,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <utility>
 
 #include <glm/geometric.hpp>
 
@@ -22,21 +23,44 @@ int Input::FingerNumber(int64_t finger, bool ends) {
   return static_cast<int>(place - fingers_.begin()) + 1;
 }
 
+/// The system counts from the upper left, as a share of the window; we count pixels from the lower left.
+static Vec2 ToPixel(float x, float y) { return Vec2(x, 1 - y) * Engine::Current().Get<App>().ScreenSize(); }
+
+void Input::FeedMouse(SDL_Window* window, int x, int y, bool down) {
+  int width = 0, height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  FeedMouse(ToPixel(static_cast<float>(x) / static_cast<float>(std::max(width, 1)),
+                    static_cast<float>(y) / static_cast<float>(std::max(height, 1))),
+            down);
+}
+
+void Input::FeedMouse(const SDL_Event& event) {
+  SDL_Window* window = SDL_GetWindowFromID(event.motion.windowID);
+  // Fingers come as fingers; their imitation of a mouse is not wanted.
+  if (event.motion.which == SDL_TOUCH_MOUSEID || window == nullptr) return;
+  if (event.type == SDL_MOUSEMOTION) {
+    const bool isDown = asksMouse_ ? answeredDown_ : (event.motion.state & SDL_BUTTON_LMASK) != 0;
+    return FeedMouse(window, event.motion.x, event.motion.y, isDown);
+  }
+  if (event.button.button != SDL_BUTTON_LEFT) return;
+  const bool isWholeClick = std::exchange(asksMouse_, false) && !answeredDown_ && event.type == SDL_MOUSEBUTTONUP;
+  if (isWholeClick) FeedMouse(window, event.button.x, event.button.y, true);
+  FeedMouse(window, event.button.x, event.button.y, event.type == SDL_MOUSEBUTTONDOWN);
+}
+
+void Input::AnswerMouse(bool isDown) {
+  SDL_Window* window = SDL_GetMouseFocus();
+  if (!asksMouse_ || isDown == answeredDown_ || (isDown && window == nullptr)) return;
+  answeredDown_ = isDown;
+  int x = 0, y = 0;
+  SDL_GetMouseState(&x, &y);
+  window != nullptr ? FeedMouse(window, x, y, isDown) : FeedMouse(pointer_, isDown);
+}
+
 void Input::Feed(const SDL_Event& event) {
-  // The system counts from the upper left, as a share of the window; we count pixels from the lower left.
-  const auto toPixel = [](float x, float y) { return Vec2(x, 1 - y) * Engine::Current().Get<App>().ScreenSize(); };
   const auto finger = [&](Phase phase) {
     const SDL_TouchFingerEvent& touch = event.tfinger;
-    FeedTouch({FingerNumber(touch.fingerId, phase == Phase::Ended), toPixel(touch.x, touch.y), phase});
-  };
-  const auto mouse = [&](uint32_t windowId, uint32_t which, int x, int y, bool down) {
-    SDL_Window* window = SDL_GetWindowFromID(windowId);
-    // Fingers come as fingers; their imitation of a mouse is not wanted.
-    if (which == SDL_TOUCH_MOUSEID || window == nullptr) return;
-    int width = 0, height = 0;
-    SDL_GetWindowSize(window, &width, &height);
-    const Vec2 share = Vec2(x, y) / Vec2(std::max(width, 1), std::max(height, 1));
-    FeedMouse(toPixel(share.x, share.y), down);
+    FeedTouch({FingerNumber(touch.fingerId, phase == Phase::Ended), ToPixel(touch.x, touch.y), phase});
   };
   switch (event.type) {
     case SDL_KEYMAPCHANGED:
@@ -53,14 +77,9 @@ void Input::Feed(const SDL_Event& event) {
       FeedText(event.text.text);
       break;
     case SDL_MOUSEMOTION:
-      mouse(event.motion.windowID, event.motion.which, event.motion.x, event.motion.y,
-            (event.motion.state & SDL_BUTTON_LMASK) != 0);
-      break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-      if (event.button.button != SDL_BUTTON_LEFT) break;
-      mouse(event.button.windowID, event.button.which, event.button.x, event.button.y,
-            event.type == SDL_MOUSEBUTTONDOWN);
+      FeedMouse(event);
       break;
     case SDL_MOUSEWHEEL:
       FeedWheel({event.wheel.preciseX, event.wheel.preciseY});

@@ -30,8 +30,7 @@ std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
 
 bool Ui::PointerOverUi() const {
   const std::span<const Touch> touches = Engine::Current().Get<Input>().Touches();
-  return std::any_of(touches.begin(), touches.end(),
-                     [this](const Touch& touch) { return fingers_->Top(touch.pixel) != nullptr; });
+  return std::any_of(touches.begin(), touches.end(), [this](const Touch& touch) { return fingers_->IsOnUi(touch); });
 }
 
 std::span<Canvas* const> Ui::Canvases() const {

@@ -46,6 +46,10 @@ Object* Ui::Fingers::Top(Vec2 pixel) {
   return hits_.empty() ? nullptr : hits_[0];
 }
 
+bool Ui::Fingers::IsOnUi(const Touch& touch) {
+  return Top(touch.pixel) != nullptr || (touch.phase == Phase::Began && Find(touch.id).beganOnUi);
+}
+
 Object* Ui::Fingers::HandlerOf(Object* from, UiEvent kind) {
   for (Object* object = from; object != nullptr; object = object->Parent()) {
     for (const auto& component : object->Components()) {
@@ -126,6 +130,7 @@ void Ui::Fingers::Hover(Pointer& pointer, Object* top) {
 void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.down = pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
+  pointer.beganOnUi = top != nullptr;
   Hover(pointer, top);
   NotePlace();
   ShowSelection(false);

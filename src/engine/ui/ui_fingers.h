@@ -16,6 +16,7 @@ struct Ui::Fingers {
     int id = 0;
     Vec2 start{}, pixel{};
     Ref<Object> entered, pressed, dragged;
+    bool beganOnUi = false;
     bool down = false, mayClick = false, dragging = false, useThreshold = true;
     Ref<Object> lastPressed;
     double lastClick = -1;
@@ -30,6 +31,8 @@ struct Ui::Fingers {
   void Propose(Object*);
   /// What the pixel touches first.
   Object* Top(Vec2 pixel);
+  /// Also where a quick press was answered already, and what it met is gone.
+  bool IsOnUi(const Touch&);
 
   Ui& ui;
   Ref<Object> selected;

@@ -166,8 +166,8 @@ void RocketLauncherEnemyBehaviour::OnUniverseInitializationCompleted(Universe& u
   if (GUI && Group) GUI->SetHidden();
 }
 
-void RocketLauncherEnemyBehaviour::FaceRight() {
-  if (HasFacingRight(entity_)) return;
+void RocketLauncherEnemyBehaviour::FaceRight(bool isRight) {
+  if (HasFacingRight(entity_) == isRight) return;
   Object& self = Owner();
   const float axis = FlipAxis ? FlipAxis->Position().x : self.Position().x;
   self.SetPosition({2 * axis - self.Position().x, self.Position().y, self.Position().z});
@@ -175,8 +175,8 @@ void RocketLauncherEnemyBehaviour::FaceRight() {
   self.SetLocalScale({-scale.x, scale.y, scale.z});
   const Quat turn = self.LocalRotation();
   self.SetLocalRotation(Quat(turn.w, turn.x, -turn.y, -turn.z));
-  SetFacingRight(entity_, true);
-  if (GUI) GUI->SetFacingRight();
+  SetFacingRight(entity_, isRight);
+  if (GUI) GUI->SetFacingRight(isRight);
 }
 
 void RocketLauncherEnemyBehaviour::SetTilted(bool tilted) {

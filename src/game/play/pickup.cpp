@@ -17,10 +17,12 @@ void PickupBehaviour::OnLinkEntity(Entity entity) {
   entity_ = entity;
   for (Drawable* picture : Owner().FindAllBelow<Drawable>()) pictures_.push_back(*picture);
   SetInvincible(entity, true);  // it comes out of an explosion
+  highest_ = Owner().Position().y;
 }
 
 void PickupBehaviour::OnFrame() {
   if (!entity_.IsAlive()) return;
+  highest_ = std::max(highest_, Owner().Position().y);
   const float seconds = Engine::Current().Now().delta;
   if (invincibleSeconds_ > 0 && (invincibleSeconds_ -= seconds) <= 0) SetInvincible(entity_, false);
   if (HasLifetime(entity_)) Blink(GetLifetime(entity_).Value);
@@ -46,7 +48,8 @@ void PickupBehaviour::Show(bool visible) {
 }
 
 void PickupBehaviour::ContactBegin(const Contact&) {
-  if (hasLanded_ || !entity_.IsAlive()) return;
+  constexpr float LeastFall = 0.5f;  // what lies in the level from the beginning only settles
+  if (hasLanded_ || !entity_.IsAlive() || highest_ - Owner().Position().y < LeastFall) return;
   hasLanded_ = true;
   EntityUtility::PlayAudio(entity_.GetWorld(), GUIDConstants::AUDIO__REPAIR_BOX_HIT_THE_GROUND, Owner().Position());
 }

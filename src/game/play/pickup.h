@@ -32,7 +32,7 @@ class PickupBehaviour final : public Component, public IEntityListener {
 
   Entity entity_;
   std::vector<Ref<Drawable>> pictures_;
-  float invincibleSeconds_ = 2, blinkTimer_ = 0;
+  float invincibleSeconds_ = 2, blinkTimer_ = 0, highest_ = 0;
   bool isVisible_ = true, hasLanded_ = false;
 };
 

@@ -77,7 +77,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
         sceneInfo_(CoreEntityUtility::GetSceneInfoSet(world)) {
     Steps()
         .Any(appWorld_.GetEntities().WhenAdded<GameServiceLocalUser>(), &AchievementSystem::ReportAll)
-        .Drain<LevelCompletedCommand>(&AchievementSystem::OnWon)
+        .Drain<LevelCompletedMessage>(&AchievementSystem::OnWon)
         .Each(world.GetEntities().WhenAdded<LevelIndexComponent>(), &AchievementSystem::OnLevel)
         .Each(playerWorld_.GetEntities().WhenAdded<AchievementCompletedComponent>(), &AchievementSystem::OnEarned)
         .Any(playerWorld_.GetEntities().WhenAdded<UpgradeTypeComponent>(), &AchievementSystem::OnUpgrade)
@@ -117,7 +117,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     };
   }
 
-  void OnWon(const LevelCompletedCommand&) {
+  void OnWon(const LevelCompletedMessage&) {
     const Entity scene = sceneInfo_.Count() == 1 ? sceneInfo_.GetFirstEntity() : Entity::Dummy;
     if (HasLevelIndex(scene) && HasCampaignType(scene)) Give<AchievementLevelEnd>(IsLevel(scene));
   }

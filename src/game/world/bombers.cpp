@@ -107,6 +107,7 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
     const Entity tank = player_.Get();
     if (!HasPosition(tank)) return;
     for (const Entity plane : planes_.Buffered()) {
+      HearEngine(*plane.Get<Harrowhawk>());
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Waiting) Wait(plane, tank);
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) Follow(*plane.Get<Harrowhawk>(), tank);
     }
@@ -118,14 +119,29 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
     if (GetPosition(tank).Value.x < plane.TriggerNode->Position().x) return;
     entity.Set(HarrowhawkState::Attacking);
     plane.Owner().Find<ClipPlayer>()->Play("attack");
-    const Entity engine = EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__HARROWHAWK);
-    if (engine.IsAlive()) {
-      CoreEntityUtility::SetParent(engine, entity);
-      SetParentTransform(engine, {plane.AudioNode});
-      SetPosition(engine, {{}});
-      SetAudioDistance(engine, {1, 180});
-    }
+    StartEngine(entity);
     plane.WarningIcon->SetActive(!CoreEntityUtility::IsProtectedAgainstHarrowhawk(tank));
+  }
+
+  /// It flies with the picture: the plane's own object stays over the tank.
+  void StartEngine(Entity entity) {
+    Harrowhawk& plane = *entity.Get<Harrowhawk>();
+    plane.Engine = EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__HARROWHAWK);
+    if (!plane.Engine.IsAlive()) return;
+    ecs::SetAsChildOf(plane.Engine, entity);
+    plane.AudioNode->Parent()->SetActive(true);  // what is out of the scene is silent
+    SetParentTransform(plane.Engine, {plane.AudioNode});
+    SetPosition(plane.Engine, {{}});
+    SetAudioDistance(plane.Engine, {1, 180});
+    SetAudioVolume(plane.Engine, {0});
+  }
+
+  /// It comes out of the distance and is lost there again.
+  static void HearEngine(const Harrowhawk& plane) {
+    constexpr float Beyond = 52;  // units
+    if (!plane.Engine.IsAlive()) return;
+    const float away = std::abs(plane.AudioNode->Position().x - plane.Owner().Position().x);
+    SetAudioVolume(plane.Engine, {GetBaseAudioVolume(plane.Engine).Value * std::max(1 - away / Beyond, 0.0f)});
   }
 
   void Follow(Harrowhawk& plane, Entity tank) {

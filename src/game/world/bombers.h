@@ -17,6 +17,7 @@ class Harrowhawk final : public Component, public IEntityListener {
   bool UsePercentageDamage = true;
   Vec2 Damage{}, PercentageDamage{0.2f, 0.3f};  // from, to
   Ref<Object> WarningIcon;
+  Entity Engine;  // its sound
   void OnLinkEntity(Entity entity) override;
   void Destroyed() override;
   /// Both are called by its flight.

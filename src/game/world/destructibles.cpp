@@ -41,15 +41,21 @@ void DestroyableObject::OnLinkEntity(Entity entity) {
 void DestroyableObject::Started() { standsSince_ = Engine::Current().Now().gameTime; }
 
 void DestroyableObject::Damage() {
-  constexpr float ImmuneSeconds = 1, EffectSeconds = 3.5f;
+  constexpr float EffectSeconds = 3.5f;
   constexpr Vec3 Before{0, 0, -0.25f};
-  if (isDestroyed_ || Engine::Current().Now().gameTime < standsSince_ + ImmuneSeconds) return;
-  isDestroyed_ = true;
-  destroyed();
-  SetDestroy(entity_, true);
+  if (!BreakDown()) return;
   const Entity effect =
       EntityUtility::Instantiate(world, Remains, Owner().Position() + Before, Owner().Rotation()).first;
   SetLifetime(effect, {EffectSeconds});
+}
+
+bool DestroyableObject::BreakDown() {
+  constexpr float ImmuneSeconds = 1;
+  if (isDestroyed_ || Engine::Current().Now().gameTime < standsSince_ + ImmuneSeconds) return false;
+  isDestroyed_ = true;
+  destroyed();
+  SetDestroy(entity_, true);
+  return true;
 }
 
 }  // namespace treadline

@@ -28,6 +28,8 @@ class DestroyableObject final : public WorldAuthoringBehaviour, public IEntityLi
   int64_t Remains = GUIDConstants::DEATH_EXPLOSION_EFFECT;
   void OnLinkEntity(Entity) override;
   void Damage();
+  /// Without a burst: something heavy came down on it. Says whether it still stood.
+  bool BreakDown();
 
  private:
   void Started() override;

@@ -64,14 +64,22 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
     const auto* group = PartOf<RocketLauncherGroupBehaviour>(launcher);
     const RocketLauncherTypeSetting* setting = group ? group->Setting() : nullptr;
     const float seconds = setting ? setting->ReloadAnimationDelay * setting->RollVariation() : 1;
-    if (AnimatorOf(launcher)) Detach(LoadAgain(launcher, seconds), "rocket launcher loads");
+    if (AnimatorOf(launcher)) Detach(LoadAgain(launcher, player_.Get(), seconds), "rocket launcher loads");
   }
 
-  static Task<> LoadAgain(Entity launcher, float seconds) {
+  static Task<> LoadAgain(Entity launcher, Entity player, float seconds) {
     const auto delay = std::chrono::milliseconds(static_cast<int>(seconds * 1000));
     const engine::CancelToken alive = AnimatorOf(launcher)->AliveToken();
     if (!co_await engine::Delay(delay, Clock::Game, alive)) co_return;
-    if (launcher.IsAlive() && !HasDead(launcher)) AnimatorOf(launcher)->SetTrigger(NameId("Reload"));
+    if (!launcher.IsAlive() || HasDead(launcher)) co_return;
+    LookFor(player, launcher);
+    AnimatorOf(launcher)->SetTrigger(NameId("Reload"));
+  }
+
+  static void LookFor(Entity player, Entity launcher) {
+    if (!HasPosition(player)) return;
+    const bool isToTheRight = GetPosition(player).Value.x > GetPosition(launcher).Value.x;
+    launcher.Get<RocketLauncherEnemyBehaviour>()->FaceRight(isToTheRight);
   }
 
   void OnDeath(Entity launcher) {
@@ -98,9 +106,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
       if (behaviour->GUI) behaviour->GUI->Target().SetActive(false);
       return SetDestroy(launcher, true);
     }
-    if (const Entity player = player_.Get();
-        HasPosition(player) && GetPosition(player).Value.x > GetPosition(launcher).Value.x)
-      behaviour->FaceRight();
+    LookFor(player_.Get(), launcher);
     Animator* animator = AnimatorOf(launcher);
     if (const RocketLauncherTypeSetting* setting = group.Setting()) {
       SetReloadTime(launcher, {setting->ReloadTime});

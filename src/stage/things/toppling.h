@@ -20,6 +20,8 @@ void LetLieFlat(engine::Body& wreck);
 /// When it is destroyed, the drawing breaks apart and lies there as rubble. It burns as `data-tinder` in the picture
 /// says: fuel and shells go up with a bang, stone doesn't burn.
 void LetCollapse(EntityAuthoringBehavior& scenery, engine::Object& drawing, std::string_view picture);
+/// Whether a picture is of fuel or shells.
+bool GoesUp(std::string_view picture);
 /// Assets by key.
 std::vector<std::string> NeedsOfRuins();
 

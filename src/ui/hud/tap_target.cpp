@@ -32,7 +32,7 @@ void RocketLauncherEnemyGUI::OnLinkEntity(Entity entity) {
   entity.Set<RocketLauncherEnemyGUI>(*this);
 }
 
-void RocketLauncherEnemyGUI::SetFacingRight() { CenterPosition.x -= 2 * CenterOffset.x; }
+void RocketLauncherEnemyGUI::SetFacingRight(bool isRight) { CenterPosition.x += (isRight ? -2 : 2) * CenterOffset.x; }
 
 void RocketLauncherEnemyGUI::SetOpen(bool isOpen) {
   Group().SetInteractable(isOpen);
@@ -50,7 +50,7 @@ void RocketLauncherEnemyGUI::OnFrame() {
   const float step = Engine::Current().Now().delta / FadeSeconds;
   shown_ = fadesTo_ > shown_ ? std::min(shown_ + step, 1.0f) : std::max(shown_ - step, 0.0f);
   Group().alpha = shown_;
-  if (shown_ == 0) Owner().SetActive(false);
+  if (shown_ == 0 && fadesTo_ == 0) Owner().SetActive(false);
 }
 
 void RocketLauncherEnemyGUI::OnClick() {

@@ -17,7 +17,7 @@ class RocketLauncherEnemyGUI final : public Component, public IEntityListener, p
 
   void OnLinkEntity(Entity entity) override;
   void SetHidden() override;
-  void SetFacingRight() override;
+  void SetFacingRight(bool isRight) override;
   void FadeIn() override { fadesTo_ = 1, SetOpen(true); }
   void FadeOut() { fadesTo_ = 0; }
   Object& Target() const override { return Owner(); }

@@ -6,22 +6,31 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/unit.h"
+#include "game/common/rocket_launchers.h"
 
 namespace treadline {
 
+namespace {
+
+/// Soldiers with rockets stand up, load and fire in a time of their own, which is the player's to tap them.
+auto Gunners(const World& level) {
+  return level.GetEntities().With<EnemyComponent>().Without<RocketLauncherEnemyBehaviour>();
+}
+
+}  // namespace
+
 void DisableEnemyAttack(const World& level) {
-  for (const Entity enemy : level.GetEntities().With<EnemyComponent>().AsSet().Buffered()) SetAutoAttack(enemy, false);
+  for (const Entity enemy : Gunners(level).AsSet().Buffered()) SetAutoAttack(enemy, false);
 }
 
 void EnableEnemyAttack(const World& level) {
   if (HasGameplayStatReward(level)) return;  // the run is over
-  const auto gunners = level.GetEntities().With<EnemyComponent>().With<CannonUpdaterComponent>();
-  for (const Entity enemy : gunners.AsSet().Buffered()) SetAutoAttack(enemy, true);
+  for (const Entity enemy : Gunners(level).With<CannonUpdaterComponent>().AsSet().Buffered())
+    SetAutoAttack(enemy, true);
 }
 
 CeaseFire::CeaseFire(const World& level)
-    : level_(level),
-      wasFighting_(!level.GetEntities().With<EnemyComponent>().With<AutoAttackComponent>().AsSet().IsEmpty()) {
+    : level_(level), wasFighting_(!Gunners(level).With<AutoAttackComponent>().AsSet().IsEmpty()) {
   DisableEnemyAttack(level);
 }
 

@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-/// Enemies aim, but fire no more on their own.
+/// Enemies aim, but fire no more on their own; all but soldiers with rockets.
 void DisableEnemyAttack(const World& level);
 void EnableEnemyAttack(const World& level);
 /// Nobody fires while a line waits to be read; then those go on that fired before.

@@ -21,6 +21,7 @@
 #include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
 #include "presentation/canvases.h"
+#include "presentation/tank_materials.h"
 #include "ui/kit/error_popup.h"
 #include "ui/kit/kit.h"
 #include "ui/menus/map_path.h"
@@ -83,6 +84,7 @@ Task<> MapSelectorController::LoadTank(Ref<MapSelectorController> map) {
   map->Owner().Home()->Adopt(*tank.Get());
   constexpr float Scale = 0.5f;
   tank->SetLocalScale({Scale, Scale, 1});
+  tank->Add<StaticCaterpillarMover>();
   map->player_ = tank;
   map->SetupButtonState();
 }

@@ -53,6 +53,11 @@ const Target* TargetOf(const LevelItem& item) {
   return found == Targets.end() ? nullptr : found;
 }
 
+std::string_view PictureOf(const LevelItem& item) {
+  const Target* target = TargetOf(item);
+  return target ? std::string_view(target->picture) : item.Words[0].Text;
+}
+
 void CheckTarget(ItemCheck& check) {
   std::vector<std::string_view> names(check.Plan.Sights.begin(), check.Plan.Sights.end());
   std::ranges::transform(Targets, std::back_inserter(names), &Target::name);
@@ -129,12 +134,10 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   auto& unit = object.Add<EntityAuthoringBehavior>();
   auto& scenery = unit.Listen<DestroyableObject>();
   unit.Listen<Gives<HighPoint>>(HighPoint{Vec2(object.Position()) + Vec2(0, size.y / Solid.y)});
-  if (item.Has("falls")) {
+  if (item.Has("falls"))
     LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
-  } else {
-    const Target* target = TargetOf(item);
-    LetCollapse(unit, look, target ? target->picture : item.Words[0].Text);
-  }
+  else
+    LetCollapse(unit, look, PictureOf(item));
 
   ObjectiveTrigger* goal = nullptr;
   for (const Object* root : scene.Roots())
@@ -149,6 +152,10 @@ float ReachOfFall(const LevelPlan& plan, const LevelItem& item) {
   return item.Kind.Text == "target" && item.Has("falls") ? SizeOf(plan, item).y + Blow : 0;
 }
 
+bool GoesUp(const LevelItem& item) {
+  return item.Kind.Text == "target" && !item.Has("falls") && GoesUp(PictureOf(item));
+}
+
 constexpr LevelItemKind TargetItem{.Name = "target",
                                    .Manners = "falls",
                                    .Settings = Settings,
@@ -158,9 +165,6 @@ constexpr LevelItemKind TargetItem{.Name = "target",
                                          NeedsOfRecord(GUIDConstants::DEATH_EXPLOSION_EFFECT);
                                      for (std::string& need : NeedsOfRuins()) needs.push_back(std::move(need));
                                      const Target* target = TargetOf(item);
-                                     if (item.Has("falls"))
-                                       for (std::string& need : NeedsOfRecord(GUIDConstants::LANDMINE_EXPLOSION_EFFECT))
-                                         needs.push_back(std::move(need));
                                      const std::string& drawing = item.Words[0].Text;
                                      if (target) needs.emplace_back(target->sheet);
                                      if (!target && Engine::Current().Get<Assets>().Has(drawing))

@@ -1,0 +1,73 @@
+#include "game/world/crushing.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "components/health.h"
+#include "components/unit.h"
+#include "data/database/entity_authoring.h"
+#include "engine/engine.h"
+#include "engine/physics.h"
+#include "game/common/core_entity_utility.h"
+#include "game/world/destructibles.h"
+#include "messages/combat.h"
+
+namespace treadline {
+
+namespace {
+
+float Distance(const Collider& part, Vec2 from, Vec2 to) {
+  constexpr int Steps = 8;
+  float least = glm::distance(part.ClosestPoint(from), from);
+  for (int i = 1; i <= Steps; ++i) {
+    const Vec2 place = glm::mix(from, to, static_cast<float>(i) / Steps);
+    least = std::min(least, glm::distance(part.ClosestPoint(place), place));
+  }
+  return least;
+}
+
+bool CanBeHurt(Entity unit) {
+  return HasHP(unit) && !HasInvincible(unit) && !HasDead(unit) && !HasPickupAmount(unit) &&
+         CoreEntityUtility::TryGetTeam(unit) != TeamEnum::Player;
+}
+
+}  // namespace
+
+void Crush(const World& world, Vec2 from, Vec2 to, float reach) {
+  constexpr size_t Most = 256;
+  constexpr float Share = 2;  // of its full hit points, right below
+  std::vector<Ref<Collider>> parts(Most);
+  const float around = glm::distance(from, to) / 2 + reach;
+  parts.resize(
+      static_cast<size_t>(Engine::Current().Get<Physics>().OverlapCircle((from + to) / 2.0f, around, {}, parts)));
+
+  std::vector<Ref<DestroyableObject>> scenery;
+  std::vector<std::pair<Entity, float>> struck;
+  for (const Ref<Collider>& part : parts) {
+    const float away = Distance(*part, from, to);
+    if (auto* thing = part->Owner().Find<DestroyableObject>(); thing && away < DestroyBlast::MaxRadius)
+      scenery.emplace_back(*thing);
+    const Body* body = part->Owner().FindAbove<Body>();
+    const auto* unit = body ? body->Owner().Find<EntityAuthoringBehavior>() : nullptr;
+    if (!unit || away >= reach || !CanBeHurt(unit->Entity)) continue;
+    const auto known = std::ranges::find(struck, unit->Entity, &std::pair<Entity, float>::first);
+    if (known == struck.end())
+      struck.emplace_back(unit->Entity, away);
+    else
+      known->second = std::min(known->second, away);
+  }
+  for (const auto& [unit, away] : struck) {
+    const float whole = HasMaxHP(unit) ? GetMaxHP(unit).Value : GetHP(unit).Value;
+    const float damage = std::min(Share * (1 - away / reach) * whole, GetHP(unit).Value);
+    SetHP(unit, {GetHP(unit).Value - damage});
+    world.Publish(DamageEvent{damage, Entity::Dummy, unit, HitZoneEnum::Body});
+  }
+  for (const Ref<DestroyableObject>& thing : scenery)
+    if (thing) thing->BreakDown();
+}
+
+}  // namespace treadline
