@@ -139,6 +139,30 @@ TEST(Bridges, TakeEnemiesDownWithThem) {
   }
 }
 
+TEST(Bridges, AboveTheRoadComeDownWithWhoeverDiesOnThem) {
+  struct Case {
+    std::string level, enemy;
+    int32_t wreck;
+    bool comeDown;
+  };
+  const std::string overhead = "blocks flat*3\n@20 bridge wood up=5 length=24\n";
+  const std::string ownRoad = "road 10,0 20,-5 60,-5 70,0 100,0\n@10 bridge wood up=0 length=60\n";
+  for (const auto& [level, enemy, wreck, comeDown] :
+       {Case{overhead, "cannon CANNON", GUIDConstants::GERMAN_CANNON_DESTROYED, true},
+        Case{overhead, "tank PKW_2", GUIDConstants::GERMAN_PKW_2_DESTROYED, true},
+        Case{ownRoad, "tank PKW_2", GUIDConstants::GERMAN_PKW_2_DESTROYED, false}}) {
+    SCOPED_TRACE(level + enemy);
+    Game game(level + "@32 " + enemy + " up=5 late=60\n");
+    game.Run(2);
+    const std::vector<Entity> decks = Decks(game);
+    SetHP(game.The<EnemyComponent>(), {0});
+    game.Run(4);
+    const Vec3 place = GetPosition(game.AllOf(wreck).at(0)).Value;
+    EXPECT_EQ(place.y < GroundAt(place.x).value() + 1, comeDown);
+    EXPECT_EQ(std::ranges::all_of(decks, IsWhole), !comeDown);
+  }
+}
+
 TEST(Bridges, StandFirmUnderTheEnemyWhileHisOwnSideFires) {
   Game game("blocks flat*3\n@20 bridge wood up=6 length=16\n@24 cannon CANNON up=6 late=60\n");
   PlaceTank(game, {14, 0.3f});
