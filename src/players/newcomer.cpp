@@ -20,6 +20,7 @@
 #include "game/common/level_difficulty.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
 #include "messages/combat.h"
 #include "ui/garage/garage_tanks.h"
@@ -366,18 +367,19 @@ const SeenButton* Newcomer::FindUpgrade(const Seen& seen) const {
   return best;
 }
 
-/// The one that is worth most by this measure, unless he has it before him.
+/// One that is worth more by this measure than the one before him.
 const SeenButton* Newcomer::FindOwnTank(const Seen& seen, float (*worth)(Entity)) const {
+  const Entity chosen =
+      FindSelectedTank(worlds_->PlayerWorld, LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level_)).Campaign);
   const SeenButton* best = nullptr;
-  const TankPresentationCardGUI* bestCard = nullptr;
+  float most = chosen.IsAlive() ? worth(chosen) : 0;
   for (const SeenButton& button : seen) {
     const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
-    if (!card || !HasPurchaseDate(card->PlayerEntity)) continue;
-    if (bestCard && worth(card->PlayerEntity) <= worth(bestCard->PlayerEntity)) continue;
+    if (!card || !HasPurchaseDate(card->PlayerEntity) || worth(card->PlayerEntity) <= most) continue;
     best = &button;
-    bestCard = card;
+    most = worth(card->PlayerEntity);
   }
-  return bestCard && bestCard->State != TankPresentationCardGUI::StateType::Selected ? best : nullptr;
+  return best;
 }
 
 /// The dearest that is open, can be paid, helps him and is not his yet.
