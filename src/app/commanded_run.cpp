@@ -53,8 +53,7 @@ void CommandedRun::OpenScene() {
 }
 
 void CommandedRun::InviteNewcomer() {
-  constexpr int LevelsOfFirstCampaign = 25;
-  newcomer_ = std::make_unique<Newcomer>(*DeviceNamed(options_.evening), LevelsOfFirstCampaign);
+  newcomer_ = std::make_unique<Newcomer>(*DeviceNamed(options_.evening));
   newcomer_->Tell = [](const std::string& line) {
     std::puts(line.c_str());
     std::fflush(stdout);
@@ -79,7 +78,8 @@ void CommandedRun::GoOn() {
   if (autoplay_) autoplay_->Play();
   if (pupil_) pupil_->Play();
   if (newcomer_ && game_) newcomer_->Play(game_->Worlds());
-  if (newcomer_ && newcomer_->HasGivenUp()) app.RequestQuit(1);
+  if (newcomer_ && (newcomer_->HasArrived() || newcomer_->HasGivenUp()))
+    app.RequestQuit(newcomer_->Notes().complaints.empty() ? 0 : 1);
   const bool isOver = (autoplay_ && autoplay_->Result()) || (pupil_ && pupil_->Result());
   if (options_.frames < 0 && isOver) app.RequestQuit();
   // One more frame runs after the request.
@@ -88,6 +88,7 @@ void CommandedRun::GoOn() {
 
 void CommandedRun::Report() const {
   if (soak_) std::puts(soak_->ToString().c_str());
+  if (newcomer_) std::puts(newcomer_->Notes().ToString().c_str());
   if (!autoplay_ && !pupil_) return;
   const std::optional<RunResult>& result = autoplay_ ? autoplay_->Result() : pupil_->Result();
   std::puts(result ? result->ToString().c_str() : "the run is not over yet");

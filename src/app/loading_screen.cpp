@@ -44,7 +44,8 @@ void BuildLoadingGUI(Object& root) {
   UiRect& all = back.Add<UiRect>();
   all.anchorMin = {0, 0};
   all.anchorMax = {1, 1};
-  back.Add<Image>().color = {0.08f, 0.06f, 0.04f, 1};
+  screen.Dark = back.Add<Image>();
+  screen.Dark->color = {0.08f, 0.06f, 0.04f, 1};
   Object& picture = root.Home()->Create("picture", &back);
   picture.Add<UiRect>();
   Image& image = picture.Add<Image>();
@@ -94,10 +95,13 @@ void LoadingGUI::PrepareFor(std::string_view scene) {
 /// A fade from here stays covered for a moment, so that the scene can settle.
 constexpr float Settled = 1.9f;
 
-/// The dark comes first, then the picture in it.
+/// The dark comes first, then the picture in it; over the same picture there is no dark.
 void LoadingGUI::Cover(float share, bool throughDark) {
-  SetTransition(std::clamp(throughDark ? 2 * share : share, 0.0f, 1.0f));
-  if (Picture) Picture->alpha = throughDark ? std::clamp(2 * share - 1, 0.0f, 1.0f) : 1;
+  cover_ = std::clamp(share, 0.0f, 1.0f);
+  SetTransition(throughDark ? std::min(2 * cover_, 1.0f) : cover_);
+  if (!Picture) return;
+  Picture->alpha = throughDark ? std::max(2 * cover_ - 1, 0.0f) : 1;
+  Dark->alpha = throughDark || cover_ == 1 ? 1 : 0;
 }
 
 /// Ends early when the screen is gone, or a later fade has begun.
@@ -122,7 +126,7 @@ Task<bool> LoadingGUI::Fade(float from, float to) {
 Task<> LoadingGUI::StartIndicator() {
   group_->SetBlocksPointer(true);
   group_->SetInteractable(true);
-  co_await Fade(0, 1);
+  co_await Fade(cover_, 1);
 }
 
 Task<> LoadingGUI::StopIndicator() { co_await Fade(Settled, 0); }

@@ -15,10 +15,11 @@ class ShowsLoadingPicture final : public Component {};
 /// Covers the display while scenes change. Two pictures never shine through each other: it goes dark in between.
 class LoadingGUI final : public Component {
  public:
-  Ref<Graphic> Picture;
+  Ref<Graphic> Picture, Dark;
 
   /// Shows the picture of the campaign to which a scene belongs, or else the usual one.
   void PrepareFor(std::string_view scene);
+  /// Goes on from what is covered already.
   Task<> StartIndicator();
   Task<> StopIndicator();
   /// How much of what lies below is covered.
@@ -33,6 +34,7 @@ class LoadingGUI final : public Component {
   void Cover(float share, bool throughDark);
   Ref<UiGroup> group_;
   AssetRef<Sprite> picture_{"loading", "loading"};
+  float cover_ = 0;  // share of the way
   int fade_ = 0;
 };
 

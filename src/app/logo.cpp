@@ -33,6 +33,7 @@ namespace {
 
 using std::chrono::milliseconds;
 constexpr std::chrono::seconds SignInPatience{10};
+constexpr milliseconds Beginning{350};  // of the logo
 
 /// Waits until no entity of the world carries the component any more.
 template <class C>
@@ -96,7 +97,7 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 
   const std::string next = logo->NextScene;
   const milliseconds fade{logo->FadeDuration}, wait{logo->WaitDuration};
-  co_await Rest(milliseconds(350) + fade + wait);
+  co_await Rest(Beginning + fade + wait);
   const float length = std::max(0.001f, std::chrono::duration<float>(fade).count());
   for (float left = length; left > 0 && logo;) {
     left -= Engine::Current().Now().delta;
@@ -104,6 +105,9 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
     co_await NextFrame();
   }
 
+  // Its ring of dots turns while the save is awaited.
+  for (LoadingGUI* screen : Engine::Current().Get<Scenes>().FindActive<LoadingGUI>())
+    Detach(screen->StartIndicator(), "loading screen");
   universe.AppWorld.CreateEntity().Set(LoadAllAudioAssets{});
   co_await Until([&] {
     return signIn->isOver ||
@@ -115,24 +119,26 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 }
 
 Task<> Logo::StartTankRoll(Ref<Logo> logo) {
-  constexpr float Speed = 16;
   const CancelToken alive = logo->AliveToken();
-  const float left = logo->TankStartPos, right = -left, seconds = (right - left) / Speed;
+  const float left = logo->TankStartPos, right = -left;
+  const milliseconds length = Beginning + milliseconds(logo->FadeDuration + logo->WaitDuration);
   const Ref<Object> tank = logo->TankTransform;
   if (!tank) co_return;
   tank->SetActive(true);
   LetEngineBeHeard(*tank.Get(), logo->AudioMaxDistance);
   const float height = tank->Position().y;
   co_await Progress(
-      seconds, Clock::Game,
+      std::chrono::duration<float>(length).count(), Clock::Game,
       [=](float share) {
         if (tank) tank->SetPosition({left + share * (right - left), height, 0});
       },
       alive);
 }
 
+/// A tank that is still on its way goes with the name.
 void Logo::SetAlpha(float alpha) {
   if (Renderer) Renderer->color.a = alpha;
+  if (TankTransform) TankTransform->FindBelow<ModelDrawable>()->color.a = alpha;
 }
 
 void RegisterLogo() {

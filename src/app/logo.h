@@ -14,7 +14,7 @@ namespace treadline {
 /// player's save.
 class Logo final : public Component, public IUniverseInitializationCompletedListener {
  public:
-  int FadeDuration = 200, WaitDuration = 500;  // milliseconds
+  int FadeDuration = 200, WaitDuration = 900;  // milliseconds
   Ref<SpriteDrawable> Renderer;
   Ref<Object> TankTransform;
   float TankStartPos = -22, AudioMaxDistance = 30;

@@ -1,5 +1,7 @@
+#include <fcntl.h>
 #include <fmt/format.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cinttypes>
@@ -206,6 +208,13 @@ int Play(Options options) {
   return camerawork.IsComplete() && !LocalSaveFile::HasLastWriteFailed() ? code : 1;
 }
 
+/// The next file or connection that is opened takes the number of a stream that is closed, and would get whatever is
+/// written there.
+void OpenClosedStreams() {
+  for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+    if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);
+}
+
 /// Lets the process give back the memory of a scene that has ended.
 void SetUpMemory() {
 #ifdef __GLIBC__
@@ -220,6 +229,7 @@ void SetUpMemory() {
 
 int main(int count, char** arguments) {
   using namespace treadline;
+  OpenClosedStreams();
   SetUpMemory();
   Options options = ReadOptions({arguments + 1, static_cast<size_t>(count - 1)});
   if (options.help) {

@@ -24,13 +24,16 @@ const char* const HelpText =
   --seed N                the same seed and frames repeat a run exactly
   --scene KEY             starts in this scene: menu, gallery, sandbox or a key
   --level ardennek/1      starts this level of a campaign, ready to play, with a tank that it is made for; the save
-                          is left alone
+                          is left alone, but one in --save-dir gets that tank, its upgrades and 200 shells
   --from 120              begins that level so far along its road
-  --garage                waits in the workshop before that level, as it does for players
-  --lessons               has the commander speak and teach in that level, as for players who come from the menu
+  --garage                waits in the workshop before that level, as it does for players, and with their save
+  --lessons               has the commander speak and teach in that level, as for players who come from the menu, and
+                          with their save
   --autoplay              the game plays the level itself, with the tank it is made for, and says how it went
-  --evening keys          a new player goes through the whole game and says what he meets; also fingers, mouse, gamepad
-  --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone
+  --evening keys          a new player goes from the first picture to the last level of the last campaign, and says
+                          what he meets and what he minds; also fingers, mouse, gamepad
+  --random-play MS        taps anywhere every MS milliseconds and drives through what comes; the save is left alone,
+                          but not one in --save-dir
   --switch-soak N         goes N times on, through menu, map, garage, level and credits, and tells what that
                           costs and leaves behind
   --language de           speaks that language from the start, as if the options had been set so

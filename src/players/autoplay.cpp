@@ -51,7 +51,7 @@ constexpr float PatienceSeconds = 60, LongestRun = 600;
 constexpr int MostFrames = 60 * 900;               // drawn ones: they go on while the game stands still
 constexpr float SpreadLeft = 0.8f;                 // of a person's, after each shot
 constexpr float MineReach = 1.2f, MineSight = 16;  // how near a shell must fall, how far away one is noticed
-constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f;
+constexpr float SecondsPerTap = 1.6f, TapSeconds = 0.1f, SecondsPerChange = 0.3f;
 
 Vec2 Turned(Vec2 way, float degrees) {
   const float angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
@@ -298,14 +298,18 @@ Hands Autoplay::Decide(Entity tank) {
   return hands;
 }
 
-/// Stands still before a mark that it has just seen, and taps it.
+/// Stands still before a mark that it has just seen, and taps it. Whoever looks later meets the wall.
 void Autoplay::TapLaunchers(Hands& hands) {
   bool isShown = false;
+  float ring = 1;
   for (const Entity launcher :
        level_.GetEntities().With<RocketLauncherEnemyGUI>().Without<DestroyComponent>().AsEnumerable()) {
     const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
-    isShown |= mark && mark->IsShown();
+    if (!mark || !mark->IsShown()) continue;
+    isShown = true;
+    ring = std::min(ring, mark->FrontSprite->amount);
   }
+  if (markSeconds_ == 0 && ring > person_.ringLeft) return;
   markSeconds_ = isShown ? markSeconds_ + Engine::Current().Now().delta : 0;
   if (!isShown) return;
   constexpr float SecondsToTap = 0.9f;
@@ -412,7 +416,8 @@ void Autoplay::ChooseZone() {
 
 void Autoplay::Meet(Entity enemy) {
   target_ = enemy;
-  metAt_ = seconds_;
+  metAt_ = harmedAt_ = seconds_;
+  itsHP_ = 0;
   isLeft_ = false;
   retreats_ = 0;
   untilForward_ = 0;
@@ -436,6 +441,14 @@ bool Autoplay::NeedsRoom(float delta) {
   return (untilForward_ -= delta) > 0;
 }
 
+/// From where only the last degree of the gun reaches him, most shells miss.
+bool Autoplay::FiresInVain(Entity enemy) {
+  constexpr float Patience = 10;
+  const float hp = HasHP(enemy) ? GetHP(enemy).Value : 0;
+  if (std::exchange(itsHP_, hp) > hp) harmedAt_ = seconds_;
+  return HasHP(enemy) && seconds_ - harmedAt_ > Patience;
+}
+
 Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (!(enemy == target_)) Meet(enemy);
   const float delta = Engine::Current().Now().delta;
@@ -446,9 +459,12 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   }
   const float distance = GetTransform(enemy).Value->Position().x - GetPosition(tank).Value.x;
   Hands hands;
-  hands.changeShells = !last_.changeShells && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
+  hands.changeShells = (untilChange_ -= delta) <= 0 && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
+  if (hands.changeShells) untilChange_ = SecondsPerChange;
   if (distance > ReachFor(enemy))
     hands.drive = 1;
+  else if (wantedAngle_ && FiresInVain(enemy) && distance > TooClose)
+    hands.drive = 0.7f;
   else if (!wantedAngle_)
     hands.drive = (IsLeftToArmour() || distance > TooClose) && !NeedsRoom(delta) ? 0.7f : -0.7f;
   if (distance <= ReachFor(enemy) && (untilSeen_ -= delta) > 0) return {.drive = 1};

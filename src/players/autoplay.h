@@ -60,6 +60,7 @@ class Autoplay {
   void Meet(Entity enemy);
   bool IsLeftToArmour();
   bool NeedsRoom(float delta);
+  bool FiresInVain(Entity enemy);
   bool LetsGo(Entity tank, Entity enemy);
   void SayNo();
   void Move(const Hands& hands);
@@ -77,8 +78,10 @@ class Autoplay {
   float untilThought_ = 0, loadedSeconds_ = 0, metAt_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;
+  float harmedAt_ = 0, itsHP_ = 0;       // the target's
   float misjudgement_ = 0, spread_ = 0;  // degrees; each shot teaches
-  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, shellsFall_ = 0, untilForward_ = 0;
+  float untilSeen_ = 0, markSeconds_ = 0, huntedSeconds_ = 0, shellsFall_ = 0, untilForward_ = 0,
+        untilChange_ = 0;  // of shells
   int frames_ = 0, retreats_ = 0, framesOfNo_ = 0;
   bool isLeft_ = false, isEnemyOpen_ = false, hidesInSmoke_ = false, ignoresBombers_ = false, aimsAtBest_ = false;
 };

@@ -157,10 +157,27 @@ void PlayerDevice::MoveMouse(const World& level, const Hands& hands) {
   Hands keys = hands;
   keys.fire = keys.tap = false;
   MoveButtons(keys);
-  if (const auto mark = PixelOfMark(level, hands.tap)) return PointAt(*mark, true);
+  if (ClicksMark(level, hands.tap)) return;
   for (const Entity tank : level.GetEntities().With<PlayerComponent>().With<CannonUpdaterComponent>().AsEnumerable())
-    if (hands.fire || hands.aim != last_.aim) return PointAt(PixelAhead(tank, hands.aim), hands.fire);
+    if (hands.fire || hands.aim != last_.aim) return AimAt(PixelAhead(tank, hands.aim), hands.fire);
   if (isMouseDown_) PointAt(mouse_, false);
+}
+
+/// What is pressed over a panel that is still on its way out belongs to that.
+void PlayerDevice::AimAt(Vec2 pixel, bool fires) {
+  PointAt(pixel, fires && (isMouseDown_ || Engine::Current().Get<Ui>().HitsAt(pixel).empty()));
+}
+
+/// A click takes three frames: the button that fired is let go first.
+bool PlayerDevice::ClicksMark(const World& level, bool isWanted) {
+  using enum Click;
+  if (isWanted && click_ == None) click_ = isMouseDown_ ? LetsGo : Presses;
+  const auto mark = PixelOfMark(level, click_ != None);
+  if (!mark) click_ = None;
+  if (!mark) return false;
+  PointAt(*mark, click_ == Presses);
+  click_ = click_ == LetsGo ? Presses : click_ == Presses ? Ends : None;
+  return true;
 }
 
 void PlayerDevice::PointAt(Vec2 pixel, bool isDown) {

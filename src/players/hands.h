@@ -35,6 +35,8 @@ class PlayerDevice {
   static constexpr size_t KeyCount = 4;
   /// Each has a button of its own, but for the last, which taps wherever else there is something to touch.
   enum Finger : uint8_t { Thumb, OnFire, OnRepair, OnTrack, Tapping, FingerCount };
+  /// What the mouse does next on a mark.
+  enum class Click : uint8_t { None, LetsGo, Presses, Ends };
   void MovePad(const Hands& hands);
   void MoveKeys(const World& level, const Hands& hands);
   void MoveButtons(const Hands& hands);
@@ -43,6 +45,8 @@ class PlayerDevice {
   void HoldKey(size_t which, bool isHeld);
   void Press(std::optional<Vec2> pixel);
   void Touch(Finger finger, std::optional<Vec2> pixel);
+  bool ClicksMark(const World& level, bool isWanted);
+  void AimAt(Vec2 pixel, bool fires);
   void PointAt(Vec2 pixel, bool isDown);
 
   Device device_;
@@ -53,6 +57,7 @@ class PlayerDevice {
   std::array<Vec2, FingerCount> touched_{};
   Vec2 mouse_{}, steered_{};
   bool isMouseDown_ = false, isPressed_ = false;
+  Click click_ = Click::None;
 };
 
 /// "fingers", "mouse", "keys" or "gamepad".

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "components/enums.h"
+#include "players/critic.h"
 #include "players/pupil.h"
 #include "players/screen_hand.h"
 
@@ -15,20 +16,23 @@ namespace treadline {
 
 /// Plays as a player would with a game that was just installed: from the first picture on, by what stands on the
 /// screen, with one device. Reads what he is told, does his lessons, spends what he earns, takes gifts and every other
-/// video, is revived once in a run, and tries again what he has lost.
+/// video, is revived once in a run, and tries again what he has lost. Goes through one campaign after the other.
 class Newcomer {
  public:
   struct Diary {
     int won = 0, lost = 0, revived = 0, pressed = 0;
     std::vector<std::string> complaints;
+    /// "230 levels won, 41 lost, 12 revivals, 0 complaints"
+    std::string ToString() const;
   };
-  /// Goes over to the next campaign when he has won so many levels of the first.
-  Newcomer(PlayerDevice device, int levelsOfFirst);
+  explicit Newcomer(PlayerDevice device);
   /// Once after every frame in which the game has its worlds.
   void Play(Universe& worlds);
   const Diary& Notes() const { return diary_; }
   /// Minutes have passed, and no run was won or lost.
   bool HasGivenUp() const { return hasGivenUp_; }
+  /// Back in the menu, with the last level of the last campaign won.
+  bool HasArrived() const { return hasArrived_; }
   bool IsDriving() const { return wasFighting_; }
   /// Hears what happens, line by line.
   std::function<void(const std::string&)> Tell = [](const std::string&) {};
@@ -40,6 +44,7 @@ class Newcomer {
   void Fight();
   void EndRun();
   void LookAround(float seconds);
+  bool WatchesOpening();
   void Press(const SeenButton& button, float seconds);
   void Wonder(const Seen& seen, float seconds);
   void Complain(const std::string& text);
@@ -54,18 +59,18 @@ class Newcomer {
   const SeenButton* LeaveWorkshop(const Seen& seen);
   const SeenButton* Spend(const Seen& seen);
   const SeenButton* FindBestTank(const Seen& seen) const;
-  const SeenButton* ChooseCampaign(const Seen& seen) const;
+  const SeenButton* ChooseCampaign(const Seen& seen);
   /// The first time in a visit to a workshop.
   bool IsNew(std::string_view errand);
   int Amount(CurrencyTypeEnum currency) const;
   int Shells(BulletTypeEnum type) const;
-  bool WantsNextCampaign() const;
+  /// The first campaign of the menu that isn't finished.
+  std::optional<CampaignTypeEnum> Goal() const;
   bool HasSeenEnough() const;
 
   Universe* worlds_ = nullptr;
   PlayerDevice device_;
   ScreenHand hand_;
-  int levelsOfFirst_;
   World level_;
   std::optional<Pupil> pupil_;
   std::map<std::string, int, std::less<>> errands_;  // of this visit
@@ -75,8 +80,9 @@ class Newcomer {
   float untilLook_ = 0, idleSeconds_ = 0;
   double lastRun_ = 0;  // when it ended
   int64_t began_ = 0;
-  bool wasFighting_ = false, hasGivenUp_ = false;
+  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false;
   Diary diary_;
+  Critic critic_{[this](const std::string& text) { Complain(text); }};
 };
 
 }  // namespace treadline

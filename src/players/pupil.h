@@ -8,7 +8,7 @@ namespace treadline {
 class Pupil {
  public:
   /// Reads each line for so many seconds.
-  Pupil(Universe& worlds, PlayerDevice device, float reading = 0);
+  Pupil(Universe& worlds, PlayerDevice device, float reading = 0, const Person& person = People.front());
   /// After every frame, until there is a result.
   void Play();
   void LetGo();

@@ -6,6 +6,7 @@
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"
+#include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
@@ -76,7 +77,8 @@ class DeathUIRenderSystem final : public ecs::ProcessCommandSystem<OnPlayerDiedM
                           : HasDatabaseEntity(tank)              ? GetDatabaseEntity(tank).Value
                                                                  : Entity::Dummy;
     if (!world.HasSingleton<TankRenderCamera>() || !HasUIRenderDeathTemplateLocation(source)) return;
-    world.GetSingleton<TankRenderCamera>()->Stage(GetUIRenderDeathTemplateLocation(source).GUID);
+    const SharedText& model = GetUIRenderDeathTemplateLocation(source).GUID;
+    world.GetSingleton<TankRenderCamera>()->Stage(HasBuddy(tank) ? InPaintOfFriend(model) : model.String());
   }
 };
 SYSTEM(DeathUIRenderSystem)
@@ -94,7 +96,7 @@ class LevelCompletedUIRenderSystem final : public ecs::ProcessCommandSystem<Leve
     if (!world.HasSingleton<TankRenderCamera>() || !HasCampaignType(scene)) return;
     const Entity tank = SelectedTankModel(playerWorld_, GetCampaignType(scene).Value);
     if (!HasUIRenderTemplateLocation(tank)) return;
-    world.GetSingleton<TankRenderCamera>()->Stage(GetUIRenderTemplateLocation(tank).GUID);
+    world.GetSingleton<TankRenderCamera>()->Stage(GetUIRenderTemplateLocation(tank).GUID.String());
   }
 
   World playerWorld_;

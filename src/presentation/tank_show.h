@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "authoring/entity_initializer.h"
 #include "components/layers.h"
@@ -10,6 +11,9 @@
 
 namespace treadline {
 
+/// The same model of a tank on show in the paint of a friend.
+inline std::string InPaintOfFriend(const SharedText& model) { return model.String() + " of a friend"; }
+
 /// Films the tank that a result screen shows. It sees nothing but its stage, which other cameras don't see.
 class TankRenderCamera final : public WorldAuthoringBehaviour {
  public:
@@ -17,7 +21,7 @@ class TankRenderCamera final : public WorldAuthoringBehaviour {
   std::shared_ptr<DrawTarget> RT;
   void OnCreate(World simulationWorld) override;
   /// Puts the model of a tank on the stage and begins to film.
-  void Stage(const SharedText& model) { Detach(StageAsync(model.String()), "tank on show"); }
+  void Stage(std::string model) { Detach(StageAsync(std::move(model)), "tank on show"); }
   /// One picture of a model, which leaves the stage again. False when the camera or the model is gone meanwhile.
   Task<bool> Film(std::string model, std::shared_ptr<DrawTarget> picture);
   /// It can be filmed.

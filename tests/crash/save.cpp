@@ -397,6 +397,12 @@ TEST(Crash, WhateverHappensToTheFilesNothingIsLost) {
        },
        BeforeLast},
       {"an older save that the player has put back", put(older), Older, true},
+      {"half of the records, and a closed backup",
+       [&](auto& dir) {
+         WriteAll(dir.Main, half);
+         fs::permissions(dir.Backup, fs::perms::none);
+       },
+       Last, true},
       {"a link", [](auto& dir) { LinkAway(dir.Main); }, Last},
       {"a file closed to everybody", [](auto& dir) { fs::permissions(dir.Main, fs::perms::none); }, BeforeLast},
       {"a folder in its place", putFolder(""), BeforeLast},

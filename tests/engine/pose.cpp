@@ -113,6 +113,8 @@ TEST_F(PoseTest, BlendedObjectsAreDrawnBetweenTwoSteps) {
   ExpectNear(gun.Position(), {51, 1, 0});
   SetSeenAside(hull, {3, 1, 0}, .5f);
   ExpectNear(gun.DrawnPosition(), {54, 1.5f, 0});
+  SetSeenAside(hull, {3, 1, 0}, .5f, 90);
+  ExpectNear(gun.DrawnPosition(), {53.5f, 1, 0});
   hull.SetBlended(false);
   ExpectNear(gun.DrawnPosition(), {51, 1, 0});
 }

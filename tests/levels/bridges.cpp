@@ -55,7 +55,7 @@ TEST(Bridges, CarryATankThatDrivesAcrossInBothDirections) {
   game.Run(1);
   const std::vector<Entity> decks = Decks(game);
   ASSERT_EQ(decks.size(), 2u);
-  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  EXPECT_TRUE(std::ranges::none_of(decks, [](Entity deck) { return HasInvincible(deck); }));
   DriveTo(game, GapEnd + 4);
   DriveTo(game, Gap - 6);
   EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
@@ -108,7 +108,7 @@ TEST(Bridges, CarryWhatRestsOnThem) {
   PlaceTank(game, {18, 0.3f});
   const std::vector<Entity> decks = Decks(game);
   game.Run(3);
-  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  EXPECT_TRUE(std::ranges::none_of(decks, [](Entity deck) { return HasInvincible(deck); }));
   EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
 }
 
@@ -136,6 +136,30 @@ TEST(Bridges, TakeEnemiesDownWithThem) {
     if (enemies.size() > 1) {
       EXPECT_FLOAT_EQ(share(enemies[1]), leftBelow);
     }
+  }
+}
+
+TEST(Bridges, AboveTheRoadComeDownWithWhoeverDiesOnThem) {
+  struct Case {
+    std::string level, enemy;
+    int32_t wreck;
+    bool comeDown;
+  };
+  const std::string overhead = "blocks flat*3\n@20 bridge wood up=5 length=24\n";
+  const std::string ownRoad = "road 10,0 20,-5 60,-5 70,0 100,0\n@10 bridge wood up=0 length=60\n";
+  for (const auto& [level, enemy, wreck, comeDown] :
+       {Case{overhead, "cannon CANNON", GUIDConstants::GERMAN_CANNON_DESTROYED, true},
+        Case{overhead, "tank PKW_2", GUIDConstants::GERMAN_PKW_2_DESTROYED, true},
+        Case{ownRoad, "tank PKW_2", GUIDConstants::GERMAN_PKW_2_DESTROYED, false}}) {
+    SCOPED_TRACE(level + enemy);
+    Game game(level + "@32 " + enemy + " up=5 late=60\n");
+    game.Run(2);
+    const std::vector<Entity> decks = Decks(game);
+    SetHP(game.The<EnemyComponent>(), {0});
+    game.Run(4);
+    const Vec3 place = GetPosition(game.AllOf(wreck).at(0)).Value;
+    EXPECT_EQ(place.y < GroundAt(place.x).value() + 1, comeDown);
+    EXPECT_EQ(std::ranges::all_of(decks, IsWhole), !comeDown);
   }
 }
 

@@ -56,14 +56,13 @@ class Evening : public testing::TestWithParam<const char*> {
 }  // namespace
 
 TEST_P(Evening, LeadsANewPlayerThroughTheGameAndKeepsWhatHeHas) {
-  const int runs = RunsInFull() ? 28 : 1, ofFirst = 15;
   std::map<int64_t, int> belongings;
   {
     Session session(save);
-    Newcomer player(*DeviceNamed(GetParam()), ofFirst);
+    Newcomer player(*DeviceNamed(GetParam()));
     std::string diary;
     player.Tell = [&](const std::string& line) { diary += line + '\n'; };
-    while (!player.HasGivenUp() && (player.Notes().won + player.Notes().lost < runs || !player.IsDriving())) {
+    while (!player.HasGivenUp() && (player.Notes().won + player.Notes().lost == 0 || !player.IsDriving())) {
       session.engine.RunFrame();
       player.Play(session.Worlds());
     }

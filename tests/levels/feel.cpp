@@ -10,6 +10,7 @@
 
 #include "components/aiming.h"
 #include "components/combat.h"
+#include "components/driving.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -112,17 +113,21 @@ TEST(Driving, TheHullNodsAlongTheSlopeThatItStandsOn) {
 }
 
 TEST(Driving, ATankThatIsHeldAgainstAWallNeverStandsOnItsTail) {
-  constexpr float Wall = 36, Bow = 8, Steepest = 30;
-  for (const std::string campaign : {"ardennek", "pacific"}) {
-    for (const std::string road : {"10,0 100,0", "10,0 50,6 100,6"}) {
-      Game game("level " + campaign + " 2\nroad " + road + "\n@36 prop ROCK look=hay seconds=600 hp=9999\n");
+  constexpr float Wall = 36, Bow = 8, Steepest = 30, StrongEngine = 9;
+  const std::string flat = "road 10,0 100,0\n", hill = "road 10,0 50,6 100,6\n",
+                    dune = "road 10,0 23,.4 29,2 34,2.5 38,.4 100,0\n",
+                    hay = "@36 prop ROCK look=hay seconds=600 hp=9999\n", barrier = "@36 prop ANTI_TANK_OBSTACLE\n";
+  for (const std::string& level : {flat + hay, hill + hay, hill + barrier, dune + barrier}) {
+    for (const std::string campaign : {"ardennek", "pacific"}) {
+      Game game("level " + campaign + " 2\n" + level);
+      SetSpeed(game.Tank(), {StrongEngine});
       Push(game, 1);
       float steepest = 0;
-      for (int frame = 0; frame < 60 * 15; ++frame) {
+      for (int frame = 0; frame < 60 * 10; ++frame) {
         game.Frame();
         steepest = std::max(steepest, std::remainder(GetTransform(game.Tank()).Value->Angle(), 360.0f));
       }
-      EXPECT_LT(steepest, Steepest) << campaign << ", " << road;
+      EXPECT_LT(steepest, Steepest) << campaign << "\n" << level;
       EXPECT_NEAR(game.X(), Wall, Bow);
     }
   }

@@ -298,8 +298,9 @@ TEST_F(Garage, WhatAShopCardGivesRisesFromIt) {
     EXPECT_EQ(Owns(CurrencyTypeEnum::Science), before + 5 * purchase);
     EXPECT_EQ(rising(), 1) << "a second one takes the place of the first";
   }
+  const PauseHold question = engine.HoldPause("question");
   Run(1.1f);
-  EXPECT_EQ(rising(), 0);
+  EXPECT_EQ(rising(), 0) << "also while a question holds the game";
 }
 
 TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {

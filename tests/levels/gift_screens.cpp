@@ -85,12 +85,10 @@ TEST_F(GiftScreens, TheDaysSayWhatIsDue) {
   EXPECT_EQ(Says(popup.Buttons[6].Gift.Parts.Text), "+20");
   popup.Buttons[0].Card->clicked();
   At(Midnight);
-  EXPECT_EQ(says(0) + says(1), "ClaimedLater");
-  EXPECT_FALSE(HasBadge(rewards));
-  rewards->Button->clicked();
-  At(Midnight);
   EXPECT_EQ(says(0) + says(1) + says(2), "ClaimedTomorrowLater");
+  EXPECT_FALSE(HasBadge(rewards));
   At(Midnight + 24 * Hour);
+  EXPECT_EQ(says(0) + says(1) + says(2), "ClaimedClaimLater") << "left open over midnight";
   EXPECT_TRUE(HasBadge(rewards));
 }
 

@@ -45,6 +45,7 @@ TEST_F(Opening, IsToldBeforeTheWorkshopOpensAndAnyKeySkipsIt) {
   game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, true);
   game.Run(0.1f);
   game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, false);
+  game.Run(0.3f);  // the curtain falls
   EXPECT_TRUE(HasInGarage(game.Level()));
   EXPECT_FALSE(HasInOpening(game.Level()));
   game.Run(1);
@@ -82,6 +83,7 @@ TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
       EXPECT_TRUE(HasInOpening(game.Level())) << "the first line of the desert is told in full";
       ASSERT_TRUE(game.engine.RunUntil([&] { return HasInGarage(game.Level()); }, LongestLine));
     }
+    game.Run(0.2f);  // the curtain falls
     EXPECT_TRUE(HasInGarage(game.Level()) && !HasInOpening(game.Level())) << told;
     game.Run(0.7f);
     EXPECT_FALSE(script->Owner().ActiveSelf() || PopupGUI::IsAnyOpen()) << "the press that skips does nothing else";

@@ -10,6 +10,7 @@
 #include "components/health.h"
 #include "components/level.h"
 #include "components/tanks.h"
+#include "components/text_keys.h"
 #include "data/database/guids.h"
 #include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
@@ -203,6 +204,19 @@ TEST_P(Tour, SmokeIsTaughtBeforeTheLevelThatNeedsIt) {
   EXPECT_EQ(FollowTheLight().size(), 1u);
   EXPECT_TRUE(SmokeSkillUtility::IsUnlocked(game.controller->Worlds().PlayerWorld));
   EXPECT_TRUE(HasInGarage(game.Level()));
+}
+
+TEST_P(Tour, WhoHasTooFewShellsForTheLevelHearsOfThemAndIsFree) {
+  SetAmount(FindShells(game.controller->Worlds().PlayerWorld, BulletTypeEnum::Normal), {13});
+  Enter(CampaignTypeEnum::Ardennek, 9);
+  const std::set<std::string> lines = FollowTheLight();
+  EXPECT_TRUE(lines.contains(LocalizedText(LocalizationKeys::tutorial_3_garage_bullet_purchase).Text()));
+  EXPECT_FALSE(lines.contains(LocalizedText(LocalizationKeys::tutorial_3_garage_start).Text()));
+  const StartMissionGUI& panel = *game.Level().GetSingleton<StartMissionGUI>();
+  ASSERT_TRUE(HasInGarage(game.Level()) && panel.IsOpen());
+  Press(*panel.StartButton);
+  game.Run(1);
+  EXPECT_TRUE(HasInGame(game.Level()));
 }
 
 // The list is as long as it can be, and the thing that is taught lies far down.

@@ -37,9 +37,10 @@ constexpr const char* Help =
   check   says what is wrong with levels, how hard each is and what it pays, and the damage that still gives three and
           two stars
   play    plays each with three hands (a gunner, a person, a masher) and tells what it was like
-          --seeds 8  --hand person  --jobs 8  --curve curve.svg
+          --seeds 8  --seed 1 (the first of them)  --hand person  --jobs 8  --curve curve.svg
   promises    plays each and tells what in it didn't do what it is there for, and why
-          --seeds 4  --hand bystander (never fires, can't be hurt: no enemy should fall to his own side)  --jobs 8
+          --seeds 4  --seed 1  --jobs 8
+          --hand bystander (never fires, can't be hurt: no enemy should fall to his own side)
   row     plays them one after the other as somebody who begins with a new save and owns what he earns
           --who middling (or good, weak)  --seed 1  --save DIR goes on with the save that lies there, and leaves it
   rows    the same with all three people at once, and what each campaign was to them
@@ -114,8 +115,8 @@ int Prove(std::vector<LevelText> levels, int seeds, int jobs, const std::string&
   const bool isFull = std::getenv("TREADLINE_TESTS") != nullptr;
   if (!isFull) std::erase_if(levels, [](const LevelText& level) { return !level.Read().IsLandmark; });
   const bool isProof = isFull && seeds > 1;
-  Findings all = isProof ? PlayLevels(levels, {{Player::Gunner, Player::Masher}, seeds, jobs})
-                         : PlayLevels(levels, {{Player::Gunner}, 1, jobs});
+  Findings all = isProof ? PlayLevels(levels, {{Player::Gunner, Player::Masher}, {seeds}, jobs})
+                         : PlayLevels(levels, {{Player::Gunner}, {1}, jobs});
   Findings rows;
   if (isProof) rows = ProveRows(levels, treadline::People, {}, jobs);
   if (isFull && !isProof) {
@@ -141,13 +142,15 @@ int Do(std::string_view command, const Wishes& wishes) {
     return 0;
   }
   const int jobs = wishes.Number("--jobs", static_cast<int>(std::max(std::thread::hardware_concurrency(), 1u)));
+  const auto seed = static_cast<uint64_t>(wishes.Number("--seed", 1));
   if (command == "play")
     return Tell(PlayLevels(levels, {HandsOf(wishes, {Player::Gunner, Player::Person, Player::Masher}),
-                                    wishes.Number("--seeds", 8), jobs, wishes.Text("--curve", "")}));
+                                    {wishes.Number("--seeds", 8), seed},
+                                    jobs,
+                                    wishes.Text("--curve", "")}));
   if (command == "promises")
-    return Tell(TellPromises(levels, {HandsOf(wishes, {Player::Person}), wishes.Number("--seeds", 4), jobs}));
+    return Tell(TellPromises(levels, {HandsOf(wishes, {Player::Person}), {wishes.Number("--seeds", 4), seed}, jobs}));
   if (command == "prove") return Prove(levels, wishes.Number("--seeds", 8), jobs, wishes.Text("--to", "levels.txt"));
-  const auto seed = static_cast<uint64_t>(wishes.Number("--seed", 1));
   if (command == "row")
     return Tell(TellRow(levels, PersonOf(wishes.Text("--who", "middling")), seed, wishes.Text("--save", "")));
   if (command == "rows")

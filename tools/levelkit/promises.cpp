@@ -6,7 +6,6 @@
 #include <map>
 
 #include "jobs.h"
-#include "run.h"
 
 using namespace treadline;
 
@@ -67,11 +66,11 @@ Findings TellPromises(std::span<const LevelText> levels, const PromiseWishes& wi
     players.push_back({hand, &People[0]});
     if (hand == Player::Person) players.push_back({hand, &People[1]});
   }
-  const auto seeds = static_cast<size_t>(wishes.seeds), perLevel = seeds * players.size();
+  const auto seeds = static_cast<size_t>(wishes.seeds.count), perLevel = seeds * players.size();
   SharedRow<RunRecord> runs(levels.size() * perLevel);
   DoInProcesses(runs.All().size(), wishes.jobs, [&](size_t i) {
     const Who& who = players[i % perLevel / seeds];
-    runs[i] = PlayLevel(levels[i / perLevel], who.hand, i % seeds + 1, *who.person);
+    runs[i] = PlayLevel(levels[i / perLevel], who.hand, wishes.seeds.first + i % seeds, *who.person);
   });
 
   Findings found;

@@ -8,6 +8,7 @@
 #include "findings.h"
 #include "names.h"
 #include "players/autoplay.h"
+#include "run.h"
 
 /// What of a level didn't do what it is there for in these runs, and why, one line each: what is wrong even once, and
 /// unless that is all that is asked for, what it never did.
@@ -16,7 +17,8 @@ std::vector<std::string> BrokenPromises(const treadline::LevelPlan& plan, std::s
 
 struct PromiseWishes {
   std::vector<treadline::Player> hands;  // a person means two: the good and the middling one
-  int seeds = 4, jobs = 1;
+  Seeds seeds{4};
+  int jobs = 1;
 };
 
 /// Plays levels and tells what in them broke its promise.

@@ -14,7 +14,6 @@
 #include "jobs.h"
 #include "load.h"
 #include "promises.h"
-#include "run.h"
 
 using treadline::Player;
 
@@ -57,6 +56,7 @@ struct Summary {
 /// A level and what the hands made of it.
 struct Played {
   const LevelText& level;
+  uint64_t firstSeed;
   bool isLandmark;
   std::vector<Summary> hands;
 };
@@ -71,7 +71,8 @@ std::vector<std::string> Judge(const Played& played, const Summary& runs) {
   for (const RunRecord& run : runs.runs) {
     if (run.pile.seconds < ShortestPile) continue;
     faults.push_back(fmt::format("a tank stands on another or on its head at {:.0f}, for {:.0f} s, with seed {}",
-                                 run.pile.x, run.pile.seconds, &run - runs.runs.data() + 1));
+                                 run.pile.x, run.pile.seconds,
+                                 played.firstSeed + static_cast<uint64_t>(&run - runs.runs.data())));
     break;
   }
   if (runs.hand == Player::Gunner && runs.Losses() > mostLosses) faults.emplace_back("the gunner loses it");
@@ -118,8 +119,7 @@ std::string RowOf(const Played& played) {
   const auto [three, two] = StarLimitsOf(played.level, played.level.Read());
   return text + fmt::format("  {:5.1f} {:3.0f} s {:3.0f} %  {:3.0f} s  {:8.0f}  {:>10} {:5.0f}", runs.stars,
                             runs.Mean(&RunRecord::seconds), 100 * runs.BusyShare(), runs.RestAt(0).seconds,
-                            runs.Mean(&RunRecord::damage),
-                            fmt::format("{}/{}", three, two),
+                            runs.Mean(&RunRecord::damage), fmt::format("{}/{}", three, two),
                             runs.Mean(&RunRecord::kits));
 }
 
@@ -168,15 +168,15 @@ std::vector<CurvePoint> CurveOf(std::span<const Played> levels) {
 }  // namespace
 
 Findings PlayLevels(std::span<const LevelText> levels, const PlayWishes& wishes) {
-  const auto perHand = static_cast<size_t>(wishes.seeds), perLevel = perHand * wishes.hands.size();
+  const auto perHand = static_cast<size_t>(wishes.seeds.count), perLevel = perHand * wishes.hands.size();
   SharedRow<RunRecord> runs(levels.size() * perLevel);
   DoInProcesses(runs.All().size(), wishes.jobs, [&](size_t i) {
-    runs[i] = PlayLevel(levels[i / perLevel], wishes.hands[i % perLevel / perHand], i % perHand + 1);
+    runs[i] = PlayLevel(levels[i / perLevel], wishes.hands[i % perLevel / perHand], wishes.seeds.first + i % perHand);
   });
 
   std::vector<Played> all;
   for (size_t i = 0; i < levels.size(); ++i) {
-    Played& played = all.emplace_back(levels[i], levels[i].Read().IsLandmark);
+    Played& played = all.emplace_back(levels[i], wishes.seeds.first, levels[i].Read().IsLandmark);
     for (size_t hand = 0; hand < wishes.hands.size(); ++hand)
       played.hands.emplace_back(wishes.hands[hand], runs.All().subspan(i * perLevel + hand * perHand, perHand));
   }

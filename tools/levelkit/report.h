@@ -7,10 +7,12 @@
 #include "findings.h"
 #include "names.h"
 #include "players/autoplay.h"
+#include "run.h"
 
 struct PlayWishes {
   std::vector<treadline::Player> hands;
-  int seeds = 8, jobs = 1;
+  Seeds seeds{8};
+  int jobs = 1;
   std::filesystem::path curve{};  // a drawing of the campaign, if there is a name for it
 };
 

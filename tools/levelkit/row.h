@@ -11,6 +11,7 @@
 #include "findings.h"
 #include "names.h"
 #include "players/person.h"
+#include "run.h"
 
 /// What a level was to a person that has played all levels before it and owns what he earned.
 struct RowLevel {
@@ -60,12 +61,6 @@ class RowFolder {
 /// For authors: one row as a table, level by level. Without a folder it begins with a new save.
 Findings TellRow(std::span<const LevelText> levels, const treadline::Person& who, uint64_t seed,
                  const std::string& save);
-
-/// Each seed is another row of luck.
-struct Seeds {
-  int count = 2;
-  uint64_t first = 1;
-};
 
 /// Several rows of each person at once, and what they say about each campaign.
 Findings ProveRows(std::span<const LevelText> levels, std::span<const treadline::Person> people, Seeds seeds, int jobs);

@@ -11,6 +11,12 @@
 /// As they are called on the command line, in the order of Player.
 inline constexpr std::array<std::string_view, 4> HandNames{"gunner", "person", "masher", "bystander"};
 
+/// Each one is other luck.
+struct Seeds {
+  int count = 2;
+  uint64_t first = 1;
+};
+
 /// Plays a level once, with the tank that it is made for and few repair kits.
 RunRecord PlayLevel(const LevelText& level, treadline::Player player, uint64_t seed,
                     const treadline::Person& person = treadline::People.front());

@@ -80,10 +80,16 @@ void ShowOffers(Tour& tour) {
   tour.Show("offer of smoke");
   tour.The<BulletForAdGUI>().Hide();
   tour.Run(1);
-  SetReviveOffer(tour.Level(), {5});
-  tour.Show("question after a defeat");
-  RemoveReviveOffer(tour.Level());
-  tour.Run(1);
+  const Entity friendly = tour.Level().CreateEntity();
+  SetBuddy(friendly, true);
+  for (const bool isFriends : {false, true}) {
+    SetReviveCandidate(friendly, isFriends);
+    SetReviveOffer(tour.Level(), {5});
+    tour.Show(isFriends ? "question after the loss of a friend" : "question after a defeat");
+    RemoveReviveOffer(tour.Level());
+    tour.Run(1);
+  }
+  friendly.Dispose();
 }
 
 void ShowHonours(Tour& tour) {

@@ -6,7 +6,7 @@ namespace treadline::GUIDConstants {
 
 using namespace AudioConstants;
 
-inline constexpr int32_t HighestGUID = 1211;
+inline constexpr int32_t HighestGUID = 1217;
 
 // clang-format off
 RECORD_NAMES(NamesOfThings,

@@ -44,7 +44,7 @@ constexpr int CountNames() {
   for (const std::string_view name : names) count += name.empty() ? 0 : 1;
   return count;
 }
-static_assert(CountNames() == 993, "The records are fixed: saves and levels know them by number");
+static_assert(CountNames() == 999, "The records are fixed: saves and levels know them by number");
 
 /// The records are complete: no other entity of their world gets a value of a type that they have.
 void Close(const World& world) {

@@ -374,8 +374,14 @@ constexpr Sound voices[] = {
     {AUDIO__TUTORIAL_0_PAY_BACK, "84b6fd75679b62b74b8afc0aaffa1972"},
     {AUDIO__TUTORIAL_0_REPAIRED, "7a6daa5770b6ef5b973831efee436e84"},
     {AUDIO__STORY_TEXT_2_C, "18839ef651e4b23034ec002c4f761b64"},
+    {AUDIO__STORY_TEXTS_DESERT_01, "a4f7cd8b58b5f458003a145f6a269259"},
+    {AUDIO__STORY_TEXTS_DESERT_02, "0de5b9ce4dad93419813293f5ba32b18"},
+    {AUDIO__STORY_TEXTS_DESERT_03, "34da50c9012d14a1cd4e1cb5285d081c"},
+    {AUDIO__STORY_TEXTS_DESERT_04, "9cbd0f64ab833bc46d85362c53da1a41"},
+    {AUDIO__STORY_TEXTS_DESERT_11, "4c18157b71153c2b2e686047ee5dfc32"},
+    {AUDIO__ROCKET_LAUNCHER_TUTORIAL_PC, "f0dd0b4541b40faf5438366c615df1fa"},
 };
-static_assert(std::size(music) + std::size(effects) + std::size(voices) == 226);
+static_assert(std::size(music) + std::size(effects) + std::size(voices) == 232);
 
 Entity AddSound(World& world, const Sound& sound) {
   const Entity record = AddRecord(world, sound.Record);

@@ -127,11 +127,13 @@ Examined Examine(const Path& path, const Seals& seals) {
   return {condition, std::make_shared<const std::vector<uint8_t>>(std::move(bytes))};
 }
 
-/// A backup that holds more than the save which takes its place is the better one: records never go.
+/// A backup that holds more than the save which takes its place is the better one: records never go. One that can't be
+/// read may hold more.
 void KeepRicherBackup(const Path& backup, std::span<const uint8_t> next) {
   std::vector<uint8_t> bytes;
-  if (Disk().Read(backup, bytes) && RecordCount(bytes) > RecordCount(next))
-    LocalSaveFile::MoveAside(backup, ".replaced_");
+  const FileResult read = Disk().Read(backup, bytes);
+  const bool mayBeRicher = read ? RecordCount(bytes) > RecordCount(next) : read.problem != FileProblem::Missing;
+  if (mayBeRicher) LocalSaveFile::MoveAside(backup, ".replaced_");
 }
 
 void Note(std::string_view text) { ecs::Log("LocalSaveFile", text, ecs::LogKind::Always); }

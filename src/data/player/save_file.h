@@ -36,8 +36,11 @@ struct SaveFailure {
   engine::FileProblem Problem;
 };
 
-/// Stands on the player's world when a new player has begun although there was a save, until he is told.
-struct SaveLost {};
+/// Stands on the player's world when the save that was there could not be continued as it was, until the player is
+/// told.
+struct SaveLost {
+  bool HasRest = false;  // what could still be read goes on; else a new player has begun
+};
 
 /// The save on this device and its companions: the save before it (.bak), the one being written (.tmp), the seals of
 /// what was written lately (.seals), and whatever was moved aside.

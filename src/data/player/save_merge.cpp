@@ -136,7 +136,10 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
       cloud.IsUnread || SaveLoadDecision::ShouldBlockCloudUpload(result.Source, cloud.Status, isCloudRejected,
                                                                  result.CloudProbe.Attempt == Threw);
   if (result.CloudUploadBlocked) world.Publish(BlockCloudUploadCommand{});
-  if (result.Source == NewPlayerDespiteExistingFile) world.Set(SaveLost{});
+  if (result.Source == NewPlayerDespiteExistingFile)
+    world.Set(SaveLost{});
+  else if (local.Data && local.IsAltered)
+    world.Set(SaveLost{.HasRest = true});
   return result;
 }
 

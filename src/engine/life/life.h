@@ -81,7 +81,7 @@ class Life {
 
   void AddBlended(Object& object);
   void RemoveBlended(Object& object);
-  static void SetAside(Object& object, Vec3 way, float size);
+  static void SetAside(Object& object, Vec3 way, float size, float degrees);
   size_t ObjectCount() const { return objects_.size(); }
 
  private:

@@ -25,6 +25,8 @@ glm::mat3 Scaled(Quat rotation, Vec3 scale) {
   return axes;
 }
 
+Quat Turned(float degrees) { return glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)); }
+
 }  // namespace
 
 /// The last two stepped poses of an object that is drawn between them.
@@ -39,7 +41,7 @@ struct Object::BlendedPose {
   Quat turn{1, 0, 0, 0};
   glm::mat3 turnAxes{1};
   Vec3 aside{0};
-  float size = 1;
+  float size = 1, degrees = 0;
 
   void Settle(const Object& object) {
     positions[0] = positions[1] = object.Position();
@@ -69,6 +71,7 @@ struct Object::BlendedPose {
     } else {
       turn = glm::slerp(rotations[0], rotations[1], blend) * glm::inverse(rotations[1]);
     }
+    if (degrees != 0) turn = Turned(degrees) * turn;
     turnAxes = size * glm::mat3_cast(turn);
   }
 };
@@ -158,10 +161,6 @@ float Object::Angle() const {
   return positive < 360 ? positive : 0;
 }
 
-namespace {
-Quat Turned(float degrees) { return glm::angleAxis(glm::radians(degrees), Vec3(0, 0, 1)); }
-}  // namespace
-
 void Object::SetAngle(float degrees) { SetRotation(Turned(degrees)); }
 void Object::SetLocalAngle(float degrees) { SetLocalRotation(Turned(degrees)); }
 
@@ -210,14 +209,17 @@ void Object::ShowAtOnce() {
   if (blend_) blend_->Settle(*this);
 }
 
-void Life::SetAside(Object& object, Vec3 way, float size) {
-  if (!object.blend_ || (object.blend_->aside == way && object.blend_->size == size)) return;
-  object.blend_->aside = way;
-  object.blend_->size = size;
-  object.blend_->blend = -1;
+void Life::SetAside(Object& object, Vec3 way, float size, float degrees) {
+  if (!object.blend_) return;
+  Object::BlendedPose& pose = *object.blend_;
+  if (pose.aside == way && pose.size == size && pose.degrees == degrees) return;
+  pose.aside = way;
+  pose.size = size;
+  pose.degrees = degrees;
+  pose.blend = -1;
 }
 
-void SetSeenAside(Object& object, Vec3 way, float size) { Life::SetAside(object, way, size); }
+void SetSeenAside(Object& object, Vec3 way, float size, float degrees) { Life::SetAside(object, way, size, degrees); }
 
 void Object::SetBlendedAbove(Object* above) {
   blendedAbove_ = above;

@@ -61,8 +61,8 @@ class DeathTriggerSystem final : public EntityReactiveSystem {
   }
 
   void LeaveRemains(Entity unit) {
-    const Vec3 place = GetPosition(unit).Value;
     const Object* object = ObjectOf(unit);
+    const Vec3 place = object && HasBuddy(unit) ? object->DrawnPosition() : GetPosition(unit).Value;
     const Quat turn = object ? object->Rotation() : Quat(1, 0, 0, 0);
     if (HasDeathEffect(unit))
       EntityUtility::Instantiate(world, GetDeathEffect(unit).Value, place, Quat(1, 0, 0, 0), unit);

@@ -95,7 +95,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
   void Lower(std::vector<Entity>& raised) {
     for (const Entity obstacle : std::exchange(raised, {})) {
       if (!obstacle.IsAlive()) continue;
-      if (Collider* wall = GetAnimator(obstacle).Value->Owner().Find<Collider>()) wall->SetEnabled(false);
+      for (Collider* wall : GetAnimator(obstacle).Value->Owner().FindAllBelow<Collider>()) wall->SetEnabled(false);
       SetLifetime(obstacle, {OBSTACLE_LOWER_DURATION});
       world.Publish(AreaObstacleLowered{obstacle});
     }

@@ -34,10 +34,16 @@ void WoodenBridgeBehaviour::OnLinkEntity(Entity entity) {
   SetUnseen(entity, true);  // whole until it comes into view
   SetInvincible(entity, true);
   loading_ = entity.GetWorld().GetEntities().With<LoadingAssetComponent>().AsSet();
-  broken_ = entity.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this](Entity dead, DeadComponent) {
-    if (dead == entity_)
-      for (const Carried& each : carried_) LetFall(each.Enemy);
-  });
+  deaths_ = entity.GetWorld().SubscribeEntityComponentAdded<DeadComponent>(
+      [this](Entity dead, DeadComponent) { OnDeath(dead); });
+}
+
+void WoodenBridgeBehaviour::OnDeath(Entity dead) {
+  if (dead == entity_) {
+    for (const Carried& each : carried_) LetFall(each.Enemy);
+  } else if (FallsWithTheDead && std::ranges::find(carried_, dead, &Carried::Enemy) != carried_.end()) {
+    SetDead(entity_, true);
+  }
 }
 
 bool WoodenBridgeBehaviour::IsInitalized() const { return entity_.IsAlive() && loading_.IsEmpty(); }

@@ -15,6 +15,8 @@ namespace treadline {
 /// them fall the enemies that stand there.
 class WoodenBridgeBehaviour final : public Component, public IEntityListener, public IGuideLines {
  public:
+  /// Above the road they come down with the first that dies on them, or its wreck would lie over the player's head.
+  bool FallsWithTheDead = false;
   void OnLinkEntity(Entity entity) override;
   void DrawGuideLines() const override;
   bool IsInitalized() const;
@@ -32,6 +34,7 @@ class WoodenBridgeBehaviour final : public Component, public IEntityListener, pu
   void Touch(const Contact& contact);
   void OnFixedStep() override;
   void Carry(const Object& part);
+  void OnDeath(Entity dead);
 
   /// An enemy on the planks, and when it touched them last.
   struct Carried {
@@ -39,7 +42,7 @@ class WoodenBridgeBehaviour final : public Component, public IEntityListener, pu
     double At;
   };
   std::vector<Carried> carried_;
-  ecs::Subscription broken_;
+  ecs::Subscription deaths_;
   Entity entity_;
   ecs::EntitySet loading_;
 };

@@ -201,6 +201,11 @@ void BuildBarrier(Object& root) {
   root.SetLayer(Layers::Scenery);
   Collider& shape = root.Add<Collider>();
   shape.SetBox({2.4f, 2.6f}, {0, 1.3f});
+  Object& front = root.Home()->Create("front", &root);  // the bumper of a tank meets it first, and doesn't slide up
+  front.SetLayer(Layers::Drums);
+  Collider& upright = front.Add<Collider>();
+  upright.SetBox({2.6f, 2.6f}, {0, 1.3f});
+  upright.SetSurface(0, 0);
   AddSprite(root.Home()->Create("hedgehog", &root), "scenery", "hedgehog", -12);
   const auto move = [](const char* name, float from, float to) {
     const auto clip = std::make_shared<AnimationClip>();

@@ -93,6 +93,8 @@ class LoginRewardDisplaySystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().With<PurchaseLoginRewardComponent>().WhenAdded<PurchaseStateComponent>(),
               &LoginRewardDisplaySystem::OnAnswered)
         .Signal<HideLoginRewardCommand>(&LoginRewardDisplaySystem::OnHide)
+        .Any(appWorld_.GetEntities().WhenAdded<LoginRewardData>().WhenChanged<LoginRewardData>(),
+             &LoginRewardDisplaySystem::Draw)
         .Signal<ShowLoginRewardCommand>(&LoginRewardDisplaySystem::OnShow);
     appWorld_.Publish(UpdateLoginRewardCommand{});
   }
@@ -108,9 +110,13 @@ class LoginRewardDisplaySystem final : public ecs::ExecuteSystem {
   void OnHide() { popup_.Instance()->Close(); }
 
   void OnShow() {
-    LoginRewardGUI& popup = *popup_.Instance();
-    if (!rewards_.IsEmpty()) Draw(popup, rewards_.GetFirstEntity().Get<LoginRewardData>());
-    popup.Open();
+    Draw();
+    popup_.Instance()->Open();
+  }
+
+  /// Also while it is open: a new day may begin.
+  void Draw() {
+    if (!rewards_.IsEmpty()) Draw(*popup_.Instance(), rewards_.GetFirstEntity().Get<LoginRewardData>());
   }
 
   static void Draw(LoginRewardGUI& popup, const LoginRewardData& data) {

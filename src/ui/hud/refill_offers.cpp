@@ -42,7 +42,7 @@ Object& AddOffer(Object& screen, VideoOfferGUI& offer) {
   return panel;
 }
 
-Label& AddQuestion(Object& panel) { return AddText(panel, {Bottom, {0, 182}, {600, 60}}, TextStyleOf(30)); }
+constexpr Spot Question{Bottom, {0, 182}, {600, 60}};
 
 }  // namespace
 
@@ -68,7 +68,7 @@ void RepairForAdGUI::Build(Object& canvas) {
   Object& screen = AddCover(canvas, "repair offer");
   Object& panel = AddOffer(screen, screen.Add<RepairForAdGUI>());
   AddPicture(panel, "kit", {Top, {0, -40}, {150, 150}}, CurrencyTypeEnum::Repair);
-  AddQuestion(panel).text.Set(LocalizedText(LocalizationKeys::repair_refill_question).Text());
+  AddText(panel, Question, TextStyleOf(30), LocalizationKeys::repair_refill_question);
 }
 
 void RepairForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
@@ -85,7 +85,7 @@ void BulletForAdGUI::Build(Object& canvas) {
   bullets.BulletImage->keepsShape = true;
   bullets.AmountText = AddText(panel, {Top, {110, -60}, {230, 130}}, TitleStyle(112));
   bullets.AmountText->text.style.color = Amber;
-  bullets.ContentText = AddQuestion(panel);
+  bullets.ContentText = AddText(panel, Question, TextStyleOf(30));
 }
 
 void BulletForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {

@@ -1,5 +1,6 @@
 #include "ui/hud/revive_gui.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -7,6 +8,7 @@
 #include "components/health.h"
 #include "components/purchases.h"
 #include "components/text_keys.h"
+#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "ecs/requires_singleton.h"
@@ -24,7 +26,8 @@ void ReviveForAdGUI::Build(Object& canvas) {
   ReviveForAdGUI& revive = screen.Add<ReviveForAdGUI>();
   AddPicture(panel, "ring", {Left, {136, 54}, {170, 170}, Middle}, "ui-reload");
   revive.CountdownText = AddText(panel, {Left, {136, 52}, {160, 120}, Middle}, TitleStyle(104));
-  AddText(panel, {Right, {-50, 54}, {600, 190}}, TextStyleOf(38, 0, Align::Left), LocalizationKeys::revive_question);
+  Label& question = AddText(panel, {Right, {-50, 54}, {600, 190}}, TextStyleOf(38, 0, Align::Left));
+  revive.QuestionText = question.Owner().Add<LocalizedLabel>();
 
   PlateButton& no = AddPlateButton(panel, "no", {BottomLeft, {46, 40}, {148, 132}}, Plate::Steel, "glyph-close", 72);
   PlateButton& gold = AddPlateButton(panel, "gold", {BottomLeft, {212, 40}, {280, 132}}, Plate::Buy);
@@ -49,7 +52,16 @@ void ReviveForAdGUI::OnUniverseInitializationCompleted(Universe& universe) {
   worlds.SimulationWorld.CreateEntity().Set<IReviveForAdGUI>(Ref<IReviveForAdGUI>(this));
 }
 
+/// Speaks of the friend if he alone is lost.
+void ReviveForAdGUI::Ask() {
+  const ecs::EntitySet lost = worlds.SimulationWorld.GetEntities().With<ReviveCandidateComponent>().AsSet();
+  const bool isFriends = !lost.IsEmpty() && std::ranges::all_of(lost, [](Entity tank) { return HasBuddy(tank); });
+  QuestionText->Bind(
+      LocalizedText(isFriends ? LocalizationKeys::revive_question_friend : LocalizationKeys::revive_question));
+}
+
 void ReviveForAdGUI::Show(int premiumPrice) {
+  Ask();
   PremiumPriceText->text.Set(std::to_string(premiumPrice));
   PremiumButton->Owner().SetActive(premiumPrice > 0);
   Open();

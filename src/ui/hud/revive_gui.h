@@ -2,6 +2,7 @@
 
 #include "components/widgets.h"
 #include "engine/engine.h"
+#include "engine/localization.h"
 #include "engine/text.h"
 #include "ui/kit/popup.h"
 
@@ -11,6 +12,7 @@ namespace treadline {
 class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
  public:
   Ref<Label> CountdownText, PremiumPriceText;
+  Ref<LocalizedLabel> QuestionText;
   Ref<Button> VideoButton, PremiumButton, NoButton;
 
   static void Build(Object& canvas);
@@ -24,6 +26,8 @@ class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
   void OnCloseButton() override {}
 
  private:
+  void Ask();
+
   PauseHold pause_;
   int countdownSeconds_ = -1;
   bool isVisible_ = false;

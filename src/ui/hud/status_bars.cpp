@@ -48,6 +48,13 @@ class ReloadUISystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(ReloadUISystem)
 
+namespace {
+
+/// In the workshop and while a campaign opens there is nothing to fight.
+bool HasFight(const World& world) { return !HasInGarage(world) && !HasInOpening(world); }
+
+}  // namespace
+
 class CreateStatusBarSystem final : public ecs::BufferedEntityReactiveSystem {
  public:
   explicit CreateStatusBarSystem(World& owner)
@@ -61,6 +68,7 @@ class CreateStatusBarSystem final : public ecs::BufferedEntityReactiveSystem {
     const auto [bar, object] =
         EntityUtility::Instantiate(world, GUIDConstants::STATUS_BAR,
                                    GetPosition(unit).Value + GetHPBarPosition(unit).Value, Quat(1, 0, 0, 0), unit);
+    object->SetActive(HasFight(world));
     SetFollowTarget(bar, true);
     CoreEntityUtility::SetParent(bar, unit);
     SetTargetEntity(bar, {unit});
@@ -150,7 +158,7 @@ class StatusBarPositionUpdaterSystem final : public ecs::EntityReactiveSystem {
  private:
   void OnEntity(Entity bar) override {
     const Entity unit = GetTargetEntity(bar).Value;
-    if (GetTransform(bar).Value) GetTransform(bar).Value->SetActive(!HasInGarage(world) && !HasInOpening(world));
+    if (GetTransform(bar).Value) GetTransform(bar).Value->SetActive(HasFight(world));
     if (!HasTransform(unit) || !GetTransform(unit).Value || !GetTransform(bar).Value || !HasHPBarPosition(unit)) return;
     const Object& object = *GetTransform(unit).Value;  // where it is seen, so that the bar does not tremble
     GetTransform(bar).Value->SetPosition(object.DrawnPosition() + GetHPBarPosition(unit).Value.y * object.Up());

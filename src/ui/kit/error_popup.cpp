@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "components/app.h"
 #include "components/purchases.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
@@ -68,7 +69,7 @@ Task<> ErrorPopupGUI::Display(Ref<ErrorPopupGUI> popup, milliseconds duration) {
 
 namespace {
 
-/// Stands on the player's world from a save that failed, of which the player was told, to one that succeeded.
+/// Stands on the player's world from when he has read that a save failed to one that succeeds.
 struct SaveTroubleTold {};
 
 }  // namespace
@@ -79,6 +80,7 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
   explicit ErrorDisplaySystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
         playerWorld_(universe.PlayerWorld),
+        changesOfScene_(universe.AppWorld.GetEntities().With<CanTransition>().AsSet()),
         popups_(world.GetEntities().With<ErrorPopupGUI>().AsSet()),
         requests_(world.GetEntities().With<ShowErrorComponent>().Without<DestroyComponent>().AsSet()) {
     Steps()
@@ -110,16 +112,22 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
   void TellOfFailedSaves() {
     if (!playerWorld_.Has<SaveFailure>()) return playerWorld_.Remove<SaveTroubleTold>();
     if (playerWorld_.Get<SaveFailure>().Problem == FileProblem::DiskFull) return;
-    if (popups_.IsEmpty() || playerWorld_.Has<SaveTroubleTold>()) return;
-    playerWorld_.Set(SaveTroubleTold{});
-    SetShowErrorDuration(Request(LocalizationKeys::error_not_saved), {SaveSeconds});
+    if (notSaved_.IsAlive() || playerWorld_.Has<SaveTroubleTold>()) return;
+    notSaved_ = Request(LocalizationKeys::error_not_saved);
+    SetShowErrorDuration(notSaved_, {SaveSeconds});
   }
   void TellOfLostSave() {
-    if (popups_.IsEmpty() || !playerWorld_.Has<SaveLost>()) return;
-    playerWorld_.Remove<SaveLost>();
-    LocalizedText text(LocalizationKeys::error_save_lost);
+    if (lost_.IsAlive() || !playerWorld_.Has<SaveLost>()) return;
+    LocalizedText text(playerWorld_.Get<SaveLost>().HasRest ? LocalizationKeys::error_save_damaged
+                                                            : LocalizationKeys::error_save_lost);
     text.With("folder", PlayerWorld::PersistentDataPath().parent_path().string());
-    SetShowErrorDuration(Request(text), {2 * SaveSeconds});
+    lost_ = Request(text);
+    SetShowErrorDuration(lost_, {2 * SaveSeconds});
+  }
+  /// Only now has the player read it: what a change of scene cuts short comes again in the next.
+  void OnRead(Entity request) {
+    if (request == notSaved_) playerWorld_.Set(SaveTroubleTold{});
+    if (request == lost_) playerWorld_.Remove<SaveLost>();
   }
   void OnPurchase(Entity purchase) {
     if (!GetPurchaseState(purchase).IsSuccess) Request(LocalizationKeys::error_insufficient_funds);
@@ -128,17 +136,22 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
     const Entity shown = gui.Get<ErrorPopupGUI>()->CurrentErrorEntity;
     if (!HasShowError(shown)) return;
     const SharedText content = GetShowError(shown).Content;
-    for (const Entity request : requests_.Buffered())
-      if (GetShowError(request).Content == content) SetDestroy(request, true);
+    for (const Entity request : requests_.Buffered()) {
+      if (GetShowError(request).Content != content) continue;
+      OnRead(request);
+      SetDestroy(request, true);
+    }
   }
   void ShowNext() {
-    if (popups_.IsEmpty() || requests_.IsEmpty()) return;
+    const bool isCovered = !changesOfScene_.IsEmpty();
+    if (isCovered || popups_.IsEmpty() || requests_.IsEmpty()) return;
     const Entity gui = popups_.GetFirstEntity();
     if (!HasShowingError(gui)) gui.Get<ErrorPopupGUI>()->ShowError(requests_.GetFirstEntity());
   }
   static constexpr float SaveSeconds = 6;
   World playerWorld_;
-  ecs::EntitySet popups_, requests_;
+  ecs::EntitySet changesOfScene_, popups_, requests_;
+  Entity notSaved_, lost_;
 };
 SYSTEM(ErrorDisplaySystem)
 

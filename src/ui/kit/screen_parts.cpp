@@ -183,9 +183,9 @@ GridLayout& AddGrid(Object& parent, const Spot& spot, int columns, Vec2 cell, fl
 }
 
 Object& AddStrip(Object& parent, const Spot& spot, float gap) {
-  constexpr float Margin = 8;  // the frame of a chosen card lies around it
+  constexpr float Margin = 24;  // a chosen card grows, and its frame lies around it
   Object& place = AddBox(parent, "strip", spot);
-  Object& window = AddBox(place, "window", {Middle, {}, spot.Size + Vec2(0, 2 * Margin)});
+  Object& window = AddBox(place, "window", {Middle, {}, spot.Size + Vec2(2 * Margin)});
   window.Add<PointerRaycastReceiver>();
   Object& row = AddRow(window, {Left, {}, {0, spot.Size.y}}, gap);
   row.Find<RowLayout>()->padding = {Margin, Margin, 0, 0};

@@ -9,6 +9,8 @@
 
 namespace treadline {
 
+constexpr float ExitSize = 100;
+
 void SetWorldBounds(std::array<Vec3, 4>& corners, const UiRect& one, const UiRect& other) {
   Vec2 low(std::numeric_limits<float>::max()), high = -low;
   for (const UiRect* rect : {&one, &other})
@@ -33,13 +35,13 @@ void RectFadeGUI::Build(Object& canvas) {
   Object& pane = AddBox(overlay, "pane", {BottomLeft});
   pane.Add<Graphic>();
   gui.pane_ = pane.Find<UiRect>();
-  PlateButton& exit =
-      AddPlateButton(overlay, "exit", {BottomLeft, {}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+  Object& corner = AddBox(overlay, "corner", {BottomLeft, {}, Vec2(ExitSize), Middle});
+  PlateButton& exit = AddPlateButton(corner, "exit", {Middle, {}, Vec2(ExitSize)}, Plate::Danger, "glyph-close", 60);
   exit.byKeys = false;  // those have the back key
   exit.clicked.Keep([] {
     if (PopupGUI* popup = PopupGUI::Uppermost()) popup->AskToClose();
   });
-  gui.exit_ = exit.Owner().Find<UiRect>();
+  gui.exit_ = corner.Find<UiRect>();
 }
 
 void RectFadeGUI::OnUniverseInitializationCompleted(Universe& universe) {
@@ -138,13 +140,17 @@ void RectFadeGUI::SetBars(bool areThere) {
   for (const Ref<UiRect>& part : {left_, right_, top_, bottom_}) part->Owner().Find<Image>()->takesPointer = areThere;
 }
 
-/// The popup in front can be left, whatever is taught in it.
+/// The popup in front can be left, whatever is taught in it. The button lies on the popup's own, and grows with it.
 void RectFadeGUI::ShowExit() {
   const PopupGUI* popup = PopupGUI::Uppermost();
   const Button* close = popup ? popup->CloseButton.Get() : nullptr;
   const bool isNeeded = bars_ && close && close->IsActive() && close != job_.Control.Get();
   exit_->Owner().SetActive(isNeeded);
-  if (isNeeded) exit_->position = PlaceOf(MiddleOnScreen(*close->Owner().Find<UiRect>()));
+  if (!isNeeded) return;
+  const auto corners = close->Owner().Find<UiRect>()->WorldCorners();
+  const Vec2 low = PlaceOf(Vec2(corners[0])), high = PlaceOf(Vec2(corners[2]));
+  exit_->position = (low + high) / 2.0f;
+  exit_->Owner().SetLocalScale(Vec3((high.x - low.x) / ExitSize));
 }
 
 /// Arrow keys would reach what is dark. They don't leave the control, unless something lies above it.

@@ -1,19 +1,29 @@
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <tuple>
 
+#include "components/combat.h"
 #include "components/economy.h"
+#include "components/health.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/shop.h"
+#include "components/text_keys.h"
+#include "components/unit.h"
+#include "data/database/guids.h"
 #include "data/database/story_list.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/payment.h"
+#include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
 #include "messages/purchases.h"
 #include "messages/saving.h"
@@ -162,6 +172,24 @@ Entity FindConversionShopItem(const World& database) {
   return cheapest == items.end() ? Entity::Dummy : *cheapest;
 }
 
+/// Whether the shells last for all that stands between the workshop and the flag: what misses, hits on weak spots make
+/// up for.
+bool HasShellsForLevel(const Lesson& lesson) {
+  const World& level = lesson.Level();
+  const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign;
+  const Entity tank = FindSelectedTank(lesson.Worlds.PlayerWorld, campaign);
+  if (!HasDatabaseEntity(tank)) return true;
+  const float hit = GetDamage(GetDatabaseEntity(tank).Value).Damage * HitZoneStyles::Of(HitZoneEnum::Body).Multiplier;
+  float wanted = 0, shots = 0;
+  for (const Entity enemy : level.GetEntities().With<EnemyComponent>().With<MaxHPComponent>().AsSet())
+    wanted += std::ceil(GetMaxHP(enemy).Value / hit);
+  const int cost = AmmoCostUtility::GetActiveAmmoCost(FindPlayer(lesson.Worlds.PlayerWorld));
+  for (const BulletTypeEnum type : {BulletTypeEnum::Normal, BulletTypeEnum::ArmorPiercer})
+    if (const Entity shells = FindShells(lesson.Worlds.PlayerWorld, type); HasAmount(shells))
+      shots += static_cast<float>(AmmoCostUtility::GetUsableShots(GetAmount(shells).Value, cost));
+  return shots >= wanted;
+}
+
 Ref<UiRect> Counters(const Lesson& lesson) { return The<GarageHeaderGUI>(lesson)->Content; }
 Ref<UiRect> Tanks(const Lesson& lesson) { return The<TankPresentationGUI>(lesson)->TutorialRect; }
 Ref<UiRect> PaintButton(const Lesson& lesson) { return The<CamouflageSelectorGUI>(lesson)->OpenButton; }
@@ -279,9 +307,18 @@ LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
   for (LessonStep step = Explain(lesson, cost); step.Advance();) co_await NextFrame();
 }
 
-/// When the commander says why it can't begin, he has the last word.
+/// With too few shells the player hears of those, and begins when he likes. When the commander says why it can't begin,
+/// he has the last word.
 LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
   const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
+  if (!HasShellsForLevel(lesson)) {
+    lesson.Entry.LocalizedText = LocalizationKeys::tutorial_3_garage_bullet_purchase;
+    lesson.Entry.AudioEntityId = GUIDConstants::AUDIO__TUTORIAL_3_GARAGE_BULLET_PURCHASE;
+    for (LessonStep step = GarageBulletGUITutorialSequence(lesson); step.Advance();) co_await NextFrame();
+    lesson.Clear();
+    SelectForKeys(panel->First);
+    co_return;
+  }
   const Ref<StoryGUI> story = The<StoryGUI>(lesson);
   lesson.Entry.Position = AbovePopups;
   lesson.Say(false);

@@ -1,6 +1,7 @@
 #include "ui/lessons/lesson_gui.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <vector>
 
@@ -37,7 +38,7 @@ void TutorialMessageGUI::Created() {
 }
 
 void TutorialMessageGUI::OnUniverseInitializationCompleted(Universe& universe) {
-  defaultPosition_ = Herp->VisiblePosition;
+  defaultPosition_ = place_ = Herp->VisiblePosition;
   entity_ = universe.SimulationWorld.CreateEntity();
   entity_.Set<TutorialMessageGUI>(Ref<TutorialMessageGUI>(this));
 }
@@ -52,18 +53,35 @@ void TutorialMessageGUI::SetSpeaker(const StoryCharacter& character) {
 void TutorialMessageGUI::Draw(const TutorialEntry& entry) {
   Draw(LocalizedText(entry.LocalizedText).Text());
   line_ = entry.LocalizedText;
-  if (entry.Position.y != 0) Herp->VisiblePosition = {entry.Position.x, entry.Position.y};
+  if (entry.Position.y != 0) place_ = {entry.Position.x, entry.Position.y};
 }
 
 void TutorialMessageGUI::Draw(const std::string& text) {
   Text->text.Set(text);
   line_ = {};
-  Herp->VisiblePosition = defaultPosition_;
+  place_ = defaultPosition_;
 }
 
 void TutorialMessageGUI::Show() {
+  if (!Herp->IsVisible()) Herp->VisiblePosition = place_;
+  isShown_ = true;
   Herp->Show();
   SetClicked(entity_, false);
+}
+
+void TutorialMessageGUI::Hide() {
+  isShown_ = false;
+  Herp->Hide();
+}
+
+/// Once it is there it glides to its next place.
+void TutorialMessageGUI::OnFrame() {
+  constexpr float Quickness = 12, Near = 1;
+  const Vec2 way = place_ - Herp->VisiblePosition;
+  if (!isShown_ || way == Vec2(0)) return;
+  const float share = 1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta);
+  Herp->VisiblePosition += glm::length(way) < Near ? way : share * way;
+  Herp->Show();
 }
 
 void TutorialMessageGUI::SetCloseButtonState(bool isActive) {
@@ -107,6 +125,11 @@ void PointerGUI::OnFrame() {
   if (next == 0 && percentage_ == 0) return;
   percentage_ = next;
   Picture->color = {1, 1, 1, percentage_};
+}
+
+/// After the widgets have moved, and a lesson has chosen another one.
+void PointerGUI::OnLate() {
+  if (percentage_ == 0) return;
   FollowWidget();
   Owner().Find<UiRect>()->position = origin_ + place_;
 }

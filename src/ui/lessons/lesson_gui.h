@@ -23,6 +23,7 @@ class TutorialMessageGUI final : public Component,
   static void Build(Object& canvas);
 
   void Created() override;
+  void OnFrame() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void SetSpeaker(const StoryCharacter& character);
   /// Both count from the next `Show`.
@@ -30,7 +31,7 @@ class TutorialMessageGUI final : public Component,
   void Draw(const std::string& text);
   /// A press from an earlier line is forgotten.
   void Show();
-  void Hide() { Herp->Hide(); }
+  void Hide();
   void SetCloseButtonState(bool isActive);
   void OnCloseButton();
   bool IsClicked() const;
@@ -41,7 +42,8 @@ class TutorialMessageGUI final : public Component,
 
  private:
   Entity entity_;
-  Vec2 defaultPosition_{};
+  Vec2 defaultPosition_{}, place_{};
+  bool isShown_ = false;
   TextKey name_, line_;  // no line while it shows another text
   Signal<const Locale&>::Connection language_;
 };
@@ -54,6 +56,7 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
 
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnFrame() override;
+  void OnLate() override;
   void Show();
   /// Keys and gamepads have hints of their own instead.
   void ShowToFingers();

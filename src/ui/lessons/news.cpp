@@ -13,6 +13,7 @@
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
+#include "engine/input.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/scene_request.h"
@@ -112,6 +113,15 @@ Vec3 PlaceBeside(const World& level, const UiRect& mark) {
   return {0, top < High ? -Edge : -lowest, 0};
 }
 
+/// The mark bears the key that presses it.
+TutorialEntry LauncherLine() {
+  if (Engine::Current().Get<Input>().LastUsed() == Device::Screen)
+    return {.LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
+            .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL};
+  return {.LocalizedText = LocalizationKeys::rocket_launcher_tutorial_pc,
+          .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL_PC};
+}
+
 /// Only a tap on the launcher's mark ends it well: he or the tank may be gone before.
 LessonStep TellOfLaunchers(World level, Entity launcher) {
   const auto isThere = [=] { return launcher.IsAlive() && !HasDead(launcher) && !HasDestroy(launcher); };
@@ -119,11 +129,9 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
   for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
   if (isThere() && !isTapped() && IsRunOn(level)) {
     const Object& mark = launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner();
-    const StoppedForLine line(level,
-                              {.Position = PlaceBeside(level, *mark.Find<UiRect>()),
-                               .LocalizedText = LocalizationKeys::rocket_launcher_tutorial,
-                               .AudioEntityId = GUIDConstants::AUDIO__ROCKET_LAUNCHER_TUTORIAL},
-                              false);
+    TutorialEntry said = LauncherLine();
+    said.Position = PlaceBeside(level, *mark.Find<UiRect>());
+    const StoppedForLine line(level, said, false);
     line.PointAheadAt(mark);
     while (isThere() && !isTapped()) co_await NextFrame();
   }

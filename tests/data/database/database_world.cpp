@@ -20,8 +20,8 @@ TEST(DatabaseWorld, IsBuiltOnceAndFull) {
   DatabaseWorld::Initialize();
   EXPECT_EQ(DatabaseWorld::GetWorld(), world);
   EXPECT_EQ(world.Id(), 0);
-  EXPECT_EQ(world.LastEntityId(), 1015);  // the records, and the mark that they are there
-  for (const int64_t nobody : {-1, 0, 26, 1212}) EXPECT_EQ(DatabaseWorld::GetEntityByGUID(nobody), Entity::Dummy);
+  EXPECT_EQ(world.LastEntityId(), 1021);  // the records, and the mark that they are there
+  for (const int64_t nobody : {-1, 0, 26, 1218}) EXPECT_EQ(DatabaseWorld::GetEntityByGUID(nobody), Entity::Dummy);
   EXPECT_TRUE(HasSoldier(DatabaseWorld::GetEntityByGUID(AMERICAN_SOLDIER)));
 
   const Entity stranger = world.CreateEntity();

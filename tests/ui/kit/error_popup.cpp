@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "components/app.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
@@ -19,19 +20,40 @@ namespace {
 
 struct ErrorPopup : testing::Test {
   Engine engine{{.headless = true}};
-  Universe universe{World("PlayerWorld"), World("SimulationWorld"), World("DatabaseWorld"), World("AppWorld")};
+  Universe universe{World("PlayerWorld"), World(), World("DatabaseWorld"), World("AppWorld")};
   World& world = universe.SimulationWorld;
-  std::unique_ptr<ecs::ISystem> system = MakeErrorDisplaySystem(universe, world);
-  ErrorPopupGUI& popup = [this]() -> ErrorPopupGUI& {
+  std::unique_ptr<ecs::ISystem> system;
+  Ref<ErrorPopupGUI> popup;
+
+  ErrorPopup() { EnterScene(); }
+
+  void EnterScene() {
+    system.reset();
+    world = World("SimulationWorld");
+    system = MakeErrorDisplaySystem(universe, world);
     Object& root = engine.Get<Scenes>().Open("scene").Create("message");
     root.Add<Canvas>();
-    auto& made = root.Add<ErrorPopupGUI>();
-    made.Herp = root.Add<HerpElement>();
-    made.DescriptionText = root.Add<Label>();
-    made.ContentTransform = root.Find<UiRect>();
-    made.OnUniverseInitializationCompleted(universe);
-    return made;
-  }();
+    popup = root.Add<ErrorPopupGUI>();
+    popup->Herp = root.Add<HerpElement>();
+    popup->DescriptionText = root.Add<Label>();
+    popup->ContentTransform = root.Find<UiRect>();
+    popup->OnUniverseInitializationCompleted(universe);
+  }
+
+  /// How many messages begin meanwhile.
+  int Play(int seconds) {
+    const ecs::EntitySet shown = world.GetEntities().With<ShowingErrorComponent>().AsSet(),
+                         over = world.GetEntities().With<DestroyComponent>().AsSet();
+    int messages = 0;
+    for (int frame = 0; frame < 60 * seconds; ++frame) {
+      const bool wasShown = !shown.IsEmpty();
+      system->Update();
+      messages += !wasShown && !shown.IsEmpty();
+      for (const Entity request : over.Buffered()) request.Dispose();
+      engine.RunFrame();
+    }
+    return messages;
+  }
 };
 
 }  // namespace
@@ -44,40 +66,35 @@ TEST_F(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
   const PauseHold paused = engine.HoldPause("test");  // messages don't wait for the game
   for (int frame = 0; frame < 60 * 6; ++frame) {
     system->Update();
-    if (shown.empty() || shown.back() != popup.DescriptionText->text.Get())
-      shown.push_back(popup.DescriptionText->text.Get());
+    if (shown.empty() || shown.back() != popup->DescriptionText->text.Get())
+      shown.push_back(popup->DescriptionText->text.Get());
     engine.RunFrame();
   }
   EXPECT_EQ(shown, (std::vector<std::string>{"no gold", "no room"}));
   EXPECT_TRUE(world.GetEntities().With<ShowErrorComponent>().Without<DestroyComponent>().AsSet().IsEmpty());
   ask("no gold");
   system->Update();
-  EXPECT_EQ(popup.DescriptionText->text.Get(), "no gold");
+  EXPECT_EQ(popup->DescriptionText->text.Get(), "no gold");
 }
 
-TEST_F(ErrorPopup, TellsOnceThatASaveWasLost) {
-  universe.PlayerWorld.Set(SaveLost{});
-  for (int frame = 0; frame < 2; ++frame) system->Update();
-  const ecs::EntitySet pending = world.GetEntities().With<ShowErrorComponent>().AsSet();
-  EXPECT_EQ(pending.Count(), 1);
-  EXPECT_FALSE(universe.PlayerWorld.Has<SaveLost>());
-}
-
-TEST_F(ErrorPopup, TellsOnceThatNothingIsSavedUntilSomethingIs) {
-  const auto requests = [&] {
-    system->Update();
-    const ecs::EntitySet pending = world.GetEntities().With<ShowErrorComponent>().AsSet();
-    const int count = pending.Count();
-    for (const Entity request : pending.Buffered()) request.Dispose();
-    return count;
+TEST_F(ErrorPopup, RepeatsWhatTheSaveHasToSayUntilItWasReadInFull) {
+  const auto expectOneReading = [&] {
+    EXPECT_EQ(Play(2), 1);
+    EnterScene();
+    Entity changeOfScene = universe.AppWorld.CreateEntity();
+    changeOfScene.Set(CanTransition{});
+    EXPECT_EQ(Play(2), 0) << "under the loading screen";
+    changeOfScene.Dispose();
+    EXPECT_EQ(Play(20), 1);
+    EnterScene();
+    EXPECT_EQ(Play(20), 0);
   };
-  EXPECT_EQ(requests(), 0);
   for (int round = 0; round < 2; ++round) {
     universe.PlayerWorld.Set(SaveFailure{engine::FileProblem::Other});
-    EXPECT_EQ(requests(), 1);
-    universe.PlayerWorld.Set(SaveFailure{engine::FileProblem::Io});
-    EXPECT_EQ(requests(), 0);
+    expectOneReading();
     universe.PlayerWorld.Remove<SaveFailure>();
-    EXPECT_EQ(requests(), 0);
+    EXPECT_EQ(Play(1), 0);
   }
+  universe.PlayerWorld.Set(SaveLost{});
+  expectOneReading();
 }

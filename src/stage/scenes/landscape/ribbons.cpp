@@ -74,17 +74,14 @@ void AddUndergrowth(Scene& scene, const LevelPlan& plan, const LandscapeLayer& l
       LandscapeOrder::Undergrowth;
 }
 
-/// The road is wider where a friend waits for help: a bank behind it, on which he is seen.
-void AddBay(Scene& scene, const LevelPlan& plan, float x, const LandscapeLayer& layer, const Sprite& sprite) {
-  constexpr float Step = 0.5f, End = FarSide::HalfBay + FarSide::EndOfBay, Sunk = 0.15f;
+/// Behind the road rises a bank where a friend waits for help.
+void AddBank(Scene& scene, const LevelPlan& plan, float x, const LandscapeLayer& layer, const Sprite& sprite) {
+  constexpr float Step = 0.5f, End = FarSide::HalfBank + FarSide::Slope, Sunk = 0.15f;
   std::vector<Vec2> line;
-  for (float way = -End; way <= End; way += Step) {
-    const float share = std::clamp((End - std::abs(way)) / FarSide::EndOfBay, 0.0f, 1.0f);
-    const float place = x + FarSide::Ahead + way;
-    line.emplace_back(place, plan.HeightAt(place) - Sunk + FarSide::Above * share * share * (3 - 2 * share));
-  }
+  for (float way = -End; way <= End; way += Step)
+    line.emplace_back(x + way, plan.HeightAt(x + way) - Sunk + FarSide::BankAt(way));
   const float rim = (1 - sprite.pivot.y) * sprite.Size().y;
-  AddRibbon(scene, line, layer, sprite, -FarSide::Above - 2 * Sunk, rim, Drawn("Sprite")).order =
+  AddRibbon(scene, line, layer, sprite, -FarSide::Bank - 2 * Sunk, rim, Drawn("Sprite")).order =
       LandscapeOrder::Ground - 1;
 }
 
@@ -100,7 +97,7 @@ void AddGround(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer)
   AddRibbon(scene, line, layer, *sprite, Edge, rim, Drawn("Sprite"));
 
   for (const LevelItem& item : plan.Items)
-    if (item.Kind.Text == BuddyItem.Name) AddBay(scene, plan, item.X, layer, *sprite);
+    if (item.Kind.Text == BuddyItem.Name) AddBank(scene, plan, item.X, layer, *sprite);
 
   Object& below = scene.Create("deep ground");
   const auto block = std::make_shared<Mesh>();
