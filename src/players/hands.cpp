@@ -114,7 +114,7 @@ void PlayerDevice::LetGo() {
 }
 
 void PlayerDevice::MovePad(const Hands& hands) {
-  constexpr float DeadZone = 0.24f, Least = 0.002f;
+  constexpr float DeadZone = engine::Input::DeadZone, Least = 0.002f;
   // A thumb that pushes up or down has that much less left for the way ahead.
   const float aim = std::abs(hands.aim) < Least && hands.fire ? Least : hands.aim;
   const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);
