@@ -188,8 +188,12 @@ Entity Autoplay::FindTarget(const World& level, float x) {
   return nearest;
 }
 
-Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device, const Person& person)
-    : worlds_(worlds), player_(player), device_(device), person_(person), dice_(Engine::Current().Config().seed) {}
+Autoplay::Autoplay(Universe& worlds, Player player, PlayerDevice device, const Person& person, uint64_t luck)
+    : worlds_(worlds),
+      player_(player),
+      device_(device),
+      person_(person),
+      dice_(Engine::Current().Config().seed + luck) {}
 
 void Autoplay::Play() {
   const World level = worlds_.SimulationWorld;
@@ -296,6 +300,9 @@ Hands Autoplay::Decide(Entity tank) {
   HideFromBombers(tank, hands);
   CallShells(tank, hands);
   hands.repair |= HasCaterpillarDamage(tank);
+  constexpr float Fear = 25;
+  if (x < person_.fearedX && x > person_.fearedX - Fear && std::fmod(seconds_, 1.0f) < 0.5f)
+    hands.drive = std::min(hands.drive, 0.0f);
   return hands;
 }
 

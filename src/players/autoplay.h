@@ -30,7 +30,7 @@ enum class Player : uint8_t { Gunner, Person, Masher, Bystander };
 class Autoplay {
  public:
   explicit Autoplay(Universe& worlds, Player player = Player::Gunner, PlayerDevice device = Device::Gamepad,
-                    const Person& person = People.front());
+                    const Person& person = People.front(), uint64_t luck = 0);
   /// After every frame, until there is a result.
   void Play();
   void LetGo() { device_.LetGo(); }

@@ -103,12 +103,12 @@ bool Critic::Misses(const std::vector<SeenButton>& seen, float seconds) {
 }
 
 void Critic::Count(bool isWon) {
-  constexpr size_t Neighbours = 5;
+  constexpr size_t Neighbours = 5, Fewest = 3;
   constexpr int Many = 6;
   ++tries_;
   const auto last = std::span(triesBefore_).last(std::min(Neighbours, triesBefore_.size()));
   const int before = std::accumulate(last.begin(), last.end(), 0);
-  if (tries_ >= Many && tries_ * static_cast<int>(last.size()) > 3 * before)
+  if (tries_ >= Many && last.size() >= Fewest && tries_ * static_cast<int>(last.size()) > 3 * before)
     Mind("takes much longer than others",
          fmt::format(": {} tries; the {} levels before took {}", tries_, last.size(), before));
   if (!isWon) return;

@@ -142,7 +142,9 @@ bool Newcomer::IsFighting() const {
 void Newcomer::Fight() {
   idleSeconds_ = 0;
   if (!pupil_) {
-    pupil_.emplace(*worlds_, device_, 0.0f, Beginner);
+    Person person = Beginner;
+    person.fearedX = lostAt_;
+    pupil_.emplace(*worlds_, device_, 0.0f, person, diary_.won + diary_.lost);  // each try is another one
     lastRun_ = Engine::Current().Now().unscaledTime;
     Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
                       Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
@@ -157,6 +159,7 @@ void Newcomer::EndRun() {
   const RunResult& run = *pupil_->Result();
   ++(run.isWon ? diary_.won : diary_.lost);
   critic_.Count(run.isWon);
+  lostAt_ = run.isWon ? -1 : run.x;
   Write(fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, run.ToString()));
   findsNoWay_ = !run.isWon && !HasGameplayStatReward(level_);
   if (findsNoWay_) Complain(fmt::format("finds no way on at {:.0f}, and begins again", run.x));

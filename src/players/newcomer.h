@@ -80,6 +80,7 @@ class Newcomer {
   std::map<std::string, int, std::less<>> screens_;  // how often one was looked at
   std::string last_;
   int timesPressed_ = 0, timesLost_ = 0, videos_ = 0;
+  float lostAt_ = -1;  // in the last run, if it was lost
   float untilLook_ = 0, idleSeconds_ = 0;
   double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;

@@ -30,6 +30,7 @@ struct Person {
   int mostRevivals = 0, mostRepairs = 0;   // in a run, for a video each
   int mostTries = 3;                       // in a level that isn't a wall to him
   BotProfile decides{.BestZoneShare = 0, .SmokeChance = 1, .BunkerEngageDistance = 21};
+  float fearedX = -1;  // where he was lost before, and goes step by step now
   float ringLeft = 1;  // of a rocket soldier's ring, when he lets go of "forward" and taps
 };
 

@@ -16,8 +16,8 @@
 
 namespace treadline {
 
-Pupil::Pupil(Universe& worlds, PlayerDevice device, float reading, const Person& person)
-    : worlds_(worlds), device_(device), player_(worlds, Player::Person, device, person), reading_(reading) {}
+Pupil::Pupil(Universe& worlds, PlayerDevice device, float reading, const Person& person, uint64_t luck)
+    : worlds_(worlds), device_(device), player_(worlds, Player::Person, device, person, luck), reading_(reading) {}
 
 void Pupil::Play() {
   const World& level = worlds_.SimulationWorld;

@@ -8,7 +8,8 @@ namespace treadline {
 class Pupil {
  public:
   /// Reads each line for so many seconds.
-  Pupil(Universe& worlds, PlayerDevice device, float reading = 0, const Person& person = People.front());
+  Pupil(Universe& worlds, PlayerDevice device, float reading = 0, const Person& person = People.front(),
+        uint64_t luck = 0);
   /// After every frame, until there is a result.
   void Play();
   void LetGo();
