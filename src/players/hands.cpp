@@ -216,6 +216,8 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
   Touch(Tapping, tapped);
 }
 
+void PlayerDevice::Drag(Vec2 pixel) { hasMouse_ ? PointAt(pixel, true) : Touch(Tapping, pixel); }
+
 void PlayerDevice::Press(const Component& button) {
   Press(isPressed_ ? std::nullopt : std::optional(PixelOn(*button.Owner().Find<UiRect>())));
 }

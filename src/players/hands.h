@@ -24,6 +24,8 @@ class PlayerDevice {
   void Press(const Component& button);
   /// Holds an arrow key, or a side of the direction pad; nothing lets go.
   void Steer(Vec2 direction);
+  /// With a finger or the mouse, until it is let go.
+  void Drag(Vec2 pixel);
   /// Nothing is held any more.
   void LetGo();
   /// The middle of a widget, wherever its canvas stands.

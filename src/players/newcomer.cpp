@@ -172,6 +172,8 @@ void Newcomer::LookAround(float seconds) {
   if (WatchesOpening()) return;
   const Seen seen = LookAtScreen();
   if (device_.Steers() && critic_.Misses(seen, Glance)) return;
+  if (HasInGarage(level_) && !PopupGUI::IsAnyOpen()) LookAtAllTanks(seen);
+  if (hand_.IsBusy()) return;
   const SeenButton* next = Choose(seen);
   if (!next) return Wonder(seen, Glance);
   idleSeconds_ = 0;
@@ -353,6 +355,13 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
     const bool canPay = Amount(Premium) > 2 || counter.Type == Fuel;  // some of it costs a video only
     return isShort && canPay && IsNew(counter.Type == Fuel ? "fuel" : "kits");
   });
+}
+
+/// The best ones stand at the end of the list.
+void Newcomer::LookAtAllTanks(const Seen& seen) {
+  const auto isTank = [](const SeenButton& button) { return button.Control->Owner().Find<TankPresentationCardGUI>(); };
+  const auto last = std::ranges::find_if(seen.rbegin(), seen.rend(), isTank);
+  if (last != seen.rend() && IsNew("all tanks")) hand_.DrawUp(*last->Control);
 }
 
 /// Armour goes ahead of the gun and of the engine.

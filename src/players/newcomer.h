@@ -61,6 +61,7 @@ class Newcomer {
   const SeenButton* Spend(const Seen& seen);
   const SeenButton* FindBestTank(const Seen& seen) const;
   const SeenButton* FindOwnTank(const Seen& seen, float (*worth)(Entity)) const;
+  void LookAtAllTanks(const Seen& seen);
   const SeenButton* FindUpgrade(const Seen& seen) const;
   const SeenButton* ChooseCampaign(const Seen& seen);
   /// The first time in a visit to a workshop.

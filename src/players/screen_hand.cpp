@@ -11,6 +11,7 @@ namespace treadline {
 
 namespace {
 
+constexpr int FramesPerDraw = 24;
 constexpr int FramesPerStep = 4;  // a key is held as long as it is let go
 
 template <class Part>
@@ -58,7 +59,19 @@ void ScreenHand::Press(Selectable& button, float seconds) {
   isDown_ = false;
 }
 
+void ScreenHand::DrawUp(const Selectable& part) {
+  if (device_.Steers()) return;
+  drawn_ = FramesPerDraw;
+  drawnFrom_ = PlayerDevice::MiddleOf(*part.Owner().Find<UiRect>());
+}
+
 void ScreenHand::GoOn() {
+  constexpr float PixelsPerFrame = 12;
+  if (drawn_ > 0) {
+    device_.Drag(drawnFrom_ + Vec2(0, PixelsPerFrame * static_cast<float>(FramesPerDraw - drawn_)));
+    if (--drawn_ == 0) device_.LetGo();
+    return;
+  }
   if (++frames_ < 0 || frames_ % FramesPerStep != 0) return;
   if (isDown_) {
     device_.LetGo();

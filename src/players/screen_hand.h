@@ -31,7 +31,9 @@ class ScreenHand {
   explicit ScreenHand(PlayerDevice device) : device_(device) {}
   /// After a look at it.
   void Press(Selectable& button, float seconds = 0);
-  bool IsBusy() const { return isDown_ || goal_; }
+  /// Draws a list upwards by it; keys and gamepad get everywhere without.
+  void DrawUp(const Selectable& part);
+  bool IsBusy() const { return isDown_ || goal_ || drawn_ > 0; }
   /// Once a frame while it is busy.
   void GoOn();
   /// How often keys or gamepad found no way to a button.
@@ -49,6 +51,8 @@ class ScreenHand {
   Ref<Selectable> goal_;
   std::vector<Tried> tried_;
   int frames_ = 0, timesLost_ = 0;
+  int drawn_ = 0;  // frames until a list is let go
+  Vec2 drawnFrom_{};
   bool isDown_ = false;
 };
 
