@@ -230,7 +230,7 @@ class Selectable : public Component, public PointerTarget {
   friend class Ui;
   void ShowState();
   State shown_ = State::Normal;
-  bool interactable_ = true, inside_ = false, down_ = false, selected_ = false;
+  bool interactable_ = true, inside_ = false, down_ = false;
 };
 
 class Button : public Selectable {
@@ -354,6 +354,8 @@ class Ui : public Subsystem {
   std::vector<Ref<Object>> HitsAt(Vec2 pixel) const;
   /// Delivers a single event to its handler at its pixel.
   void Send(PointerEvent);
+  /// Keys go on there; what lies below something that covers the screen has its turn when that is gone. While they
+  /// steer, the selected one can always be pressed: where it goes away, another one takes its place.
   void Select(Object*);
   Object* Selected() const;
   /// True inside the events of a change of selection.

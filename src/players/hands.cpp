@@ -34,6 +34,7 @@ constexpr struct {
     {&Hands::tap, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_SCANCODE_X},
     {&Hands::smoke, SDL_CONTROLLER_BUTTON_B, SDL_SCANCODE_C},
     {&Hands::radio, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, SDL_SCANCODE_V},
+    {&Hands::pause, SDL_CONTROLLER_BUTTON_START, SDL_SCANCODE_P},
 };
 /// The keys that stand for a stick.
 enum Way : uint8_t { Forward, Backward, Up, Down };

@@ -28,11 +28,11 @@ class VideoRewardSystem : public ecs::ExecuteSystem {
  public:
   VideoRewardSystem(Universe& universe, int64_t offer)
       : ExecuteSystem(universe.SimulationWorld),
-        players(world.GetEntities().With<PlayerComponent>().Without<DestroyComponent>().AsSet()),
+        players(world.GetEntities().template With<PlayerComponent>().template Without<DestroyComponent>().AsSet()),
         offer_(offer),
-        requests_(world.GetEntities().With<Request>().AsSet()) {
+        requests_(world.GetEntities().template With<Request>().AsSet()) {
     Steps()
-        .EachBuffered(world.GetEntities().With<Request>().template WhenAdded<PurchaseStateComponent>(),
+        .EachBuffered(world.GetEntities().template With<Request>().template WhenAdded<PurchaseStateComponent>(),
                       &VideoRewardSystem::OnAnswer)
         .EachBuffered(world.GetEntities().template WhenAdded<Request>().template Without<PurchasePendingComponent>(),
                       &VideoRewardSystem::OnRequest);

@@ -130,11 +130,13 @@ struct ListExtension {
     for (const auto& item : list) converted.push_back(convert(item));
     return converted;
   }
-  /// Leaves out what converts to nothing.
+  /// Leaves out what converts to nothing, such as a null pointer. A zero is something.
   template <class List, class Convert>
   static auto SelectNotNull(const List& list, Convert convert) {
     auto converted = Select(list, convert);
-    std::erase_if(converted, [](const auto& value) { return !value; });
+    using Value = typename decltype(converted)::value_type;
+    constexpr bool CanBeNothing = std::is_constructible_v<bool, Value> && !std::is_arithmetic_v<Value>;
+    if constexpr (CanBeNothing) std::erase_if(converted, [](const auto& value) { return !value; });
     return converted;
   }
   template <class List, class Convert>

@@ -304,7 +304,7 @@ TEST_F(UiTest, KeysReachEverySelectable) {
   EXPECT_EQ(log, "clicked");
   EXPECT_EQ(buttons[5]->Shown(), Selectable::State::Selected);
   buttons[5]->Owner().SetActive(false);
-  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "what was chosen is hidden: where they began";
+  EXPECT_EQ(hold(SDL_SCANCODE_RIGHT), "0") << "what was chosen is hidden: where they were before";
   Tap({1160, 540});
   EXPECT_EQ(ui.Selected(), &buttons[1]->Owner());
   EXPECT_EQ(buttons[1]->Shown(), Selectable::State::Normal) << "a finger needs no sign of where it is";
@@ -478,9 +478,7 @@ TEST_F(UiTest, KeysNeverStayWhereNothingCanBePressed) {
     ui.Select(&chosen);
     Frame();
     lose(chosen);
-    for (int i = 0; i < 15; ++i) Frame();
-    EXPECT_TRUE(!ui.Selected() || ui.Selected() == &chosen) << name << ": it may come back";
-    for (int i = 0; i < 30; ++i) Frame();
+    for (int i = 0; i < 40; ++i) Frame();
     ASSERT_TRUE(ui.Selected()) << name;
     EXPECT_EQ(ui.Selected()->name, "near") << name;
     EXPECT_EQ(ui.Selected()->Find<Button>()->Shown(), Selectable::State::Selected) << name;

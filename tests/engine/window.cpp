@@ -1,9 +1,7 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -13,6 +11,7 @@
 #include "engine/input.h"
 #include "engine/scene.h"
 #include "engine/ui.h"
+#include "paths.h"
 
 namespace engine {
 namespace {
@@ -20,20 +19,14 @@ namespace {
 /// A window as players have it, on a desktop that nobody sees.
 class WindowTest : public testing::Test {
  protected:
-  const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("window-" + std::to_string(getpid()));
+  const TemporaryFolder folder;
 
-  void SetUp() override {
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    std::filesystem::create_directories(folder);
-  }
-  void TearDown() override {
-    unsetenv("SDL_VIDEODRIVER");
-    std::filesystem::remove_all(folder);
-  }
+  void SetUp() override { setenv("SDL_VIDEODRIVER", "offscreen", 1); }
+  void TearDown() override { unsetenv("SDL_VIDEODRIVER"); }
   EngineConfig Config() const {
     EngineConfig config;
     config.seed = 1;
-    config.saveDir = folder;
+    config.saveDir = folder.path;
     return config;
   }
   static void Tell(SDL_WindowEventID what) {

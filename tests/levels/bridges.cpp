@@ -55,7 +55,7 @@ TEST(Bridges, CarryATankThatDrivesAcrossInBothDirections) {
   game.Run(1);
   const std::vector<Entity> decks = Decks(game);
   ASSERT_EQ(decks.size(), 2u);
-  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  EXPECT_TRUE(std::ranges::none_of(decks, [](Entity deck) { return HasInvincible(deck); }));
   DriveTo(game, GapEnd + 4);
   DriveTo(game, Gap - 6);
   EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
@@ -108,7 +108,7 @@ TEST(Bridges, CarryWhatRestsOnThem) {
   PlaceTank(game, {18, 0.3f});
   const std::vector<Entity> decks = Decks(game);
   game.Run(3);
-  EXPECT_TRUE(std::ranges::none_of(decks, HasInvincible));
+  EXPECT_TRUE(std::ranges::none_of(decks, [](Entity deck) { return HasInvincible(deck); }));
   EXPECT_TRUE(std::ranges::all_of(decks, IsWhole));
 }
 

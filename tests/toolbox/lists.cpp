@@ -55,6 +55,12 @@ TEST(Lists, ConvertTheirItems) {
   const auto initial = [](const std::string& word) { return word[0]; };
   EXPECT_EQ(Lists::SelectDistinct(words, initial), (std::vector<char>{'t', 'p'}));
   EXPECT_EQ(Lists::SelectDistinctValues(words, initial), (std::vector<std::string>{"tank", "plane"}));
+  const auto firstOf = [&](char letter) {
+    return [letter](const std::string& word) { return word[0] == letter ? &word : nullptr; };
+  };
+  EXPECT_EQ(Lists::SelectNotNull(words, firstOf('p')), (std::vector{&words[1]}));
+  EXPECT_EQ(Lists::SelectNotNull(words, [](const std::string& word) { return word.find('t'); }).size(), 3u)
+      << "a zero is something";
   EXPECT_THROW(Lists::ToDictionary(words, initial), std::invalid_argument);
   EXPECT_EQ(Lists::ToDictionary(words, [](const std::string& word) { return word; })["tent"], "tent");
 }

@@ -77,7 +77,6 @@ class Witness {
 
   void Begin(const treadline::World& level);
   void Watch(Thing& thing);
-  void WatchBarriers(Thing& thing);
   void WatchShells();
   void WatchGoals();
   void OnHit(const treadline::DamageEvent& hit);

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "engine/app.h"
+#include "engine/draw/driver_leaks.h"
 #include "engine/draw/keyboard_grab.h"
 #include "engine/draw/window_place.h"
 #include "engine/engine.h"
@@ -53,6 +54,7 @@ class Window final : public Screen {
                              std::min(place_.height, SmallestWindowHeight));
     context_ = SDL_GL_CreateContext(window_);
     if (!context_) Fail("the graphics driver lacks OpenGL ES 3.0");
+    SpareDriverFromLeakSearch();
     SDL_StopTextInput();                         // with it on, an input method takes the keys that drive
     SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // for the grab
     quitting_ = Engine::Current().Get<App>().quitting.Add([this] {
@@ -199,6 +201,7 @@ class Memory final : public Screen {
     const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
     context_ = eglCreateContext(display_, count > 0 ? config : EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, version);
     if (!context_ || !eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, context_)) Fail();
+    SpareDriverFromLeakSearch();
   }
   ~Memory() override { Close(); }
   Vec2 Size() const override { return size_; }

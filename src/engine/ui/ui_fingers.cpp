@@ -132,7 +132,7 @@ void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   pointer.dragging = false;
   pointer.beganOnUi = top != nullptr;
   Hover(pointer, top);
-  NotePlace();
+  if (selected) NotePlace(selected);
   ShowSelection(false);
   Object* const chosen = HandlerOf(top, UiEvent::Select);
   const auto* control = chosen != nullptr ? chosen->Find<Selectable>() : nullptr;

@@ -127,12 +127,12 @@ size_t Ui::Tree::PlaceOf(const Object& object) {
   return 0;
 }
 
-size_t Ui::Tree::FirstUncovered(size_t end) {
+size_t Ui::Tree::FirstUncovered() {
   Refresh();
   for (auto sheet = sheets.rbegin(); sheet != sheets.rend(); ++sheet) {
-    if (!sheet->overlay || !sheet->canvas->takesPointer || sheet->first >= end) continue;
+    if (!sheet->overlay || !sheet->canvas->takesPointer) continue;
     const Vec2 whole = nodes[sheet->first].rect->OnCanvas()->Owner().Find<UiRect>()->size_;
-    for (size_t i = std::min(sheet->end, end); i-- > sheet->first;) {
+    for (size_t i = sheet->end; i-- > sheet->first;) {
       const UiRect& rect = *nodes[i].rect;
       const Graphic* graphic = rect.beside_.graphic;
       const bool covers = whole.x > 0 && rect.size_.x >= whole.x && rect.size_.y >= whole.y;

@@ -57,9 +57,8 @@ struct Ui::Tree {
   void FindHits(Vec2 pixel, std::vector<Object*>& hits, bool onlyFirst);
   /// Where an object is drawn, or else the nearest one above it; below all others when none of them is.
   size_t PlaceOf(const Object&);
-  /// The first that keys may reach: the topmost thing that covers its whole canvas hides what lies below it. With an
-  /// end: as if nothing lay there or above.
-  size_t FirstUncovered(size_t end = SIZE_MAX);
+  /// The first that keys may reach: the topmost thing that covers its whole canvas hides what lies below it.
+  size_t FirstUncovered();
   /// Places all rectangles and arranges what has changed or, where given, everything within.
   void Arrange(const UiRect* within);
 

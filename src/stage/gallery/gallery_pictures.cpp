@@ -99,7 +99,7 @@ GalleryPage Opened(const char* key) {
 template <class GUI>
 GalleryPage Shown(const char* key) {
   struct Shows final : Component, IUniverseInitializationCompletedListener {
-    void OnUniverseInitializationCompleted(Universe&) override { Owner().Parent()->FindBelow<GUI>()->Show(); }
+    void OnUniverseInitializationCompleted(Universe&) override { Owner().Parent()->template FindBelow<GUI>()->Show(); }
   };
   return {.key = key, .title = "", .needs = {}, .build = [](Scene&, Object& canvas) {
             GUI::Build(canvas);

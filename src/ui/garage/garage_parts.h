@@ -18,8 +18,8 @@ class GaragePart : public Component, public IUniverseInitializationCompletedList
   void Destroyed() override {
     if (entity_.IsAlive()) entity_.Dispose();
   }
-  void Show() { Owner().Find<HerpElement>()->Show(); }
-  void Hide() { Owner().Find<HerpElement>()->Hide(); }
+  void Show() { Owner().template Find<HerpElement>()->Show(); }
+  void Hide() { Owner().template Find<HerpElement>()->Hide(); }
   Entity PartEntity() const { return entity_; }
 
  private:

@@ -24,6 +24,7 @@
 #include "game/common/tank_unlock.h"
 #include "messages/purchases.h"
 #include "presentation/tank_show.h"
+#include "ui/garage/garage_gui.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/tank_title.h"
 
@@ -105,9 +106,15 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
       const auto level = TankUnlockUtility::TryGetLockedLevelNumber(card.PlayerEntity, tank, playerWorld_);
       if (!level) card.Price.SetCurrency(GetCurrencyType(tank).Value);
       card.Price.Set(level ? *level : GetAmount(tank).Value);
-      card.Button->clicked.Keep([this, &card] { world.Publish(SelectTank{card.PlayerEntity}); });
+      card.Button->clicked.Keep([this, &card] { Choose(card.PlayerEntity); });
     }
     Redraw();
+  }
+
+  /// The player's own tank is ready to drive: there is nothing more to press on its card.
+  void Choose(Entity tank) {
+    world.Publish(SelectTank{tank});
+    if (HasPurchaseDate(tank)) SelectForKeys(world.GetSingleton<GaragePlayGUI>()->Owner().Find<Button>());
   }
 
   /// From one garage to the next.

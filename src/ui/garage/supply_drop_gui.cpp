@@ -120,7 +120,6 @@ void SupplyDropGUI::OnOddsBackButton() {
   IsOddsShown = false;
   Owner().FindBelow<HerpElement>()->Show();
   OddsHerp->Hide();
-  SelectForKeys(ClaimButton);
 }
 
 class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {

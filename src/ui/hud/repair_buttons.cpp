@@ -176,12 +176,12 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
     const auto tanks = [&] { return world.GetEntities().With<StatusBar>(); };
     Steps()
         .Each(tanks().WhenRemoved<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
-              &Self::Update)
+              &Self::DrawWrench)
         .Each(tanks().WhenAdded<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
               &Self::Begin)
         .Drain<RepairHoldCommand>(&Self::OnHold)
         .Drain<RepairFinished>(&Self::OnFinished)
-        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::Update)
+        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::DrawWrench)
         .Each(tanks().WhenAdded<RepairingComponent>(), &Self::Begin);
   }
 
@@ -197,7 +197,7 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
       Begin(tank);
     }
     works_ = works;
-    if (works != wasWorking) Update(tank);
+    if (works != wasWorking) DrawWrench(tank);
     if (works) seconds_ += GetDeltaTime(world).Scaled;
     for (const Entity entity : buttons_) {
       const std::optional<float> share = works ? std::optional(GetRepairedFraction(seconds_) / missing_) : std::nullopt;
@@ -208,13 +208,13 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
   void OnHold(const RepairHoldCommand& button) { isHeld_ = button.IsHeld; }
 
   void Begin(Entity tank) {
-    Update(tank);
+    DrawWrench(tank);
     if (!works_ || HasCaterpillarRepairing(tank)) EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
   }
 
   void OnFinished(const RepairFinished&) { EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__PICKUP); }
 
-  void Update(Entity tank) {
+  void DrawWrench(Entity tank) {
     const auto& bar = tank.Get<StatusBar>();
     if (!bar || !bar->RepairIndicator) return;
     RepairIndicator& wrench = *bar->RepairIndicator;

@@ -38,11 +38,12 @@ template <class ButtonGUI, class Uses, class Use>
 class SkillDisplaySystem : public ExecuteSystem {
  public:
   explicit SkillDisplaySystem(World& owner)
-      : ExecuteSystem(owner), buttons_(world.GetEntities().With<ButtonGUI>().AsSet()) {
+      : ExecuteSystem(owner), buttons_(world.GetEntities().template With<ButtonGUI>().AsSet()) {
     using Self = SkillDisplaySystem;
     Steps()
         .When(world.GetTrigger<Uses>().WhenAdded().WhenChanged().WhenRemoved(), &Self::DrawAll)
-        .EachBuffered(world.GetEntities().With<ButtonGUI>().template WhenAdded<ClickedComponent>(), &Self::OnClick)
+        .EachBuffered(world.GetEntities().template With<ButtonGUI>().template WhenAdded<ClickedComponent>(),
+                      &Self::OnClick)
         .template Answer<DrawComponent>(&Self::OnDraw);
   }
 

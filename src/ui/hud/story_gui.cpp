@@ -6,7 +6,6 @@
 #include "engine/engine.h"
 #include "game/common/tutorial_voice.h"
 #include "presentation/screen_fade.h"
-#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 
@@ -58,7 +57,6 @@ void StoryGUI::OnFrame() {
   const float before = std::exchange(seconds_, seconds_ + Engine::Current().Now().unscaledDelta);
   if (!IsOpen() || before >= TimeToNotice || seconds_ < TimeToNotice) return;
   SetCloseLocked(false);
-  SelectForKeys(CloseButton);
 }
 
 void StoryGUI::ShowPage() {

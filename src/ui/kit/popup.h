@@ -32,18 +32,12 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   void AskToClose();
   /// Meanwhile the player can't close it.
   void SetCloseLocked(bool locked);
-  /// For a screen that comes while popups are open: keys and sticks begin at its control once those are closed.
-  static void SelectUnderneath(const Ref<Selectable>& first);
 
  protected:
   Universe worlds;
 
  private:
-  void HoldKeys();
-  void SelectFirst();
   void Darken(bool dark);
-  Ref<Object> chosenBefore_;  // keys and sticks go on there
-  Ref<Object> chosenLast_;
   int place_ = 0;  // counted from below; 0 while it is closed
   bool isCloseLocked_ = false;
 };

@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Puts the frame of keys and sticks on a button, unless the player uses fingers.
+/// Keys and sticks begin here.
 void SelectForKeys(const Ref<Selectable>& first);
 
 /// The root of a screen: its parts come and go with it.

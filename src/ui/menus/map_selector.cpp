@@ -204,15 +204,7 @@ void MapOverlayCanvas::Build(Scene& scene, MapSelectorController& map) {
       AddPlateButton(safe, "play", {BottomRight, {-44, 40}, {420, 132}}, Plate::Action, LocalizationKeys::level);
   play.clicked.Keep([&map] { map.OnMapPressed(map.CurrentMapIndex); });
   ErrorPopupGUI::Build(safe);
-  const auto leadBack = [&map](Vec2 toRoad) {
-    return [&map, toRoad](Vec2 direction) {
-      const bool leads = glm::dot(direction, toRoad) > 0;
-      if (leads) map.ReturnToTank();
-      return leads;
-    };
-  };
-  back.Steer = leadBack({1, -1});
-  play.Steer = leadBack({-1, 1});
+  back.Steer = play.Steer = [&map](Vec2) { return map.ReturnToTank(), true; };
   map.PlayButton = play;
   map.BackButton = back;
   AddText(safe, {TopLeft, {184, -36}, {900, 104}}, TitleStyle(92, 10, Align::Left), CampaignName(map.CampaignType));

@@ -115,7 +115,7 @@ void ShopItemCard::OnClick(World world) {
 void ShopGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<ShopGUI>(canvas, {1760, 760}, LocalizationKeys::shop);
   ShopCurrencyHeaderGUI::Build(panel, gui);
-  gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1690, CardSize.y}}, Gap);
+  gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1666, CardSize.y}}, Gap);
 }
 
 void ShopCurrencyHeaderGUI::Build(Object& panel, ShopGUI& shop) {
@@ -140,7 +140,6 @@ void ShopGUI::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void ShopGUI::OnShow(CurrencyTypeEnum currency) {
-  Strip->FindAbove<ScrollView>()->velocity = {};
   if (Cards.empty()) Fill();
   for (const Ref<ShopItemCard>& card : Cards) card->BuyButton->UpdateButtonState();
   const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
@@ -183,11 +182,13 @@ float ShopGUI::PlaceOf(CurrencyTypeEnum currency) const {
 }
 
 void ShopGUI::JumpTo(CurrencyTypeEnum currency) {
+  Strip->FindAbove<ScrollView>()->velocity = {};
   passed_ = -1;
   Strip->Find<UiRect>()->position.x = PlaceOf(currency);
 }
 
 void ShopGUI::ScrollTo(CurrencyTypeEnum currency) {
+  Strip->FindAbove<ScrollView>()->velocity = {};
   from_ = Strip->Find<UiRect>()->position.x;
   to_ = PlaceOf(currency);
   passed_ = 0;
@@ -196,6 +197,7 @@ void ShopGUI::ScrollTo(CurrencyTypeEnum currency) {
 void ShopGUI::OnFrame() {
   constexpr float Seconds = 0.66f;
   Popup::OnFrame();
+  if (Strip->FindAbove<ScrollView>()->velocity != Vec2()) passed_ = -1;  // the player has gone elsewhere
   if (passed_ < 0) return;
   passed_ += Engine::Current().Now().unscaledDelta;
   const float share = KorvathMathUtil::EaseInOutQuad(0, 1, std::min(passed_ / Seconds, 1.0f));

@@ -8,8 +8,7 @@
 
 using namespace treadline;
 
-// The yardstick names every value of every record, so that a change of the balance shows what it changes:
-//   build/treadline --dump-database > tests/data/database/records.tsv && git diff tests/data/database
+// The yardstick names every value of every record, so that a change of the balance shows what it changes.
 TEST(Database, HoldsEveryRecordAsWritten) {
   DatabaseWorld::Initialize();
   std::ifstream file(ContentDir() / "../tests/data/database/records.tsv");
@@ -23,6 +22,7 @@ TEST(Database, HoldsEveryRecordAsWritten) {
     at = end == std::string::npos ? dump.size() : end + 1;
     if (line != expected && ++wrong <= 5) ADD_FAILURE() << "is     " << line << "\nshould " << expected;
   }
-  EXPECT_EQ(wrong, 0);
-  EXPECT_EQ(at, dump.size());
+  EXPECT_TRUE(wrong == 0 && at == dump.size())
+      << wrong << " records differ from the yardstick. If that is meant, write it anew and look at what has changed:\n"
+      << "  build/treadline --dump-database > tests/data/database/records.tsv && git diff tests/data/database";
 }

@@ -18,9 +18,10 @@
 // "@gap+8 bridge wood" lays a row of decks over the gap at that place, from bank to bank and level with both; "ice"
 // lays floes that bear and break as planks do.
 // "@60 bridge wood up=6 length=32" hangs planks above the road, from there on and level. What has the same "up" stands
-// on them, and falls with them. "hanging" ones are held by ropes from a frame instead of a trestle. With up=0 they go
-// on from the road at their left end, high over a valley in which others may stand. Planks that hang right above a
-// wall, such as a wagon, lie on it and come down with it.
+// on them, and falls with them; an enemy that dies there brings them down. "hanging" ones are held by ropes from a
+// frame instead of a trestle. With up=0 they go on from the road at their left end, high over a valley in which others
+// may stand; they are the player's road and bear wrecks. Planks that hang right above a wall, such as a wagon, lie on
+// it and come down with it.
 
 namespace treadline {
 
