@@ -21,16 +21,20 @@ namespace {
 
 float FrameSeconds() { return Engine::Current().Now().unscaledDelta; }
 
-/// Fills the rectangle above with the picture beside it, whatever its shape.
+/// Fills the rectangle above with the picture beside it, whatever its shape. As in the scenes that show the same
+/// picture, only sky is cut off.
 class CoversParent final : public Component {
  public:
   void OnFrame() override {
     const UiRect* around = Owner().Parent()->Find<UiRect>();
     const Image* picture = Owner().Find<Image>();
     if (!around || !picture || !picture->sprite) return;
-    constexpr float SoftEdge = 6;  // of the picture, outside the screen
-    const Vec2 room = around->Local().size + Vec2(SoftEdge), size = picture->sprite->Size();
-    Owner().Find<UiRect>()->sizeDelta = size * std::max(room.x / size.x, room.y / size.y);
+    constexpr float Spare = 1.01f, SoftEdge = 3;  // outside the screen
+    const Vec2 room = around->Local().size, size = picture->sprite->Size();
+    UiRect& rect = *Owner().Find<UiRect>();
+    rect.anchorMin = rect.anchorMax = rect.pivot = {.5f, 0};
+    rect.position = {0, -SoftEdge};
+    rect.sizeDelta = Spare * size * std::max(room.x / size.x, room.y / size.y);
   }
 };
 

@@ -18,8 +18,10 @@
 #include "data/player/cloud.h"
 #include "engine/assets.h"
 #include "engine/audio.h"
+#include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/files.h"
+#include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/templates.h"
 #include "game/common/loading_hold.h"
@@ -120,7 +122,9 @@ Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
 
 Task<> Logo::StartTankRoll(Ref<Logo> logo) {
   const CancelToken alive = logo->AliveToken();
-  const float left = logo->TankStartPos, right = -left;
+  const Camera* camera = Engine::Current().Get<Graphics>().MainCamera();
+  const float width = camera ? camera->Aspect() / WidestStillView : 1;
+  const float left = logo->TankStartPos * std::max(1.0f, width), right = -left;
   const milliseconds length = Beginning + milliseconds(logo->FadeDuration + logo->WaitDuration);
   const Ref<Object> tank = logo->TankTransform;
   if (!tank) co_return;

@@ -54,7 +54,6 @@ void App::ReadEvents() {
     appPaused(true);
   } else if (quit_ == Quit::Saved && !over_) {
     quitting();
-    exit_.Cancel();
     over_ = true;
   }
 }

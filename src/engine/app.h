@@ -34,7 +34,6 @@ class App : public Subsystem {
   bool IsPaused() const { return paused_; }
   /// From the start until quit; nothing of the game is created afterwards.
   bool IsPlaying() const { return !over_; }
-  CancelToken ExitToken() const { return exit_.Token(); }
   /// The save is flushed and one full frame runs before the end.
   void RequestQuit(int exitCode = 0);
   int ExitCode() const { return exitCode_; }
@@ -77,7 +76,6 @@ class App : public Subsystem {
   bool systemGivesFocus_ = true, systemPauses_ = false;  // said last, also while an overlay has the screen
   enum class Quit : uint8_t { No, Asked, Saved } quit_ = Quit::No;
   int exitCode_ = 0;
-  CancelSource exit_;
   Vec2 screenSize_;
   Rect safeArea_;
   std::vector<int> openers_;  // processes that show a page

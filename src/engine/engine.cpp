@@ -109,7 +109,6 @@ void Engine::RunFrame(double realDelta) {
   RunFixedSteps();
   life_->CallFrame();
   Tell(&Subsystem::Complete);
-  RunPosted();
   tasks_->Resume();
   life_->CallLate();
   Tell(&Subsystem::Animate);
@@ -180,27 +179,6 @@ void Engine::RunFixedSteps() {
   }
   time_.delta = frameDelta;
   blend_ = static_cast<float>(std::clamp(unspent_ / Time::FixedStep, 0.0, 1.0));
-}
-
-void Engine::Post(std::function<void()> work) {
-  const std::lock_guard lock(postLock_);
-  posted_.push_back(std::move(work));
-}
-
-void Engine::RunPosted() {
-  {
-    const std::lock_guard lock(postLock_);
-    if (posted_.empty()) return;
-    running_.swap(posted_);
-  }
-  for (const auto& work : running_) {
-    try {
-      work();
-    } catch (...) {
-      LogFailure(nullptr, "posted work");
-    }
-  }
-  running_.clear();
 }
 
 // ---- many frames

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -96,8 +95,6 @@ class Engine {
   /// Lets everything visible get ready now, for a picture that is taken in the middle of a frame.
   void PrepareDrawing();
   void SetTargetFrameRate(int rate) { targetFrameRate_ = rate; }
-  /// Runs it on the main thread before the waiting tasks go on. Open to every thread.
-  void Post(std::function<void()>);
   [[nodiscard]] PauseHold HoldPause(std::string_view reason);
   void ReleaseAllPauses();
 
@@ -125,7 +122,6 @@ class Engine {
   void RunInterruptedFrame(double realDelta);
   void AdvanceClocks(double realDelta);
   void RunFixedSteps();
-  void RunPosted();
   [[noreturn]] static void FailMissing();
   [[noreturn]] static void FailMissing(std::string_view part);
 
@@ -148,8 +144,6 @@ class Engine {
     std::string reason;
   };
   std::vector<Hold> holds_;
-  std::mutex postLock_;
-  std::vector<std::function<void()>> posted_, running_;
 };
 
 }  // namespace engine

@@ -103,6 +103,8 @@ class Input : public Subsystem {
   bool TakeBack();
   /// The keys alone: while a tank drives, the buttons of a gamepad belong to it.
   bool TakeBackKey();
+  /// How far a stick has to be pushed before it says anything: a worn one rests up to 17 % off the middle.
+  static constexpr float DeadZone = .24f;
   /// Stick or direction pad of any gamepad.
   Vec2 Stick() const { return stick_; }
   /// How far the mouse wheel was turned since the last frame, in notches: to the right, and away from the player.

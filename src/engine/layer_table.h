@@ -25,7 +25,6 @@ class LayerTable {
   void SetMeets(int a, int b, bool meets);
   LayerMask Meets(int layer) const { return meets_[layer & 31]; }
   bool DoMeet(int a, int b) const { return (Meets(a) & LayerBit(b)) != 0; }
-  int Find(std::string_view name) const;
   std::string_view Name(int layer) const { return names_[layer & 31]; }
 
  private:

@@ -201,8 +201,6 @@ class Physics : public Subsystem {
   void SetLayers(std::span<const LayerRow>);
   void SetMeets(int layerA, int layerB, bool);
   LayerMask MeetsMask(int layer) const;
-  /// -1 for an unknown name.
-  int LayerOf(std::string_view name) const;
   std::string_view LayerName(int) const;
   /// Queries fill the span and return how many fit. Casts give the nearest hits, one for each collider, by distance;
   /// one that starts inside a shape hits it at once.

@@ -67,8 +67,6 @@ class Component : public Referable {
   bool Overrides(Callback callback) const { return (callbacks_ & static_cast<uint16_t>(callback)) != 0; }
   /// Cancelled when the component is destroyed.
   CancelToken AliveToken() const { return CancelToken(Ticket()); }
-  /// Cancelled when the component is no longer active.
-  CancelToken ActiveToken() const;
   int updateOrder = 0;
 
  protected:
@@ -82,7 +80,6 @@ class Component : public Referable {
   friend class Life;
   friend class CallbackList;
   Object* owner_ = nullptr;
-  mutable Slots::Ticket activeTicket_;
   int64_t createdRound_ = 0;
   uint64_t serial_ = 0;
   uint16_t callbacks_ = 0, listed_ = 0;

@@ -209,6 +209,7 @@ void Autoplay::Play() {
     const float x = GetPosition(tank).Value.x;
     stuckSeconds_ = std::abs(x - x_) < 1 ? stuckSeconds_ + delta : 0;
     if (stuckSeconds_ == 0) x_ = x;
+    pushSeconds_ = stuckSeconds_ > 0 && last_.drive > 0 ? pushSeconds_ + delta : 0;
     if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
     Hands hands = HasDead(tank) ? Hands{} : Decide(tank);
     if (LiftsThumb(delta)) hands.drive = hands.aim = 0;
@@ -434,14 +435,15 @@ void Autoplay::Meet(Entity enemy) {
 bool Autoplay::NeedsRoom(float delta) {
   constexpr float Patience = 2, Way = 5;
   constexpr int MostRetreats = 6;
-  if (untilForward_ <= 0 && HasEnemy(target_) && stuckSeconds_ > Patience && retreats_ < MostRetreats) {
+  if (untilForward_ <= 0 && HasEnemy(target_) && pushSeconds_ > Patience && retreats_ < MostRetreats) {
     untilForward_ = Way;
     ++retreats_;
   }
   return (untilForward_ -= delta) > 0;
 }
 
-/// From where only the last degree of the gun reaches him, most shells miss.
+/// Where only the last degree of the gun reaches him, most shells miss; and over the top of a hill it doesn't reach him
+/// at all.
 bool Autoplay::FiresInVain(Entity enemy) {
   constexpr float Patience = 10;
   const float hp = HasHP(enemy) ? GetHP(enemy).Value : 0;
@@ -463,10 +465,10 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   if (hands.changeShells) untilChange_ = SecondsPerChange;
   if (distance > ReachFor(enemy))
     hands.drive = 1;
-  else if (wantedAngle_ && FiresInVain(enemy) && distance > TooClose)
+  else if (const bool goesNearer = FiresInVain(enemy); !wantedAngle_)
+    hands.drive = (IsLeftToArmour() || distance > TooClose || goesNearer) && !NeedsRoom(delta) ? 0.7f : -0.7f;
+  else if (goesNearer && distance > TooClose)
     hands.drive = 0.7f;
-  else if (!wantedAngle_)
-    hands.drive = (IsLeftToArmour() || distance > TooClose) && !NeedsRoom(delta) ? 0.7f : -0.7f;
   if (distance <= ReachFor(enemy) && (untilSeen_ -= delta) > 0) return {.drive = 1};
   if (!wantedAngle_) return hands;
 

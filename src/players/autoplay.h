@@ -74,7 +74,7 @@ class Autoplay {
   ecs::Subscription won_, died_;
   std::optional<RunResult> result_;
   Hands last_;
-  float seconds_ = 0, x_ = 0, stuckSeconds_ = 0;
+  float seconds_ = 0, x_ = 0, stuckSeconds_ = 0, pushSeconds_ = 0;
   float untilThought_ = 0, loadedSeconds_ = 0, metAt_ = 0;
   std::optional<float> wantedAngle_;  // of the barrel against the hull
   Entity target_;

@@ -60,7 +60,7 @@ void Critic::OnShot(Entity shooter) {
 
 /// Whoever holds "forward" gets on, or sees what keeps him from it; and a tank stands on its tracks.
 void Critic::WatchTank(float seconds) {
-  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Steep = 45, Moment = 1;
+  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Height = 1, Steep = 45, Moment = 1;
   for (const Entity tank : level_.GetEntities()
                                .With<PlayerComponent>()
                                .With<MoveInputComponent>()
@@ -77,7 +77,7 @@ void Critic::WatchTank(float seconds) {
     if (leansSeconds_ > Moment) Mind("the tank stands on its tail", fmt::format(" at {:.0f}", x));
     if (heldSeconds_ < Patience || heldSeconds_ - seconds >= Patience) continue;
     const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::FriendlyHull)};
-    const Vec2 middle(hull.Position()), ahead(hull.Right());
+    const Vec2 ahead(hull.Right()), middle = Vec2(hull.Position()) + Height * Vec2(-ahead.y, ahead.x);
     const float reach = GetHullFront(tank).Value + Reach;
     if (!TrajectoryUtility::TryGetHit(middle, middle + reach * ahead, &hull, meets))
       Mind("nothing stands before the tank, and it doesn't get on", fmt::format(" at {:.0f}", x));

@@ -34,6 +34,7 @@ constexpr struct {
     {&Hands::tap, SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_SCANCODE_X},
     {&Hands::smoke, SDL_CONTROLLER_BUTTON_B, SDL_SCANCODE_C},
     {&Hands::radio, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER, SDL_SCANCODE_V},
+    {&Hands::pause, SDL_CONTROLLER_BUTTON_START, SDL_SCANCODE_P},
 };
 /// The keys that stand for a stick.
 enum Way : uint8_t { Forward, Backward, Up, Down };
@@ -113,7 +114,7 @@ void PlayerDevice::LetGo() {
 }
 
 void PlayerDevice::MovePad(const Hands& hands) {
-  constexpr float DeadZone = 0.24f, Least = 0.002f;
+  constexpr float DeadZone = engine::Input::DeadZone, Least = 0.002f;
   // A thumb that pushes up or down has that much less left for the way ahead.
   const float aim = std::abs(hands.aim) < Least && hands.fire ? Least : hands.aim;
   const Vec2 wish(hands.drive * std::sqrt(1 - aim * aim), aim);

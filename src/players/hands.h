@@ -12,7 +12,7 @@ namespace treadline {
 /// What a player does in a frame.
 struct Hands {
   float drive = 0, aim = 0;  // from -1 to 1
-  bool fire = false, repair = false, changeShells = false, tap = false, smoke = false, radio = false;
+  bool fire = false, repair = false, changeShells = false, tap = false, smoke = false, radio = false, pause = false;
 };
 
 /// The device that a player has in his hands. The mouse aims, fires and taps, beside keys that do the rest.

@@ -97,9 +97,12 @@ void Newcomer::Play(Universe& worlds) {
     level_ = worlds_->SimulationWorld;
     pupil_.reset();
     errands_.clear();
+    findsNoWay_ = false;
   }
   LetTimePass();
   if (hand_.IsBusy()) return hand_.GoOn();
+  constexpr int FramesPerLook = 30;  // each goes through the whole scene
+  if (Engine::Current().Now().frame % FramesPerLook == 0) seesPopup_ = PopupGUI::IsAnyOpen();
   const bool isFighting = IsFighting();
   if (std::exchange(wasFighting_, isFighting) && !isFighting) {
     pupil_->LetGo();
@@ -121,15 +124,23 @@ void Newcomer::LetTimePass() {
   hasGivenUp_ = true;
 }
 
+/// Without fuel, and with no video left that brings some.
+void Newcomer::Sleep() {
+  constexpr int64_t Hours = 9;
+  Write("goes to bed");
+  began_ += Hours * 3600 * WallClock::TicksPerSecond;
+}
+
 bool Newcomer::IsFighting() const {
-  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused &&
-         !PopupGUI::IsAnyOpen() && !(pupil_ && pupil_->Result());
+  return HasInGame(level_) && !HasGameplayStatReward(level_) && !Engine::Current().Now().paused && !seesPopup_ &&
+         !(pupil_ && pupil_->Result());
 }
 
 void Newcomer::Fight() {
   idleSeconds_ = 0;
   if (!pupil_) {
     pupil_.emplace(*worlds_, device_, 0.0f, Beginner);
+    lastRun_ = Engine::Current().Now().unscaledTime;
     Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
                       Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
                       Shells(BulletTypeEnum::ArmorPiercer)));
@@ -144,6 +155,8 @@ void Newcomer::EndRun() {
   ++(run.isWon ? diary_.won : diary_.lost);
   critic_.Count(run.isWon);
   Write(fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, run.ToString()));
+  findsNoWay_ = !run.isWon && !HasGameplayStatReward(level_);
+  if (findsNoWay_) Complain(fmt::format("finds no way on at {:.0f}, and begins again", run.x));
 }
 
 void Newcomer::LookAround(float seconds) {
@@ -179,7 +192,8 @@ void Newcomer::Press(const SeenButton& button, float seconds) {
   if (++timesPressed_ == MostPresses) Complain("presses in vain " + button.Path);
   ++diary_.pressed;
   if (!device_.Steers() || button.Control->byKeys) return hand_.Press(*button.Control, seconds);
-  device_.Move(level_, {.tap = true});  // it has a key of its own
+  const bool pauses = button.Control->Owner().name == "pause";  // each has a key of its own
+  device_.Move(level_, {.tap = !pauses, .pause = pauses});
   device_.LetGo();
 }
 
@@ -209,7 +223,8 @@ const SeenButton* Newcomer::Choose(const Seen& seen) {
   if (const SeenButton* result = Find(seen, "victory screen", HasSeenEnough() ? "map" : "next")) return result;
   if (const SeenButton* result = Find(seen, "victory screen", "map")) return result;
   if (const SeenButton* result = Find(seen, "defeat screen", "restart")) return result;
-  if (const SeenButton* result = Find(seen, "pause screen", "resume")) return result;
+  if (const SeenButton* result = Find(seen, "pause screen", findsNoWay_ ? "restart" : "resume")) return result;
+  if (findsNoWay_) return Find(seen, "hud", "pause");
   if (HasInGarage(level_)) return LeaveWorkshop(seen);
   if (const SeenButton* campaign = ChooseCampaign(seen)) return campaign;
   return Find(seen, "overlay", HasSeenEnough() ? "back" : "play");
@@ -253,6 +268,8 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   if (const SeenButton* start = Find<StartMissionGUI>(seen, "start");
       start && (start->IsAmber() || errands_["start"]++ < 3))
     return start;
+  else if (start && Amount(Fuel) < EnoughFuel && IsNew("sleep"))
+    Sleep();
   for (const SeenButton& button : seen) {
     const PopupGUI* popup = button.Control->Owner().FindAbove<PopupGUI>();
     if (!popup || !popup->IsOpen()) continue;

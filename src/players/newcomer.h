@@ -29,7 +29,7 @@ class Newcomer {
   /// Once after every frame in which the game has its worlds.
   void Play(Universe& worlds);
   const Diary& Notes() const { return diary_; }
-  /// Minutes have passed, and no run was won or lost.
+  /// Minutes have passed, and no run began or ended.
   bool HasGivenUp() const { return hasGivenUp_; }
   /// Back in the menu, with the last level of the last campaign won.
   bool HasArrived() const { return hasArrived_; }
@@ -40,6 +40,7 @@ class Newcomer {
  private:
   using Seen = std::vector<SeenButton>;
   void LetTimePass();
+  void Sleep();
   bool IsFighting() const;
   void Fight();
   void EndRun();
@@ -78,9 +79,9 @@ class Newcomer {
   std::string last_;
   int timesPressed_ = 0, timesLost_ = 0, videos_ = 0;
   float untilLook_ = 0, idleSeconds_ = 0;
-  double lastRun_ = 0;  // when it ended
+  double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;
-  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false;
+  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false, seesPopup_ = false;
   Diary diary_;
   Critic critic_{[this](const std::string& text) { Complain(text); }};
 };

@@ -80,8 +80,9 @@ void ScreenHand::Step() {
     goal_ = nullptr;
     return;
   }
+  constexpr size_t MostSteps = 40;
   const Vec2 way = selected ? WayFrom(*selected) : Vec2(1, 0);
-  if (way == Vec2()) {
+  if (tried_.size() == MostSteps) {
     ++timesLost_;
     goal_ = nullptr;
     return;
@@ -90,7 +91,7 @@ void ScreenHand::Step() {
   device_.Steer(way);
 }
 
-/// Towards the goal, and where that was tried in vain, around.
+/// Towards the goal, and where that was tried in vain, around; in the end wherever he has been least.
 Vec2 ScreenHand::WayFrom(const Object& selected) const {
   const UiRect* const begin = selected.Find<UiRect>();  // none for what takes the keys of the menu
   const Vec2 missing =
@@ -98,11 +99,10 @@ Vec2 ScreenHand::WayFrom(const Object& selected) const {
   const Vec2 sideways(missing.x < 0 ? -1 : 1, 0), upright(0, missing.y < 0 ? -1 : 1);
   const bool isWide = std::abs(missing.x) > std::abs(missing.y);
   const Vec2 first = isWide ? sideways : upright, second = isWide ? upright : sideways;
-  for (const Vec2 way : std::array{first, second, -second, -first}) {
-    const auto wasTried = [&](const Tried& each) { return each.from.Get() == &selected && each.direction == way; };
-    if (std::ranges::none_of(tried_, wasTried)) return way;
-  }
-  return {};
+  return std::ranges::min(std::array{first, second, -second, -first}, {}, [&](Vec2 way) {
+    return std::ranges::count_if(
+        tried_, [&](const Tried& each) { return each.from.Get() == &selected && each.direction == way; });
+  });
 }
 
 }  // namespace treadline

@@ -126,8 +126,7 @@ TEST(Layers, MeetEachOtherOrNot) {
   }
   EXPECT_EQ(physics.MeetsMask(5), 0u);
   EXPECT_EQ(physics.MeetsMask(PlayerShell), LayerBit(GroundLayer) | LayerBit(EnemyHull));
-  EXPECT_EQ(physics.LayerOf("Ground"), 11);
-  EXPECT_EQ(physics.LayerOf("nowhere"), -1);
+  EXPECT_EQ(physics.LayerName(11), "Ground");
   EXPECT_EQ(physics.LayerName(3), "");
 }
 

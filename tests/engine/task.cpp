@@ -189,22 +189,18 @@ TEST_F(TaskTest, WaitsEndWithTheComponentThatTheyBelongTo) {
   struct Part : Component {};
   Object& object = scene.Create("object");
   auto& part = object.Add<Part>();
-  const auto wait = [&](CancelToken token, char name) -> Task<> {
-    if (!co_await Delay(1h, Clock::Game, token)) trace += name;
+  const auto wait = [&](CancelToken token) -> Task<> {
+    if (!co_await Delay(1h, Clock::Game, token)) trace += "ended";
   };
-  Detach(wait(part.ActiveToken(), 'a'), "a");
-  Detach(wait(part.AliveToken(), 'b'), "b");
+  Detach(wait(part.AliveToken()), "wait");
   Frames(2);
   object.SetActive(false);
   object.SetActive(true);
-  Detach(wait(part.ActiveToken(), 'c'), "c");
-  Frames(1);
-  EXPECT_EQ(trace, "a");
   Destroy(object);
   Frames(1);
-  EXPECT_EQ(trace, "a");
+  EXPECT_EQ(trace, "");
   Frames(1);
-  EXPECT_EQ(trace, "abc");
+  EXPECT_EQ(trace, "ended");
 }
 
 TEST_F(TaskTest, AnEndingEngineDestroysTasksNewestFirstWithoutResumingThem) {

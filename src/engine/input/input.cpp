@@ -9,13 +9,12 @@ namespace engine {
 
 namespace {
 
-constexpr float DeadZone = .24f;  // a worn stick rests up to 17 % off the middle
-
 /// Nothing within the dead zone, and from there smoothly up to the full push.
 Vec2 WithoutDeadZone(Vec2 push) {
   const float length = std::hypot(push.x, push.y);
-  if (!(length > DeadZone)) return {};
-  return push * (std::min(1.f, (length - DeadZone) / (1 - DeadZone)) / length);
+  constexpr float Idle = Input::DeadZone;
+  if (!(length > Idle)) return {};
+  return push * (std::min(1.f, (length - Idle) / (1 - Idle)) / length);
 }
 
 }  // namespace

@@ -116,10 +116,6 @@ void Life::RunCreated(Component& component) {
 
 void Life::Refresh(Component& component) {
   const bool runs = component.IsActive() && !component.doomed_;
-  if (!runs) {
-    Slots::Shared().Leave(component.activeTicket_);
-    component.activeTicket_ = {};
-  }
   if (!component.created_ || component.running_ == runs) return;
   component.running_ = runs;
   if (!runs) {

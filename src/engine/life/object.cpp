@@ -63,10 +63,4 @@ void Component::SetEnabled(bool enabled) {
   Engine::Current().Get<Life>().Refresh(*this);
 }
 
-CancelToken Component::ActiveToken() const {
-  // A slot of its own, given up when the component is switched off: one that is active again has another.
-  if (activeTicket_.slot == 0 && IsActive()) activeTicket_ = Slots::Shared().Take();
-  return activeTicket_.slot ? CancelToken(activeTicket_) : CancelToken({0, 1});
-}
-
 }  // namespace engine

@@ -25,9 +25,4 @@ void LayerTable::SetMeets(int a, int b, bool meets) {
   set(b, a);
 }
 
-int LayerTable::Find(std::string_view name) const {
-  const auto found = name.empty() ? names_.end() : std::ranges::find(names_, name);
-  return found == names_.end() ? -1 : static_cast<int>(found - names_.begin());
-}
-
 }  // namespace engine

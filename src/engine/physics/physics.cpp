@@ -156,7 +156,6 @@ void PhysicsWorld::Refilter() {
 }
 
 LayerMask Physics::MeetsMask(int layer) const { return world_->layers.Meets(layer); }
-int Physics::LayerOf(std::string_view name) const { return world_->layers.Find(name); }
 std::string_view Physics::LayerName(int layer) const { return world_->layers.Name(layer); }
 
 }  // namespace engine

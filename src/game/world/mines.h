@@ -28,8 +28,8 @@ class LandmineGroup final : public Component, public IUniverseInitializationComp
   void OnUniverseInitializationCompleted(Universe& universe) override;
 };
 
-/// Goes off when it is rolled into an enemy tank, or pressed against any other enemy. The player's tank drives it
-/// ahead.
+/// Goes off when it is rolled into an enemy tank. The player's tank drives it ahead, and into whatever enemy stands
+/// there.
 class RollingBarrelBehaviour final : public Component, public IEntityListener {
  public:
   void OnLinkEntity(Entity entity) override { entity_ = entity; }
@@ -40,15 +40,15 @@ class RollingBarrelBehaviour final : public Component, public IEntityListener {
   void ContactStay(const Contact& contact) override { Touch(contact); }
   void Touch(const Contact& contact);
   void RollAhead(const Body& tank);
-  bool IsPressedInto(const Object& other) const;
+  bool IsDrivenInto(const Object& other) const;
   Entity entity_;
 
   /// How the player's tank pushed it last, itself or through other drums.
-  struct Press {
+  struct Push {
     float way = 0;
     double at = 0;
   };
-  Press press_;
+  Push push_;
 };
 
 }  // namespace treadline

@@ -83,7 +83,7 @@ void CamouflageSelectorGUI::Build(Object& popups, PlateButton& opener) {
   Object& screen = AddCover(popups, "camouflages");
   Object& panel = AddPopup(screen, {Bottom, {0, 24}, {1840, 330}}, ShowDirection::Down);
   CamouflageSelectorGUI& gui = screen.Add<CamouflageSelectorGUI>();
-  gui.Strip = AddStrip(panel, {Middle, {}, {1770, CardSize.y}}, 16);
+  gui.Strip = AddStrip(panel, {Middle, {}, {1746, CardSize.y}}, 16);
   gui.CloseButton =
       AddPlateButton(panel, "close", {TopRight, {-40, 26}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
   gui.OpenButton = opener.Owner().Find<UiRect>();

@@ -115,7 +115,7 @@ void ShopItemCard::OnClick(World world) {
 void ShopGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<ShopGUI>(canvas, {1760, 760}, LocalizationKeys::shop);
   ShopCurrencyHeaderGUI::Build(panel, gui);
-  gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1690, CardSize.y}}, Gap);
+  gui.Strip = AddStrip(panel, {Bottom, {0, 40}, {1666, CardSize.y}}, Gap);
 }
 
 void ShopCurrencyHeaderGUI::Build(Object& panel, ShopGUI& shop) {

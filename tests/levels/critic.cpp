@@ -1,0 +1,116 @@
+#include "players/critic.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "components/combat.h"
+#include "components/driving.h"
+#include "components/health.h"
+#include "components/motion.h"
+#include "components/unit.h"
+#include "engine/physics.h"
+#include "game.h"
+#include "game/common/rocket_launchers.h"
+#include "messages/combat.h"
+#include "players/hands.h"
+#include "program.h"
+
+// What the new player of --evening minds, and what is right.
+
+using namespace treadline;
+
+namespace {
+
+struct Complaints {
+  std::vector<std::string> all;
+  Critic critic{[this](const std::string& text) { all.push_back(text); }};
+  bool Has(std::string_view words) const {
+    return std::ranges::any_of(all, [&](const std::string& each) { return each.find(words) != each.npos; });
+  }
+  /// Holds "forward" meanwhile.
+  void Drive(
+      Game& game, float seconds, const std::function<void()>& meddle = [] {}) {
+    PlayerDevice keys(Device::Keyboard);
+    for (float passed = 0; passed < seconds; passed += 1 / 60.0f) {
+      keys.Move(game.Level(), {.drive = 1});
+      meddle();
+      game.Frame();
+      critic.Watch(game.Level());
+    }
+  }
+};
+
+}  // namespace
+
+TEST(Critic, MindsARocketOnlyIfItsSoldierHasNotLoaded) {
+  constexpr const char* Level = "blocks flat*4\n@50 rockets type=reload3 damage=.1 left=-30 right=13\n";
+  for (const bool isLoaded : {true, false}) {
+    Game game(Level);
+    Complaints complaints;
+    int rockets = 0;
+    const auto shots = game.Level().Subscribe<AttackObjectCreated>(
+        [&](const AttackObjectCreated& shot) { rockets += HasEnemy(shot.ParentEntity); });
+    complaints.Drive(game, 20, [&] {
+      const Entity launcher = game.The<RocketLauncherEnemyBehaviour>();
+      if (!isLoaded && HasReloading(launcher)) RemoveReloading(launcher);
+    });
+    EXPECT_GT(rockets, 1);
+    EXPECT_EQ(complaints.Has("hasn't loaded"), !isLoaded) << testing::PrintToString(complaints.all);
+  }
+}
+
+TEST(Critic, MindsATankThatNothingStops) {
+  for (const bool hasWall : {true, false}) {
+    Game game(hasWall ? "blocks flat*4\n@25 rockets damage=0 left=-30 right=4\n" : "blocks flat*4\n");
+    Complaints complaints;
+    game.Run(1);
+    if (!hasWall) GetTransform(game.Tank()).Value->Find<Body>()->FreezeX(true);
+    complaints.Drive(game, 12);
+    EXPECT_EQ(complaints.Has("nothing stands before the tank"), !hasWall) << testing::PrintToString(complaints.all);
+  }
+}
+
+TEST(Critic, MindsATankOnItsTail) {
+  Game game("blocks flat*4\n");
+  Complaints complaints;
+  game.Run(1);
+  Body& hull = *GetTransform(game.Tank()).Value->Find<Body>();
+  const Vec2 place(hull.Owner().Position());
+  complaints.Drive(game, 2, [&] { hull.Place(place + Vec2(0, 3), 70); });
+  EXPECT_TRUE(complaints.Has("on its tail")) << testing::PrintToString(complaints.all);
+}
+
+TEST(Critic, MindsALevelThatTakesMuchLongerThanOthers) {
+  Game game("blocks flat*4\n");
+  const auto isMinded = [](std::initializer_list<int> tries) {
+    Complaints complaints;
+    for (const int count : tries)
+      for (int i = 1; i <= count; ++i) complaints.critic.Count(i == count);
+    return complaints.Has("much longer");
+  };
+  EXPECT_TRUE(isMinded({1, 2, 1, 1, 2, 7}));
+  EXPECT_FALSE(isMinded({1, 2, 1, 1, 2, 4}));
+  EXPECT_FALSE(isMinded({3, 4, 3, 2, 4, 7})) << "all of them are hard";
+}
+
+TEST(Critic, MindsAMenuInWhichKeysHaveNoPlace) {
+  constexpr float Glance = 0.4f;
+  Program program;
+  program.Run(5);
+  PlayerDevice keys(Device::Keyboard);
+  keys.Steer({0, 1});
+  program.Run(0.1f);
+  keys.LetGo();
+  program.Run(2);
+  Complaints complaints;
+  const std::vector<SeenButton> seen = LookAtScreen();
+  const auto look = [&] {
+    for (int i = 0; i < 4; ++i) complaints.critic.Misses(seen, Glance);
+  };
+  look();
+  EXPECT_TRUE(complaints.all.empty()) << complaints.all[0];
+  program.engine.Get<Ui>().Select(nullptr);
+  look();
+  EXPECT_TRUE(complaints.Has("nothing is chosen"));
+}
