@@ -73,7 +73,7 @@ void Critic::WatchTank(float seconds) {
     const bool isHeld = GetMoveInput(tank).Value.x > Pedal && !HasRestrictMove(tank) && std::abs(x - x_) < Way;
     heldSeconds_ = isHeld ? heldSeconds_ + seconds : 0;
     if (!isHeld) x_ = x;
-    leansSeconds_ = std::abs(std::remainder(hull.Angle(), 360.0f)) > Steep ? leansSeconds_ + seconds : 0;
+    leansSeconds_ = std::remainder(hull.Angle(), 360.0f) > Steep ? leansSeconds_ + seconds : 0;
     if (leansSeconds_ > Moment) Mind("the tank stands on its tail", fmt::format(" at {:.0f}", x));
     if (heldSeconds_ < Patience || heldSeconds_ - seconds >= Patience) continue;
     const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::FriendlyHull)};

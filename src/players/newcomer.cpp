@@ -6,6 +6,7 @@
 
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
@@ -19,9 +20,11 @@
 #include "game/common/level_difficulty.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
 #include "messages/combat.h"
 #include "ui/garage/garage_tanks.h"
+#include "ui/garage/garage_upgrades.h"
 #include "ui/garage/gift_box.h"
 #include "ui/garage/start_mission.h"
 #include "ui/hud/story_script.h"
@@ -46,7 +49,7 @@ namespace {
 constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses something, and on a screen that is new
 constexpr Person Beginner{.name = "new", .ringLeft = 0.35f};
 constexpr float Patience = 20, LongestRun = 500;
-constexpr int EnoughFuel = 18;
+constexpr int EnoughFuel = 18, BulbsForGold = 5;
 constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
 
 const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view screen, std::string_view name) {
@@ -259,8 +262,10 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   const int handfuls = Amount(Soft) > Rich ? 3 : 1;
   if (const SeenButton* shells = Find<BulletPurchaseGUI>(seen, "buy"); shells && errands_["handfuls"]++ < handfuls)
     return shells;
-  for (const SeenButton* buy : {Find<GarageUpgradeGUI>(seen, "buy"), Find<CurrencyConversionGUI>(seen, "buy")})
-    if (buy && buy->IsGreen() && errands_[buy->Path]++ < 5) return buy;
+  if (const SeenButton* step = Find<GarageUpgradeGUI>(seen, "buy"); step && step->IsGreen() && errands_["steps"]++ < 5)
+    return step;
+  if (const SeenButton* kits = Find<CurrencyConversionGUI>(seen, "buy"); kits && kits->IsGreen() && IsNew("more kits"))
+    return kits;
   if (const SeenButton* close = Find<StartMissionGUI>(seen, "close");
       close && !errands_.contains("play") && IsNew("look around"))
     return close;  // it came by itself, and he has money to spend
@@ -315,6 +320,9 @@ const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
 const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
   if (HasSeenEnough()) return Find(seen, "header", "back");
   if (const SeenButton* errand = Spend(seen)) return errand;
+  if (const SeenButton* strongest = FindOwnTank(seen, &LevelDifficultyUtility::PowerOf);
+      strongest && IsNew("strongest"))
+    return strongest;
   const SeenButton* play = Find(seen, "garage", "play");
   if (play) ++errands_["play"];
   return play;
@@ -328,8 +336,12 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
     if (const SeenButton* gift = Find(seen, "gifts", name); gift && gift->HasBadge() && IsNew(name)) return gift;
   if (const SeenButton* buy = Find(seen, "purchase", "buy"); buy && buy->IsGreen()) return buy;
   if (const SeenButton* tank = FindBestTank(seen)) return tank;
-  for (const char* card : {"card-armour", "card-gun", "card-engine"})
-    if (const SeenButton* upgrade = Find(seen, "upgrades", card); upgrade && upgrade->IsGreen()) return upgrade;
+  const auto orderOf = [](Entity tank) {
+    return static_cast<float>(GetShopOrder(GetDatabaseEntity(tank).Value).Value);
+  };
+  if (const SeenButton* newest = FindOwnTank(seen, orderOf); newest && IsNew("newest")) return newest;
+  if (const SeenButton* upgrade = FindUpgrade(seen)) return upgrade;
+  if (const SeenButton* all = Find(seen, "all upgrades", "buy"); all && all->IsGreen()) return all;  // for gold
   constexpr int FewKits = 20;
   if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
   return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
@@ -338,6 +350,36 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
     const bool canPay = Amount(Premium) > 2 || counter.Type == Fuel;  // some of it costs a video only
     return isShort && canPay && IsNew(counter.Type == Fuel ? "fuel" : "kits");
   });
+}
+
+/// Armour goes ahead of the gun and of the engine.
+const SeenButton* Newcomer::FindUpgrade(const Seen& seen) const {
+  const SeenButton* best = nullptr;
+  int least = 0;
+  for (const auto& [card, weight] : {std::pair("card-armour", 1), {"card-gun", 2}, {"card-engine", 3}}) {
+    const SeenButton* upgrade = Find(seen, "upgrades", card);
+    if (!upgrade || !upgrade->IsGreen()) continue;
+    const int level = weight * (upgrade->Control->Owner().Find<TankInformationGUI>()->currentLevel + 1);
+    if (best && level >= least) continue;
+    best = upgrade;
+    least = level;
+  }
+  return best;
+}
+
+/// One that is worth more by this measure than the one before him.
+const SeenButton* Newcomer::FindOwnTank(const Seen& seen, float (*worth)(Entity)) const {
+  const Entity chosen =
+      FindSelectedTank(worlds_->PlayerWorld, LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level_)).Campaign);
+  const SeenButton* best = nullptr;
+  float most = chosen.IsAlive() ? worth(chosen) : 0;
+  for (const SeenButton& button : seen) {
+    const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
+    if (!card || !HasPurchaseDate(card->PlayerEntity) || worth(card->PlayerEntity) <= most) continue;
+    best = &button;
+    most = worth(card->PlayerEntity);
+  }
+  return best;
 }
 
 /// The dearest that is open, can be paid, helps him and is not his yet.
@@ -349,7 +391,9 @@ const SeenButton* Newcomer::FindBestTank(const Seen& seen) const {
     const Entity model = card->DBEntity;
     const bool isOpen = TankUnlockUtility::IsUnlocked(card->PlayerEntity, model, worlds_->PlayerWorld);
     const bool canPay = Amount(GetCurrencyType(model).Value) >= GetAmount(model).Value;
-    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, Amount(Science))) best = &button;
+    const int gold = Amount(Premium) - (GetCurrencyType(model).Value == Premium ? GetAmount(model).Value : 0);
+    const int bulbs = Amount(Science) + BulbsForGold * gold;
+    if (isOpen && canPay && IsWorthBuying(worlds_->PlayerWorld, model, bulbs)) best = &button;
   }
   return best;
 }

@@ -60,6 +60,8 @@ class Newcomer {
   const SeenButton* LeaveWorkshop(const Seen& seen);
   const SeenButton* Spend(const Seen& seen);
   const SeenButton* FindBestTank(const Seen& seen) const;
+  const SeenButton* FindOwnTank(const Seen& seen, float (*worth)(Entity)) const;
+  const SeenButton* FindUpgrade(const Seen& seen) const;
   const SeenButton* ChooseCampaign(const Seen& seen);
   /// The first time in a visit to a workshop.
   bool IsNew(std::string_view errand);
