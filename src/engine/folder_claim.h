@@ -6,7 +6,7 @@
 
 namespace engine {
 
-/// Where the files of a player lie who names no folder.
+/// Where the files of a player lie, unless a folder is named.
 std::filesystem::path PlayersFolder(std::string_view productName);
 
 /// With those that it lies in. They are the player's alone: no other user of the computer looks into a save or a diary.

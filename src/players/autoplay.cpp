@@ -306,7 +306,7 @@ Hands Autoplay::Decide(Entity tank) {
   return hands;
 }
 
-/// Stands still before a mark that it has just seen, and taps it. Whoever looks later meets the wall.
+/// Stands still before a mark that it has just seen, and taps it. A later look meets the wall.
 void Autoplay::TapLaunchers(Hands& hands) {
   bool isShown = false;
   float ring = 1;

@@ -58,7 +58,7 @@ void Critic::OnShot(Entity shooter) {
   if (launcher != launchers_.end()) launcher->seconds = 0;
 }
 
-/// Whoever holds "forward" gets on, or sees what keeps him from it; and a tank stands on its tracks.
+/// With "forward" held, a tank gets on, or something that is seen keeps it from that; and it stands on its tracks.
 void Critic::WatchTank(float seconds) {
   constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Height = 1, Steep = 45, Moment = 1;
   for (const Entity tank : level_.GetEntities()

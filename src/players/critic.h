@@ -16,7 +16,7 @@ class Critic {
   explicit Critic(std::function<void(const std::string&)> complain) : complain_(std::move(complain)) {}
   /// After every frame of a fight.
   void Watch(const World& level);
-  /// Whoever steers from button to button sees where he is. True while he waits for that.
+  /// Keys that steer from button to button have a place that is seen. True while that is awaited.
   bool Misses(const std::vector<SeenButton>& seen, float seconds);
   /// At the end of each run.
   void Count(bool isWon);

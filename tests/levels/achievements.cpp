@@ -12,6 +12,7 @@
 #include "components/visibility.h"
 #include "data/database/achievement_list.h"
 #include "data/database/guids.h"
+#include "data/database/lesson_list.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "engine/physics.h"
@@ -127,4 +128,22 @@ TEST(AchievementBanner, ComesAgainBelowTheTankWhenTheRunBegins) {
   const Ref<AchievementEarnedGUI> banner = game.controller->Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
   const auto isBelowTank = [&] { return banner->Owner().Find<UiRect>()->anchorMin.y == 0; };
   game.Until([&] { return banner->Herp->IsVisible() && isBelowTank(); });
+}
+
+TEST(AchievementBanner, DoesNotComeAgainAfterThereWasTimeToReadIt) {
+  for (const bool isRead : {false, true}) {
+    Game game("blocks flat\n");
+    World level = game.controller->Worlds().SimulationWorld;
+    const Ref<AchievementEarnedGUI> banner = game.controller->Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
+    game.Until([&] { return banner->Herp->IsVisible(); });
+    const std::string earned = banner->Text->text.Get();
+    game.Run(isRead ? 2 : 0.5f);
+    const Entity lesson = level.CreateEntity();
+    lesson.Set<TutorialEntry>({});
+    game.Until([&] { return !banner->Herp->IsVisible(); });
+    game.Run(1);
+    lesson.Dispose();
+    game.Run(1);
+    EXPECT_EQ(banner->Herp->IsVisible() && banner->Text->text.Get() == earned, !isRead);
+  }
 }

@@ -26,6 +26,7 @@
 #include "engine/graphics.h"
 #include "engine/input.h"
 #include "engine/localization.h"
+#include "engine/texture.h"
 #include "game/common/fuel.h"
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
@@ -40,6 +41,7 @@
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
 #include "ui/garage/run_cost.h"
+#include "ui/garage/start_mission.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
@@ -257,6 +259,19 @@ TEST_F(Garage, TheRunCostsShellsAndFuelAndTheCounterPulsesWhileThereIsLess) {
   ASSERT_TRUE(pulsing && pulsing->IsEnabled());
   Give(CurrencyTypeEnum::Fuel, FuelConstants::MAX_FUEL);
   EXPECT_FALSE(pulsing->IsEnabled());
+}
+
+TEST_F(Garage, TheStartPanelShowsTheTankAlsoWhenItsPictureComesLater) {
+  The<TankPresentationGUI>().SelectedTankTexture = nullptr;
+  World(Worlds().SimulationWorld).Publish(ShowStartMissionCommand{});
+  Run(0.1f);
+  const Image& tank = *The<StartMissionGUI>().TankImage;
+  EXPECT_FALSE(tank.IsActive());
+  const auto picture = AssetRef<Sprite>("garage", "garage").Wait()->texture;
+  The<TankPresentationGUI>().SelectedTankTexture = picture;
+  Run(0.1f);
+  EXPECT_TRUE(tank.IsActive());
+  EXPECT_EQ(tank.texture, picture);
 }
 
 TEST_F(Garage, TheShopSpeaksThePlayersLanguageAndFlagsWhatSaves) {

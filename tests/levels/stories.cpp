@@ -6,6 +6,8 @@
 
 #include "components/level.h"
 #include "components/player.h"
+#include "data/database/guids.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
 #include "engine/files.h"
@@ -66,22 +68,29 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndHeSpeaksOnlyOnce) {
   EXPECT_TRUE(HasInGarage(game.Level()));
 }
 
-TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKind) {
-  Game game("blocks flat\n");
-  const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
-  std::set<int> kinds;
-  for (int tip = 0; tip < 4; ++tip) {
-    SetDeathTip(player, {HasDeathTip(player) ? GetDeathTip(player).Flag : 0, CampaignTypeEnum::Ardennek, 4});
+/// Advice to try other shells is none for a player who knows a single kind.
+TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKindThatHelps) {
+  for (const bool hasOtherShells : {false, true}) {
+    Game game("blocks flat\n");
+    const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
+    if (Entity shells; hasOtherShells)
+      PlayerRecordUtility::TryCreateBullet(player, BulletTypeEnum::ArmorPiercer, 1,
+                                           GUIDConstants::BULLET___ARMORPIERCER, shells);
+    std::set<int> kinds;
+    const size_t helpful = hasOtherShells ? 4 : 3;
+    for (size_t tip = 0; tip < helpful; ++tip) {
+      SetDeathTip(player, {HasDeathTip(player) ? GetDeathTip(player).Flag : 0, CampaignTypeEnum::Ardennek, 4});
+      World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
+      game.Run(2.5f);
+      ASSERT_TRUE(Panel(game)->IsSpeaking());
+      Panel(game)->CloseButton->clicked();
+      EXPECT_EQ(GetDeathTip(player).Counter, 0);
+      kinds.insert(GetDeathTip(player).Flag);
+    }
+    EXPECT_EQ(kinds.size(), helpful);
+    EXPECT_EQ(*kinds.rbegin(), hasOtherShells ? 0b1111 : 0b1101);
     World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
     game.Run(2.5f);
-    ASSERT_TRUE(Panel(game)->IsSpeaking());
-    Panel(game)->CloseButton->clicked();
-    EXPECT_EQ(GetDeathTip(player).Counter, 0);
-    kinds.insert(GetDeathTip(player).Flag);
+    EXPECT_FALSE(Panel(game)->IsSpeaking());
   }
-  EXPECT_EQ(kinds.size(), 4u);
-  EXPECT_EQ(*kinds.rbegin(), 0b1111);
-  World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
-  game.Run(2.5f);
-  EXPECT_FALSE(Panel(game)->IsSpeaking());
 }

@@ -139,9 +139,10 @@ void VisitGarage(Tour& tour) {
 
 /// On a first visit a commander speaks, maybe over the landscape before.
 void HearOut(Tour& tour) {
-  constexpr int MostPages = 12;
+  constexpr int MostPages = 12, LongestLine = 1800;
   tour.Run(3);
   if (HasInOpening(tour.Level())) tour.Use(Device::Keyboard);
+  tour.engine.RunUntil([&] { return !HasInOpening(tour.Level()); }, LongestLine);
   tour.Run(4);
   for (int page = 0; page < MostPages && tour.The<StoryGUI>().IsSpeaking(); ++page) {
     tour.The<StoryGUI>().OnCloseButton();

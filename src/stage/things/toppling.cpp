@@ -75,7 +75,7 @@ class Topples final : public Component {
   float height_, lies_, angle_ = 0, speed_ = 0;
 };
 
-/// One bang after the other, until all that was stored there is gone, and with it whoever guarded it.
+/// One bang after the other, until all that was stored there is gone, and its guards with it.
 class BlowsUp final : public Component {
  public:
   BlowsUp(float width, World world) : width_(width), world_(std::move(world)) {}

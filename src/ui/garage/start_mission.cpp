@@ -106,6 +106,7 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     if (!isOffered_ && HasInGarage(world)) OfferNextFight();
+    if (panel_.Instance()->IsOpen()) ShowTank();
   }
 
   /// The way leads straight on: the workshop is seen for a moment, then the panel opens by itself, unless the player
@@ -142,12 +143,18 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     panel.Normal->Owner().Parent()->SetActive(FindShells(worlds_.PlayerWorld, BulletTypeEnum::Normal).IsAlive());
     panel.Armor->Owner().Parent()->SetActive(FindShells(worlds_.PlayerWorld, BulletTypeEnum::ArmorPiercer).IsAlive());
     for (const Entity row : rows_) SetDraw(row, true);
-    if (world.HasSingleton<TankPresentationGUI>())
-      panel.TankImage->texture = world.GetSingleton<TankPresentationGUI>()->SelectedTankTexture;
-    panel.TankImage->Owner().SetActive(panel.TankImage->texture != nullptr);
+    ShowTank();
     panel.Open();
     CoverPlay(true);
     Refresh();
+  }
+
+  /// In a level that begins anew the panel is there before the tank has had its picture taken.
+  void ShowTank() {
+    Image& image = *panel_.Instance()->TankImage;
+    if (world.HasSingleton<TankPresentationGUI>())
+      image.texture = world.GetSingleton<TankPresentationGUI>()->SelectedTankTexture;
+    image.Owner().SetActive(image.texture != nullptr);
   }
 
   void Close() {

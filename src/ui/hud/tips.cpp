@@ -16,6 +16,7 @@
 #include "engine/task.h"
 #include "game/common/campaign_rules.h"
 #include "game/common/campaigns.h"
+#include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
 #include "messages/combat.h"
@@ -44,12 +45,18 @@ constexpr std::array DeathTips{Tip{texts::tip_more_speed, &CommanderTips::MoreSp
                                Tip{texts::tip_try_some_upgrades, &CommanderTips::TrySomeUpgrades},
                                Tip{texts::tip_dont_give_up, &CommanderTips::DontGiveUp}};
 
+/// Other shells are no advice to a player who knows a single kind.
+bool IsTrue(const Tip& tip, const World& playerWorld) {
+  return tip.Audio != &CommanderTips::DifferentAmmunition ||
+         FindShells(playerWorld, BulletTypeEnum::ArmorPiercer).IsAlive();
+}
+
 /// Each is heard once before any is repeated.
-const Tip& Choose(std::span<const Tip> tips, int& heard) {
+const Tip& Choose(std::span<const Tip> tips, int& heard, const World& playerWorld) {
   std::vector<int> left;
   const auto collect = [&] {
     for (int i = 0; i < static_cast<int>(tips.size()); ++i)
-      if (!(heard & 1 << i)) left.push_back(i);
+      if (!(heard & 1 << i) && IsTrue(tips[static_cast<size_t>(i)], playerWorld)) left.push_back(i);
   };
   collect();
   if (left.empty()) heard = 0, collect();
@@ -90,7 +97,7 @@ class TipSystem final : public ecs::ExecuteSystem {
     if (scene.Campaign != CampaignTypeEnum::Ardennek || !player.IsAlive()) return;
     if (std::ranges::find(VictoryLevels, scene.Index) == VictoryLevels.end()) return;
     VictoryTipComponent heard = HasVictoryTip(player) ? GetVictoryTip(player) : VictoryTipComponent{0, scene.Campaign};
-    const Tip& tip = Choose(VictoryTips, heard.Flag);
+    const Tip& tip = Choose(VictoryTips, heard.Flag, playerWorld_);
     SetVictoryTip(player, heard);
     QueueStory(world, Told(tip, scene.Campaign), VICTORY_TIP_DECORATOR_ORDER);
   }
@@ -107,7 +114,7 @@ class TipSystem final : public ecs::ExecuteSystem {
         heard.Counter >= Always || (heard.Counter > Never && Engine::Current().Get<Random>().Unit() > 0.5f);
     if (isDue) {
       heard.Counter = 0;
-      Detach(TellLater(Told(Choose(DeathTips, heard.Flag), scene.Campaign)), "tip");
+      Detach(TellLater(Told(Choose(DeathTips, heard.Flag, playerWorld_), scene.Campaign)), "tip");
     }
     SetDeathTip(player, heard);
   }

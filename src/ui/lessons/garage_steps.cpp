@@ -216,8 +216,8 @@ LessonStep GarageEndMessageTutorialSequence(Lesson lesson) {
   if (IsInGarage(lesson)) lesson.WriteDown();
 }
 
-/// Eagles buy ideas: the counter of ideas leads to the shop, and the smallest sum there is enough. Whoever closes the
-/// shop keeps his eagles, and hears of it again when he comes back.
+/// Eagles buy ideas: the counter of ideas leads to the shop, and the smallest sum there is enough. A shop that is
+/// closed leaves the eagles where they are, and the next visit tells of it again.
 LessonStep GarageCurrencyConversionTutorialSequence(Lesson lesson) {
   const Entity item = FindConversionShopItem(lesson.Worlds.DatabaseWorld);
   const int price = item.IsAlive() ? GetShopPrice(item).Amount : 0;

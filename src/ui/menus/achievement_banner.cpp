@@ -55,8 +55,7 @@ void AchievementEarnedGUI::Forget() {
   picture_.Release();
 }
 
-/// Celebrates what was earned, one after the other. A banner that was not seen to its end comes again at the next
-/// start.
+/// Celebrates what was earned, one after the other. A banner that there was no time to read comes again.
 class AchievementDisplaySystem final : public ecs::ExecuteSystem {
  public:
   explicit AchievementDisplaySystem(Universe& universe) : ExecuteSystem(universe.AppWorld), universe_(universe) {
@@ -66,6 +65,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
 
  private:
   enum class Stage : uint8_t { Idle, Loading, Shown, Hiding };
+  static constexpr float ShownSeconds = 3, ReadSeconds = 1.5f;
 
   void OnUpdate() override {
     if (!world.HasSingleton<AchievementEarnedGUI>()) return;  // what is earned meanwhile waits
@@ -75,6 +75,7 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
     if (!banner) return;
     if (stage_ == Stage::Shown && (HasOtherThingsToSee() || IsFight() != isInFight_)) {
       constexpr float UntilHidden = 0.4f;
+      if (left_ <= ShownSeconds - ReadSeconds) return Leave(*banner);
       banner->Hide();
       waiting_.push_front(record_);
       Begin(Stage::Idle, UntilHidden);
@@ -114,7 +115,6 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void Advance(AchievementEarnedGUI& banner) {
-    constexpr float ShownSeconds = 3, PauseSeconds = 1;
     left_ -= GetDeltaTime(world).Scaled;
     switch (stage_) {
       case Stage::Idle:
@@ -132,14 +132,18 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
         return Begin(Stage::Shown, ShownSeconds);
       case Stage::Shown:
         if (left_ > 0 && !banner.IsClicked()) return;
-        banner.Hide();
-        return Begin(Stage::Hiding, PauseSeconds);
+        return Leave(banner);
       case Stage::Hiding:
         if (left_ > 0) return;
         banner.Forget();
         if (record_.IsAlive()) SetAchievementSeen(record_, true);
         stage_ = Stage::Idle;
     }
+  }
+  void Leave(AchievementEarnedGUI& banner) {
+    constexpr float PauseSeconds = 1;
+    banner.Hide();
+    Begin(Stage::Hiding, PauseSeconds);
   }
   void Begin(Stage stage, float seconds) {
     stage_ = stage;

@@ -23,7 +23,8 @@ constexpr std::array Goals{Goal{"fuel", LocalizationKeys::goal_fuel, "icon-fuel"
                            Goal{"planes", LocalizationKeys::goal_planes, "icon-plane"},
                            Goal{"towers", LocalizationKeys::goal_towers, "icon-tower"},
                            Goal{"guns", LocalizationKeys::goal_guns, "icon-cannon"},
-                           Goal{"supplies", LocalizationKeys::goal_supplies, "icon-crate"}};
+                           Goal{"supplies", LocalizationKeys::goal_supplies, "icon-crate"},
+                           Goal{"base", LocalizationKeys::goal_base, "icon-tower"}};
 
 void CheckGoal(ItemCheck& check) {
   std::array<std::string_view, Goals.size()> names;
