@@ -54,7 +54,7 @@ void Critic::OnShot(Entity shooter) {
   const auto launcher = std::ranges::find(launchers_, shooter, &Launcher::entity);
   const float loaded = launcher == launchers_.end() ? 0 : launcher->seconds;
   if (loaded < Least)
-    Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(", but for {:.1f} s", loaded));
+    Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(" ({:.1f} s)", loaded));
   if (launcher != launchers_.end()) launcher->seconds = 0;
 }
 
