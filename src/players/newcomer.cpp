@@ -159,7 +159,8 @@ void Newcomer::EndRun() {
   const RunResult& run = *pupil_->Result();
   ++(run.isWon ? diary_.won : diary_.lost);
   critic_.Count(run.isWon);
-  lostAt_ = run.isWon ? -1 : run.x;
+  lostInARow_ = run.isWon ? 0 : lostInARow_ + 1;
+  lostAt_ = run.isWon || lostAt_ >= 0 ? -1 : run.x;  // where care was in vain, speed may help
   Write(fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, run.ToString()));
   findsNoWay_ = !run.isWon && !HasGameplayStatReward(level_);
   if (findsNoWay_) Complain(fmt::format("finds no way on at {:.0f}, and begins again", run.x));
@@ -295,6 +296,7 @@ const SeenButton* Newcomer::ChooseInShop(const Seen& seen) {
     const auto* item = button.Control->Owner().FindAbove<ShopItemCard>();
     if (!item || !button.IsGreen()) continue;
     if (item->rewardType == Fuel && Amount(Fuel) < EnoughFuel) return &button;
+    if (item->rewardType == Science && NeedsIdeas()) return &button;
     if (item->rewardType == Premium && !HasShopPrice(item->shopItemEntity) && errands_["gold by video"]++ < 3)
       return &button;
   }
@@ -348,13 +350,21 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
   if (const SeenButton* upgrade = FindUpgrade(seen)) return upgrade;
   if (const SeenButton* all = Find(seen, "all upgrades", "buy"); all && all->IsGreen()) return all;  // for gold
   constexpr int FewKits = 20;
-  if (const SeenButton* shop = Find(seen, "left", "shop"); shop && Amount(Premium) < 3 && IsNew("shop")) return shop;
+  if (const SeenButton* shop = Find(seen, "left", "shop");
+      shop && (Amount(Premium) < 3 || NeedsIdeas()) && IsNew("shop"))
+    return shop;
   return FindPart<CurrencyDisplayGUI>(seen, [&](const CurrencyDisplayGUI& counter) {
     const bool isShort =
         (counter.Type == Repair && Amount(Repair) < FewKits) || (counter.Type == Fuel && Amount(Fuel) < EnoughFuel);
     const bool canPay = Amount(Premium) > 2 || counter.Type == Fuel;  // some of it costs a video only
     return isShort && canPay && IsNew(counter.Type == Fuel ? "fuel" : "kits");
   });
+}
+
+/// Where he was lost again and again, his gold is worth most as a step of his tank.
+bool Newcomer::NeedsIdeas() const {
+  constexpr int Losses = 2, BulbsForStep = 40;
+  return lostInARow_ >= Losses && Amount(Science) < BulbsForStep && Amount(Premium) > 0;
 }
 
 /// The best ones stand at the end of the list.

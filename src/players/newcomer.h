@@ -62,6 +62,7 @@ class Newcomer {
   const SeenButton* FindBestTank(const Seen& seen) const;
   const SeenButton* FindOwnTank(const Seen& seen, float (*worth)(Entity)) const;
   void LookAtAllTanks(const Seen& seen);
+  bool NeedsIdeas() const;
   const SeenButton* FindUpgrade(const Seen& seen) const;
   const SeenButton* ChooseCampaign(const Seen& seen);
   /// The first time in a visit to a workshop.
@@ -80,8 +81,8 @@ class Newcomer {
   std::map<std::string, int, std::less<>> errands_;  // of this visit
   std::map<std::string, int, std::less<>> screens_;  // how often one was looked at
   std::string last_;
-  int timesPressed_ = 0, timesLost_ = 0, videos_ = 0;
-  float lostAt_ = -1;  // in the last run, if it was lost
+  int timesPressed_ = 0, timesLost_ = 0, videos_ = 0, lostInARow_ = 0;
+  float lostAt_ = -1;  // in the last run, if it calls for more care
   float untilLook_ = 0, idleSeconds_ = 0;
   double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;
