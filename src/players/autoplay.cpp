@@ -363,10 +363,10 @@ void Autoplay::CallShells(Entity tank, Hands& hands) {
 
 /// Stays beside a friend in need, and mends his track between two shots.
 void Autoplay::HelpBuddy(Entity tank, bool hasEnemy, Hands& hands) {
-  constexpr float Beside = 2;
+  const float beside = last_.repair ? BuddySettings::RepairRange - 0.2f : 2;  // a tank that mends stays where it is
   for (const Entity buddy : BuddyUtility::GetActiveBuddies(level_).AsEnumerable()) {
     const float away = GetPosition(buddy).Value.x - GetPosition(tank).Value.x;
-    hands.drive = std::abs(away) < Beside ? 0 : away > 0 ? 1.0f : -1.0f;
+    hands.drive = std::abs(away) < beside ? 0 : away > 0 ? 1.0f : -1.0f;
     if (hands.drive == 0 && (!hasEnemy || HasReloading(tank))) hands.repair = true;
     return;
   }
