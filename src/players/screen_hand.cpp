@@ -11,8 +11,8 @@ namespace treadline {
 
 namespace {
 
-constexpr int FramesPerDraw = 24;
-constexpr int FramesPerStep = 4;  // a key is held as long as it is let go
+constexpr int FramesPerDraw = 24, FramesHeld = 100;  // a key that is held steps on by itself
+constexpr int FramesPerStep = 4;                     // a key is held as long as it is let go
 
 template <class Part>
 std::vector<Part*> FindSeen() {
@@ -56,11 +56,15 @@ void ScreenHand::Press(Selectable& button, float seconds) {
   goal_ = button;
   tried_.clear();
   frames_ = -static_cast<int>(60 * seconds);
-  isDown_ = false;
+  isDown_ = draws_ = false;
 }
 
-void ScreenHand::DrawUp(const Selectable& part) {
-  if (device_.Steers()) return;
+void ScreenHand::DrawUp(Selectable& part) {
+  if (device_.Steers()) {
+    Press(part);
+    draws_ = true;
+    return;
+  }
   drawn_ = FramesPerDraw;
   drawnFrom_ = PlayerDevice::MiddleOf(*part.Owner().Find<UiRect>());
 }
@@ -68,7 +72,10 @@ void ScreenHand::DrawUp(const Selectable& part) {
 void ScreenHand::GoOn() {
   constexpr float PixelsPerFrame = 12;
   if (drawn_ > 0) {
-    device_.Drag(drawnFrom_ + Vec2(0, PixelsPerFrame * static_cast<float>(FramesPerDraw - drawn_)));
+    if (device_.Steers())
+      device_.Steer({0, -1});
+    else
+      device_.Drag(drawnFrom_ + Vec2(0, PixelsPerFrame * static_cast<float>(FramesPerDraw - drawn_)));
     if (--drawn_ == 0) device_.LetGo();
     return;
   }
@@ -86,8 +93,13 @@ void ScreenHand::Step() {
     goal_ = nullptr;
     return;
   }
-  isDown_ = true;
   const Object* selected = Engine::Current().Get<Ui>().Selected();
+  if (draws_ && selected == &goal_->Owner()) {
+    drawn_ = FramesHeld;
+    goal_ = nullptr;
+    return;
+  }
+  isDown_ = true;
   if (!device_.Steers() || selected == &goal_->Owner()) {
     device_.Press(*goal_);
     goal_ = nullptr;

@@ -31,8 +31,8 @@ class ScreenHand {
   explicit ScreenHand(PlayerDevice device) : device_(device) {}
   /// After a look at it.
   void Press(Selectable& button, float seconds = 0);
-  /// Draws a list upwards by it; keys and gamepad get everywhere without.
-  void DrawUp(const Selectable& part);
+  /// Draws a list upwards by it; keys and gamepad go there, and on down.
+  void DrawUp(Selectable& part);
   bool IsBusy() const { return isDown_ || goal_ || drawn_ > 0; }
   /// Once a frame while it is busy.
   void GoOn();
@@ -51,7 +51,8 @@ class ScreenHand {
   Ref<Selectable> goal_;
   std::vector<Tried> tried_;
   int frames_ = 0, timesLost_ = 0;
-  int drawn_ = 0;  // frames until a list is let go
+  int drawn_ = 0;       // frames until a list is let go
+  bool draws_ = false;  // from the goal on, in place of pressing it
   Vec2 drawnFrom_{};
   bool isDown_ = false;
 };

@@ -97,6 +97,23 @@ TEST(Sounds, AMillComesDownWithACrackAndOneBlow) {
   EXPECT_TRUE(game.AllOf(GUIDConstants::LANDMINE_EXPLOSION_EFFECT).empty());
 }
 
+TEST(Sounds, SceneryBreaksLikeWhatItIsMadeOf) {
+  struct Case {
+    const char *target, *clip;
+    bool burns;
+  };
+  for (const Case& each : {Case{"lighthouse falls", "stones-fall", false},
+                           {"windpump falls", "steel-fall", false},
+                           {"columns", "stones-fall", false},
+                           {"barn", "logs-break", true}}) {
+    Game game("blocks flat*3\n@14 target " + std::string(each.target) + "\n");
+    game.Run(1);
+    EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(14, 1, 0));
+    game.Until([&] { return LoudnessOf(game, each.clip) > 0; });
+    EXPECT_EQ(LoudnessOf(game, "destroyed-tank-fire") > 0, each.burns) << each.target;
+  }
+}
+
 TEST(Sounds, OnlyWhatStaysAndBurnsCrackles) {
   for (const char* thing : {"prop BARREL_EXPLODABLE", "tank PKW_2"}) {
     Game game("blocks flat*2\n@14 " + std::string(thing) + "\n");

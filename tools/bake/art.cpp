@@ -71,14 +71,16 @@ void BakeSheets(const Sheets& sheets, const Cache& cache, Output& output) {
   });
 }
 
-/// A line for each drawing that says what fire finds in it.
-void BakeTinder(const Sheets& sheets, Output& output) {
+/// A line for each drawing that isn't of wood: what fire finds in it, and how it sounds when it breaks.
+void BakeMatter(const Sheets& sheets, Output& output) {
   std::string lines;
   for (const auto& [sheet, orders] : sheets)
     for (const Order& order : orders)
-      if (!order.tinder.empty()) lines += order.name + ' ' + order.tinder + '\n';
-  output.Write("tinder.txt", lines);
-  output.Add("art/tinder", "text", "tinder.txt");
+      if (!order.tinder.empty() || !order.sound.empty())
+        lines += order.name + ' ' + (order.tinder.empty() ? "wood" : order.tinder) + ' ' +
+                 (order.sound.empty() ? "logs-break" : order.sound) + '\n';
+  output.Write("matter.txt", lines);
+  output.Add("art/matter", "text", "matter.txt");
 }
 
 }  // namespace
@@ -87,7 +89,7 @@ void BakeArt(const Path& art, const Cache& cache, Output& output) {
   const Parts parts(art / "parts");
   const Sheets sheets = ReadSheets(art, parts);
   BakeSheets(sheets, cache, output);
-  BakeTinder(sheets, output);
+  BakeMatter(sheets, output);
   BakeTanks(art, parts, cache, output);
   BakeCamouflageCards(parts, art, cache, output);
 }

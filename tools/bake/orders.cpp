@@ -97,6 +97,7 @@ Order OrderOfAll(const Drawing& drawing, const std::string& svg, bool isInterfac
     order.pixelsPerUnit = InterfaceUnits;
   if (const auto scale = drawing.Numbers("data-scale"); !scale.empty()) order.scale = scale[0];
   order.tinder = drawing.Attribute("data-tinder");
+  order.sound = drawing.Attribute("data-sound");
   if (const auto pivot = drawing.Numbers("data-pivot"); pivot.size() == 2) {
     order.pivotX = pivot[0] - drawing.view.left;
     order.pivotY = pivot[1] - drawing.view.top;

@@ -15,7 +15,7 @@ constexpr double SceneryUnits = 52;  // drawing units to a world unit: one pixel
 /// A sprite that waits to be drawn.
 struct Order {
   std::string name, svg, styleSheet;
-  std::string tinder;  // what fire finds in it, if the drawing says so
+  std::string tinder, sound;  // what fire finds in it, and its clip when it breaks, if the drawing says so
   ViewBox view;
   double scale = 1, pixelsPerUnit = SceneryUnits;
   double pivotX = 0, pivotY = 0;  // in drawing units from the upper left corner

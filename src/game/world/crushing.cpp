@@ -1,7 +1,6 @@
 #include "game/world/crushing.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <vector>
 
 #include <glm/common.hpp>

@@ -11,8 +11,11 @@
 #include <glm/trigonometric.hpp>
 
 #include "authoring/entity_listener.h"
+#include "components/motion.h"
 #include "core/signal.h"
 #include "data/database/entity_authoring.h"
+#include "data/database/entity_utility.h"
+#include "data/database/guids.h"
 #include "engine/assets.h"
 #include "engine/drawables.h"
 #include "engine/engine.h"
@@ -30,14 +33,33 @@ namespace treadline {
 namespace {
 
 constexpr float UntilItIsGone = 60;
-constexpr const char *Bang = "fuel-explosion", *Breaking = "logs-break";
+constexpr const char* Bang = "fuel-explosion";
 constexpr float Heard = 60;
+
+/// What fire finds in it.
+enum class Tinder { Nothing, Wood, Fuel };
+
+/// What a picture is made of, as far as one sees and hears it when it breaks.
+struct Matter {
+  Tinder tinder = Tinder::Wood;
+  std::string sound = "logs-break";
+};
+
+Matter MatterOf(std::string_view picture) {
+  const auto table = AssetRef<TextFile>("art/matter").Wait();
+  std::istringstream words(table ? table->text : "");
+  for (std::string name, tinder, sound; words >> name >> tinder >> sound;) {
+    if (name != picture) continue;
+    return {tinder == "fuel" ? Tinder::Fuel : tinder == "none" ? Tinder::Nothing : Tinder::Wood, sound};
+  }
+  return {};
+}
 
 /// Turns about its foot, slowly at first.
 class Topples final : public Component {
  public:
-  Topples(Rubble& pieces, World world, float height, float lies)
-      : pieces_(pieces), world_(std::move(world)), height_(height), lies_(lies) {}
+  Topples(Rubble& pieces, World world, float height, float lies, std::string sound)
+      : pieces_(pieces), world_(std::move(world)), height_(height), lies_(lies), sound_(std::move(sound)) {}
 
  private:
   void OnFixedStep() override {
@@ -64,7 +86,7 @@ class Topples final : public Component {
       AddBurst(cloud, "dust", Dust);
     }
     constexpr float Loud = 15;  // units in which a whole mill drowns the music
-    SoundSource& crack = AddSound(Owner(), Breaking, Heard);
+    SoundSource& crack = AddSound(Owner(), sound_, Heard);
     crack.minDistance = Loud;
     crack.Play();
     Destroy(Owner(), UntilItIsGone);
@@ -73,6 +95,7 @@ class Topples final : public Component {
   Ref<Rubble> pieces_;
   World world_;
   float height_, lies_, angle_ = 0, speed_ = 0;
+  std::string sound_;
 };
 
 /// One bang after the other, until all that was stored there is gone, and its guards with it.
@@ -109,32 +132,19 @@ class BlowsUp final : public Component {
   size_t next_ = 0;
 };
 
-/// What fire finds in a ruin.
-enum class Tinder { Nothing, Wood, Fuel };
-
-Tinder TinderIn(std::string_view picture) {
-  const auto table = AssetRef<TextFile>("art/tinder").Wait();
-  std::istringstream words(table ? table->text : "");
-  for (std::string name, tinder; words >> name >> tinder;)
-    if (name == picture) return tinder == "fuel" ? Tinder::Fuel : Tinder::Nothing;
-  return Tinder::Wood;
+void AddFire(Object& ruin, float size, const World& world) {
+  AddWreckFire(ruin, {0, .7f}, size);
+  SetLifetime(EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__DESTROYED_TANK_FIRE, ruin.Position()),
+              {UntilItIsGone});
 }
 
-void BurnDown(Object& ruin, float width, Tinder tinder, const World& world) {
-  constexpr float Usual = 6;  // units
+void BurnDown(Object& ruin, float width, const Matter& matter, const World& world) {
+  constexpr float Usual = 6, Small = 0.6f, Large = 1.7f;  // units; times a tank's fire
   AddBurst(ruin, "dust", std::clamp(width / Usual, .6f, 1.8f));
-  const Vec2 middle{0, .7f};
-  if (tinder == Tinder::Wood) {
-    constexpr float Small = 0.6f;
-    AddWreckFire(ruin, middle, Small);
-    AddSound(ruin, Breaking, Heard).Play();
-  }
-  if (tinder == Tinder::Fuel) {
-    constexpr float Large = 1.7f;
-    AddWreckFire(ruin, middle, Large);
-    AddSound(ruin, Bang, Heard).Play();
-    ruin.Add<BlowsUp>(width, world);
-  }
+  const bool goesUp = matter.tinder == Tinder::Fuel;
+  AddSound(ruin, goesUp ? Bang : matter.sound, Heard).Play();
+  if (matter.tinder != Tinder::Nothing) AddFire(ruin, goesUp ? Large : Small, world);
+  if (goesUp) ruin.Add<BlowsUp>(width, world);
 }
 
 class LiesFlat final : public Component {
@@ -180,26 +190,27 @@ class ComesDown final : public Component, public IEntityListener {
 
 }  // namespace
 
-void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, float height, float lies) {
-  scenery.Listen<ComesDown>(drawing, [=](Rubble& pieces, const Object& whole, const World& world) {
-    pieces.Break(whole);
-    pieces.Owner().Add<Topples>(pieces, world, height, lies);
-  });
+void LetTopple(EntityAuthoringBehavior& scenery, Object& drawing, std::string_view picture, float height, float lies) {
+  scenery.Listen<ComesDown>(
+      drawing, [=, sound = MatterOf(picture).sound](Rubble& pieces, const Object& whole, const World& world) {
+        pieces.Break(whole);
+        pieces.Owner().Add<Topples>(pieces, world, height, lies, sound);
+      });
 }
 
 void LetLieFlat(Body& wreck) { wreck.Owner().Add<LiesFlat>(wreck); }
 
 void LetCollapse(EntityAuthoringBehavior& scenery, Object& drawing, std::string_view picture) {
-  const auto collapse = [tinder = TinderIn(picture)](Rubble& pieces, const Object& whole, const World& world) {
+  const auto collapse = [matter = MatterOf(picture)](Rubble& pieces, const Object& whole, const World& world) {
     const float width = 2 * pieces.Collapse(whole);
-    BurnDown(pieces.Owner(), width, tinder, world);
+    BurnDown(pieces.Owner(), width, matter, world);
     Destroy(pieces.Owner(), UntilItIsGone);
   };
   scenery.Listen<ComesDown>(drawing, collapse);
 }
 
-bool GoesUp(std::string_view picture) { return TinderIn(picture) == Tinder::Fuel; }
+bool GoesUp(std::string_view picture) { return MatterOf(picture).tinder == Tinder::Fuel; }
 
-std::vector<std::string> NeedsOfRuins() { return {"effects", Bang, Breaking}; }
+std::vector<std::string> NeedsOfRuin(std::string_view picture) { return {"effects", Bang, MatterOf(picture).sound}; }
 
 }  // namespace treadline

@@ -135,7 +135,7 @@ void PlaceTarget(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   auto& scenery = unit.Listen<DestroyableObject>();
   unit.Listen<Gives<HighPoint>>(HighPoint{Vec2(object.Position()) + Vec2(0, size.y / Solid.y)});
   if (item.Has("falls"))
-    LetTopple(unit, look, size.y, LiesAfter(plan, item.X, size.y));
+    LetTopple(unit, look, PictureOf(item), size.y, LiesAfter(plan, item.X, size.y));
   else
     LetCollapse(unit, look, PictureOf(item));
 
@@ -163,7 +163,8 @@ constexpr LevelItemKind TargetItem{.Name = "target",
                                    .Needs = [](const LevelPlan&, const LevelItem& item) -> std::vector<std::string> {
                                      std::vector<std::string> needs =
                                          NeedsOfRecord(GUIDConstants::DEATH_EXPLOSION_EFFECT);
-                                     for (std::string& need : NeedsOfRuins()) needs.push_back(std::move(need));
+                                     for (std::string& need : NeedsOfRuin(PictureOf(item)))
+                                       needs.push_back(std::move(need));
                                      const Target* target = TargetOf(item);
                                      const std::string& drawing = item.Words[0].Text;
                                      if (target) needs.emplace_back(target->sheet);
