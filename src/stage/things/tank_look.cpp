@@ -94,11 +94,15 @@ TrackBelt::TrackBelt(const TankLook& look, const std::vector<Object*>& wheels, c
 }
 
 void TrackBelt::BeforeDraw() {
+  std::swap(loop_, drawnLoop_);
   loop_.assign(still_.begin(), still_.end());
   for (size_t i = wheels_.size(); i-- > 0;) {
     const Object* wheel = wheels_[i].Get();
     if (wheel) loop_.push_back({Vec2(Owner().ToLocal(wheel->Position())), wheelRadius_});
   }
+  const auto& track = Owner().Find<ModelDrawable>()->materials.at(TrackMaterial);
+  const float rolled = track ? track->Offset(parameters::BaseMap).x : 0;
+  if (std::exchange(rolled_, rolled) == rolled && loop_ == drawnLoop_) return;  // most tanks of a level stand
   // From one circle to the next along their common tangents: above to the right, below to the left.
   const size_t count = loop_.size();
   tangents_.clear();
@@ -138,16 +142,14 @@ void TrackBelt::Draw() {
   for (size_t i = 0; i < line_.size(); ++i) whole += glm::distance(line_[i], line_[(i + 1) % line_.size()]);
   const int links = std::min(MostLinks, static_cast<int>(std::lround(whole / LinkLength)));
   const float pitch = whole / static_cast<float>(links);
-  const auto& track = Owner().Find<ModelDrawable>()->materials.at(TrackMaterial);
-  const float rolled = track ? track->Offset(parameters::BaseMap).x : 0;
-  Turn(rolled * LinkLength);
+  Turn(rolled_ * LinkLength);
 
   mesh_->vertices.clear();
   mesh_->uv.clear();
   mesh_->triangles.clear();
   Vec2 first{}, last{}, direction{};
   int link = 0, inRow = 0;
-  float passed = 0, next = (rolled - std::floor(rolled)) * pitch;
+  float passed = 0, next = (rolled_ - std::floor(rolled_)) * pitch;
   for (size_t i = 0; i < line_.size(); ++i) {
     const Vec2 from = line_[i], to = line_[(i + 1) % line_.size()];
     const float piece = glm::distance(from, to);

@@ -45,11 +45,14 @@ class TrackBelt : public engine::Component {
   struct Circle {
     engine::Vec2 place;
     float radius;
+    bool operator==(const Circle&) const = default;
   };
   void Draw();
   void AddRow(engine::Vec2 first, engine::Vec2 last, engine::Vec2 along, float pitch, int links);
   void Turn(float way);
   std::vector<Circle> still_, loop_;  // those that are turned; then with the road wheels from front to back
+  std::vector<Circle> drawnLoop_;
+  float rolled_ = 0;
   std::vector<engine::Ref<engine::Object>> wheels_, turned_;
   std::vector<float> sag_, tangents_;
   std::vector<engine::Vec2> line_;
