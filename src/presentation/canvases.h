@@ -31,8 +31,9 @@ class CanvasScaleUpdater final : public OptimizedCanvasScaler {
 
 /// What lies over what, from below. A screen without an order is that of its scene.
 namespace ScreenOrder {
-constexpr int Garage = -1, Scene = 0, MapButtons = 1, Notices = 5, BackDialog = 6, PurchaseFeedback = 100, Fade = 900,
-              Questions = 950, Loading = 1000, UpdateRequired = 1001, Developer = 1100, Advertisement = 2000;
+constexpr int Garage = -2, GarageFeedback = -1, Scene = 0, MapButtons = 1, Notices = 5, BackDialog = 6,
+              PurchaseFeedback = 100, Fade = 900, Questions = 950, Loading = 1000, UpdateRequired = 1001,
+              Developer = 1100, Advertisement = 2000;
 }
 /// Makes the object the root of a screen.
 void AddScreenCanvas(Object& root, int order = ScreenOrder::Scene);

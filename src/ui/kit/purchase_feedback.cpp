@@ -95,8 +95,8 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  void Show(const PurchaseContentNotification& gain) {
-    Object& canvas = OverlayCanvas::Get(ScreenOrder::PurchaseFeedback, true, false, 1920, 1080).Owner();
+  void Show(const PurchaseContentNotification& gain, int order = ScreenOrder::PurchaseFeedback) {
+    Object& canvas = OverlayCanvas::Get(order, true, false, 1920, 1080).Owner();
     const std::optional<Vec2> place = canvas.Find<UiRect>()->FromScreen(gain.Position);
     if (!place) return;
     for (PurchaseContentGUI* before : canvas.FindAllBelow<PurchaseContentGUI>())
@@ -111,7 +111,9 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
     const bool isTank = HasPurchaseTank(request);
-    Show({"+" + NameOf(request), isTank ? nullptr : button.Image, UpperEdgeOnScreen(*button.Location)});
+    const bool isBelowLessons = button.Location->OnCanvas()->order == ScreenOrder::Garage;
+    Show({"+" + NameOf(request), isTank ? nullptr : button.Image, UpperEdgeOnScreen(*button.Location)},
+         isBelowLessons ? ScreenOrder::GarageFeedback : ScreenOrder::PurchaseFeedback);
   }
 
   void OnGained(Entity notification) {
