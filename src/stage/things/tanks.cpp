@@ -104,7 +104,8 @@ void AddBumper(Object& root, float back, float front, float deck) {
 }
 
 /// Hull, tracks and turret, as large as they are drawn.
-TankHitZoneBehaviour& AddShapes(Object& root, EntityAuthoringBehavior& unit, const TankLook& look, Frame frame) {
+TankHitZoneBehaviour& AddShapes(Object& root, EntityAuthoringBehavior& unit, const TankLook& look, Frame frame,
+                                bool pushesDrums) {
   const float back = look.idler.place.x - look.idler.radius, front = look.sprocket.place.x + look.sprocket.radius;
   const float belt = std::max(look.idler.place.y, look.sprocket.place.y);
   const float first = look.wheels.front().place.x, last = look.wheels.back().place.x;
@@ -124,7 +125,7 @@ TankHitZoneBehaviour& AddShapes(Object& root, EntityAuthoringBehavior& unit, con
                            {look.ring.x + TurretLength * 0.8f, deck + TurretHeight},
                            {look.ring.x - TurretLength * 0.8f, deck + TurretHeight}});
   AddPlate(root, tower, frame({look.ring.x, 0}).x, deck + TurretHeight, TurretLength * 0.8f);
-  if (root.Layer() == Layers::FriendlyHull) AddBumper(root, back, front, deck);
+  if (pushesDrums) AddBumper(root, back, front, deck);
   unit.Listen<TankFlipOverCheckBehaviour>(tower);
   auto& zones = unit.Listen<TankHitZoneBehaviour>();
   zones.TowerCollider = tower;
@@ -195,7 +196,8 @@ void BuildTank(Object& root, const ModelLook& row) {
   hull.SetMass(HullMassPerWheel * static_cast<float>(look.wheels.size()));
   auto& unit = root.Add<EntityAuthoringBehavior>(row.guid);
   const std::vector<Object*> wheels = AddWheels(root, hull, look, frame);
-  AddShapes(root, unit, look, frame);
+  const bool pushesDrums = !isEnemy && !HasBuddy(record);  // they roll past a friend, who stands beside the road
+  AddShapes(root, unit, look, frame, pushesDrums);
 
   Object& model = root.Home()->Create("model", &root);
   model.SetLocalScale({frame.side, 1, 1});
