@@ -51,13 +51,20 @@ Vec2 PixelOn(const UiRect& widget, Vec2 from = {}) {
   return Vec2(Engine::Current().Get<Graphics>().MainCamera()->ToScreen(Vec3(place, corners[0].z)));
 }
 
+/// A panel may still be on its way out before it.
+bool IsCovered(const Object& widget, Vec2 pixel) {
+  const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
+  return !hits.empty() && !hits[0]->IsBelow(widget);
+}
+
 template <class Widget>
-std::optional<Vec2> PixelOf(const World& level, bool isWanted) {
+std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = false) {
   if (!isWanted || !level.HasSingleton<Widget>()) return {};
   const Object& widget = level.GetSingleton<Widget>()->Owner();
   const auto* motion = widget.template Find<GUIAnimator>();
   if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
-  return PixelOn(*widget.template Find<UiRect>());
+  const Vec2 pixel = PixelOn(*widget.template Find<UiRect>());
+  return isThere || !IsCovered(widget, pixel) ? std::optional(pixel) : std::nullopt;
 }
 
 /// The nearest rocket launcher's.
@@ -202,13 +209,14 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
     const UIJoystick& stick = *level.GetSingleton<UIJoystick>();
     const float reach = 1 - stick.Handle->Local().size.x / stick.Frame->Local().size.x;
     thumb = PixelOn(*stick.Frame, Vec2(hands.drive, hands.aim) * reach);
+    if (!isDown_[Thumb] && IsCovered(stick.Owner(), *thumb)) thumb.reset();
   }
   Touch(Thumb, thumb);
-  Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire));
+  Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire, isDown_[OnFire]));
   const bool mendsTrack = hands.repair && level.HasSingleton<CaterpillarRepairButton>() &&
                           level.GetSingleton<CaterpillarRepairButton>()->IsVisible();
-  Touch(OnRepair, PixelOf<RepairButton>(level, hands.repair && !mendsTrack));
-  Touch(OnTrack, PixelOf<CaterpillarRepairButton>(level, mendsTrack));
+  Touch(OnRepair, PixelOf<RepairButton>(level, hands.repair && !mendsTrack, isDown_[OnRepair]));
+  Touch(OnTrack, PixelOf<CaterpillarRepairButton>(level, mendsTrack, isDown_[OnTrack]));
   std::optional<Vec2> tapped = PixelOfMark(level, hands.tap);
   if (!tapped) tapped = PixelOf<SmokeSkillButtonGUI>(level, hands.smoke);
   if (!tapped) tapped = PixelOf<RadioButtonGUI>(level, hands.radio);
