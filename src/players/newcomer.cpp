@@ -5,11 +5,13 @@
 #include <algorithm>
 
 #include "components/economy.h"
+#include "components/health.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
+#include "data/database/database_world.h"
 #include "data/database/upgrade_cache.h"
 #include "data/player/player_levels.h"
 #include "data/player/player_world.h"
@@ -22,6 +24,7 @@
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
 #include "game/common/tank_unlock.h"
+#include "game/common/tank_upgrades.h"
 #include "messages/combat.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
@@ -30,6 +33,7 @@
 #include "ui/hud/story_script.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/popup.h"
+#include "ui/kit/tank_title.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/menus/main_menu.h"
 #include "ui/shared/shop_gui.h"
@@ -85,6 +89,11 @@ bool IsWorthBuying(const World& playerWorld, Entity model, int bulbs) {
   return power > Enough * LevelDifficultyUtility::SelectedTankPower(playerWorld, GetCampaignType(model).Value);
 }
 
+float ArmourOf(Entity tank) {
+  const Entity step = FindUpgradeInForce(tank, UpgradeTypeEnum::HP);
+  return HasDatabaseGUID(step) ? GetMaxHP(DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(step).GUID)).Value : 0;
+}
+
 }  // namespace
 
 std::string Newcomer::Diary::ToString() const {
@@ -109,6 +118,7 @@ void Newcomer::Play(Universe& worlds) {
   const bool isFighting = IsFighting();
   if (std::exchange(wasFighting_, isFighting) && !isFighting) {
     pupil_->LetGo();
+    device_.LetGo();
     if (pupil_->Result()) EndRun();
   }
   isFighting ? Fight() : LookAround(Engine::Current().Now().unscaledDelta);
@@ -146,12 +156,27 @@ void Newcomer::Fight() {
     person.fearedX = lostAt_;
     pupil_.emplace(*worlds_, device_, 0.0f, person, diary_.won + diary_.lost);  // each try is another one
     lastRun_ = Engine::Current().Now().unscaledTime;
-    Write(fmt::format("drives off with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells", Amount(Soft),
-                      Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel), Shells(BulletTypeEnum::Normal),
-                      Shells(BulletTypeEnum::ArmorPiercer)));
+    askedSeconds_ = 0;
+    Write(fmt::format("drives off in {} with {} silver, {} gold, {} bulbs, {} kits, {} fuel, {} + {} shells",
+                      TankTitle(SelectedTankModel(worlds_->PlayerWorld,
+                                                  LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level_)).Campaign)),
+                      Amount(Soft), Amount(Premium), Amount(Science), Amount(Repair), Amount(Fuel),
+                      Shells(BulletTypeEnum::Normal), Shells(BulletTypeEnum::ArmorPiercer)));
   }
-  pupil_->Play();
+  if (!AsksForRepair()) pupil_->Play();
   critic_.Watch(level_);
+}
+
+/// Once in a run: the wrench of a tank that is low on life and has no kits left offers a video.
+bool Newcomer::AsksForRepair() {
+  constexpr float UntilItStands = 1, Longest = 1.3f;
+  const bool isLow = !level_.GetEntities().With<PlayerComponent>().With<LowLifeComponent>().AsSet().IsEmpty();
+  if (askedSeconds_ >= Longest || Amount(Repair) > 0 || !isLow) return false;
+  if (askedSeconds_ == 0) pupil_->LetGo();
+  askedSeconds_ += Engine::Current().Now().delta;
+  device_.Move(level_, {.repair = askedSeconds_ > UntilItStands});
+  if (askedSeconds_ >= Longest) device_.LetGo();
+  return true;
 }
 
 void Newcomer::EndRun() {
@@ -327,9 +352,9 @@ const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
 const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
   if (HasSeenEnough()) return Find(seen, "header", "back");
   if (const SeenButton* errand = Spend(seen)) return errand;
-  if (const SeenButton* strongest = FindOwnTank(seen, &LevelDifficultyUtility::PowerOf);
-      strongest && IsNew("strongest"))
-    return strongest;
+  // Where the strongest gun was lost again and again, the thickest armour may get through.
+  const auto worth = lostInARow_ < 2 ? &LevelDifficultyUtility::PowerOf : &ArmourOf;
+  if (const SeenButton* best = FindOwnTank(seen, worth); best && IsNew("best")) return best;
   const SeenButton* play = Find(seen, "garage", "play");
   if (play) ++errands_["play"];
   return play;
@@ -346,7 +371,7 @@ const SeenButton* Newcomer::Spend(const Seen& seen) {
   const auto orderOf = [](Entity tank) {
     return static_cast<float>(GetShopOrder(GetDatabaseEntity(tank).Value).Value);
   };
-  if (const SeenButton* newest = FindOwnTank(seen, orderOf); newest && IsNew("newest")) return newest;
+  if (const SeenButton* newest = IsNew("newest") ? FindOwnTank(seen, orderOf) : nullptr) return newest;
   if (const SeenButton* upgrade = FindUpgrade(seen)) return upgrade;
   if (const SeenButton* all = Find(seen, "all upgrades", "buy"); all && all->IsGreen()) return all;  // for gold
   constexpr int FewKits = 20;

@@ -43,6 +43,7 @@ class Newcomer {
   void Sleep();
   bool IsFighting() const;
   void Fight();
+  bool AsksForRepair();
   void EndRun();
   void LookAround(float seconds);
   bool WatchesOpening();
@@ -83,7 +84,7 @@ class Newcomer {
   std::string last_;
   int timesPressed_ = 0, timesLost_ = 0, videos_ = 0, lostInARow_ = 0;
   float lostAt_ = -1;  // in the last run, if it calls for more care
-  float untilLook_ = 0, idleSeconds_ = 0;
+  float untilLook_ = 0, idleSeconds_ = 0, askedSeconds_ = 0;
   double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;
   bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false, seesPopup_ = false;
