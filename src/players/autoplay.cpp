@@ -47,6 +47,7 @@ namespace {
 constexpr float SecondsPerThought = 0.3f, Hesitation = 1, Misjudgement = 9;  // degrees
 constexpr float SecondLook = 0.8f, Learnt = 0.3f;  // what is left of it after a thought, after a shot
 constexpr float FightDistance = 21, TooClose = 9;  // between the tanks' middles
+constexpr float BunkerDanger = 15;                 // its shells hardly scratch a tank that stays further away
 constexpr float PatienceSeconds = 60, LongestRun = 600;
 constexpr int MostFrames = 60 * 900;               // drawn ones: they go on while the game stands still
 constexpr float SpreadLeft = 0.8f;                 // of a person's, after each shot
@@ -110,6 +111,8 @@ std::optional<float> FindAngle(Entity tank, const Object& target, bool aimsAtBes
   if (!first && !countsFloor) return FindAngle(tank, target, aimsAtBest, true);
   return first ? std::optional((*first + last) / 2) : std::nullopt;
 }
+
+bool IsBunker(Entity enemy) { return HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Bunker; }
 
 /// A drum at the bow is pushed along: no gun reaches so low.
 bool IsPushed(Entity enemy, float away) {
@@ -249,8 +252,7 @@ void Autoplay::End(bool isWon, int stars) {
 
 /// From where this enemy is fought.
 float Autoplay::ReachFor(Entity enemy) const {
-  const bool isBunker = HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::Bunker;
-  return isBunker ? person_.decides.BunkerEngageDistance : FightDistance;
+  return IsBunker(enemy) ? person_.decides.BunkerEngageDistance : FightDistance;
 }
 
 /// The nearest enemy, or one of those in sight by the player's own order.
@@ -470,9 +472,12 @@ Hands Autoplay::Fight(Entity tank, Entity enemy) {
   Hands hands;
   hands.changeShells = (untilChange_ -= delta) <= 0 && WantsOtherShells(worlds_.PlayerWorld, tank, enemy);
   if (hands.changeShells) untilChange_ = SecondsPerChange;
+  const bool goesNearer = distance <= ReachFor(enemy) && FiresInVain(enemy);
   if (distance > ReachFor(enemy))
     hands.drive = 1;
-  else if (const bool goesNearer = FiresInVain(enemy); !wantedAngle_)
+  else if (IsBunker(enemy) && distance < BunkerDanger && !goesNearer)
+    hands.drive = -0.7f;
+  else if (!wantedAngle_)
     hands.drive = (IsLeftToArmour() || distance > TooClose || goesNearer) && !NeedsRoom(delta) ? 0.7f : -0.7f;
   else if (goesNearer && distance > TooClose)
     hands.drive = 0.7f;
