@@ -70,6 +70,7 @@ class Newcomer {
   bool IsNew(std::string_view errand);
   int Amount(CurrencyTypeEnum currency) const;
   int Shells(BulletTypeEnum type) const;
+  CampaignTypeEnum Campaign() const;
   /// The first campaign of the menu that isn't finished.
   std::optional<CampaignTypeEnum> Goal() const;
   bool HasSeenEnough() const;
