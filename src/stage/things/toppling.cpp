@@ -11,6 +11,7 @@
 #include <glm/trigonometric.hpp>
 
 #include "authoring/entity_listener.h"
+#include "components/audio.h"
 #include "components/motion.h"
 #include "core/signal.h"
 #include "data/database/entity_authoring.h"
@@ -134,8 +135,9 @@ class BlowsUp final : public Component {
 
 void AddFire(Object& ruin, float size, const World& world) {
   AddWreckFire(ruin, {0, .7f}, size);
-  SetLifetime(EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__DESTROYED_TANK_FIRE, ruin.Position()),
-              {UntilItIsGone});
+  const Entity crackling = EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__DESTROYED_TANK_FIRE, ruin.Position());
+  SetLifetime(crackling, {UntilItIsGone});
+  SetAudioVolume(crackling, {GetAudioVolume(crackling).Value * std::min(size, 1.0f)});
 }
 
 void BurnDown(Object& ruin, float width, const Matter& matter, const World& world) {
