@@ -1,6 +1,7 @@
 #include "presentation/screen_fade.h"
 
 #include "components/app.h"
+#include "components/level.h"
 #include "components/ui.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
@@ -33,11 +34,18 @@ void DarknessGUI::OnCreate(Universe& worlds) {
 
 void DarknessGUI::Show() {
   Owner().SetActive(true);
+  TakePointer(true);
   if (entity_.IsAlive()) SetTransitionDirection(entity_, {1});
 }
 
+/// A fight goes on at once: a thumb that lands on its controls meets them, and not what still fades over them.
 void DarknessGUI::Hide() {
   if (entity_.IsAlive()) SetTransitionDirection(entity_, {-1});
+  if (universe.SimulationWorld && HasInGame(universe.SimulationWorld)) TakePointer(false);
+}
+
+void DarknessGUI::TakePointer(bool takes) {
+  if (Graphic* shade = Owner().Find<Graphic>()) shade->takesPointer = takes;
 }
 
 void DarknessGUI::Disable() {

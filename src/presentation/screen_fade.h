@@ -49,6 +49,7 @@ class DarknessGUI final : public UniverseAuthoringBehaviour, public ITransition,
 
  private:
   static constexpr float Seconds = 0.4f;
+  void TakePointer(bool takes);
   Entity entity_;
 };
 
