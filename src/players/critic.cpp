@@ -53,14 +53,14 @@ void Critic::OnShot(Entity shooter) {
   if (!shooter.IsAlive() || !shooter.Has<RocketLauncherEnemyBehaviour>()) return;
   const auto launcher = std::ranges::find(launchers_, shooter, &Launcher::entity);
   const float loaded = launcher == launchers_.end() ? 0 : launcher->seconds;
-  if (loaded < Least)
-    Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(" ({:.1f} s)", loaded));
+  if (loaded < Least) Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(" ({:.1f} s)", loaded));
   if (launcher != launchers_.end()) launcher->seconds = 0;
 }
 
-/// With "forward" held, a tank gets on, or something that is seen keeps it from that; and it stands on its tracks.
+/// With "forward" held, a tank gets on, or something that is seen keeps it from that; and it stands on its tracks,
+/// unless the ground has just given way.
 void Critic::WatchTank(float seconds) {
-  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Height = 1, Steep = 45, Moment = 1;
+  constexpr float Pedal = 0.5f, Way = 1, Patience = 3, Reach = 3, Height = 1, Steep = 45, Moment = 1, Drop = 0.5f;
   for (const Entity tank : level_.GetEntities()
                                .With<PlayerComponent>()
                                .With<MoveInputComponent>()
@@ -73,7 +73,10 @@ void Critic::WatchTank(float seconds) {
     const bool isHeld = GetMoveInput(tank).Value.x > Pedal && !HasRestrictMove(tank) && std::abs(x - x_) < Way;
     heldSeconds_ = isHeld ? heldSeconds_ + seconds : 0;
     if (!isHeld) x_ = x;
-    leansSeconds_ = std::remainder(hull.Angle(), 360.0f) > Steep ? leansSeconds_ + seconds : 0;
+    const float y = hull.Position().y;
+    const bool isSteep = std::remainder(hull.Angle(), 360.0f) > Steep, falls = y < leansAt_ - Drop;
+    leansSeconds_ = isSteep && !falls ? leansSeconds_ + seconds : 0;
+    if (leansSeconds_ == 0) leansAt_ = y;
     if (leansSeconds_ > Moment) Mind("the tank stands on its tail", fmt::format(" at {:.0f}", x));
     if (heldSeconds_ < Patience || heldSeconds_ - seconds >= Patience) continue;
     const QueryFilter meets{Engine::Current().Get<Physics>().MeetsMask(Layers::FriendlyHull)};

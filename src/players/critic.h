@@ -36,7 +36,7 @@ class Critic {
     float seconds = 0;  // for which his mark has been there since he came or fired
   };
   std::vector<Launcher> launchers_;
-  float x_ = 0, heldSeconds_ = 0, leansSeconds_ = 0, lostSeconds_ = 0;
+  float x_ = 0, heldSeconds_ = 0, leansSeconds_ = 0, leansAt_ = 0, lostSeconds_ = 0;
   int tries_ = 0;
   std::vector<int> triesBefore_;
 };
