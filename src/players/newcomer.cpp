@@ -171,7 +171,7 @@ bool Newcomer::AsksForRepair() {
   constexpr float UntilItStands = 1, Longest = 1.3f;
   const bool isLow = !level_.GetEntities().With<PlayerComponent>().With<LowLifeComponent>().AsSet().IsEmpty();
   if (askedSeconds_ >= Longest || Amount(Repair) > 0 || !isLow) return false;
-  if (askedSeconds_ == 0) pupil_->LetGo();
+  pupil_->LetGo();
   askedSeconds_ += Engine::Current().Now().delta;
   device_.Move(level_, {.repair = askedSeconds_ > UntilItStands});
   if (askedSeconds_ >= Longest) device_.LetGo();
