@@ -218,16 +218,8 @@ void Autoplay::Play() {
     if (stuckSeconds_ == 0) x_ = x;
     pushSeconds_ = stuckSeconds_ > 0 && last_.drive > 0 ? pushSeconds_ + delta : 0;
     if (stuckSeconds_ > PatienceSeconds) return End(false, 0);
-    Hands hands = HasDead(tank) ? Hands{} : Decide(tank);
-    if (LiftsThumb(delta)) hands.drive = hands.aim = 0;
-    return Move(hands);
+    return Move(HasDead(tank) ? Hands{} : Decide(tank));
   }
-}
-
-/// A stick that was held while a panel lay over it moves nothing until it is let go.
-bool Autoplay::LiftsThumb(float delta) const {
-  constexpr float Patience = 3;
-  return last_.drive != 0 && stuckSeconds_ > Patience && std::fmod(stuckSeconds_, Patience) < delta;
 }
 
 void Autoplay::Watch(const World& level) {

@@ -41,7 +41,6 @@ class Autoplay {
   static Entity FindTarget(const World& level, float x);
 
  private:
-  bool LiftsThumb(float delta) const;
   void Watch(const World& level);
   void End(bool isWon, int stars);
   Hands Decide(Entity tank);

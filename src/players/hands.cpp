@@ -51,12 +51,7 @@ Vec2 PixelOn(const UiRect& widget, Vec2 from = {}) {
   return Vec2(Engine::Current().Get<Graphics>().MainCamera()->ToScreen(Vec3(place, corners[0].z)));
 }
 
-/// A panel may still be on its way out before it.
-bool IsCovered(const Object& widget, Vec2 pixel) {
-  const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
-  return !hits.empty() && !hits[0]->IsBelow(widget);
-}
-
+/// A finger that isn't there yet waits until no panel lies over it any more.
 template <class Widget>
 std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = false) {
   if (!isWanted || !level.HasSingleton<Widget>()) return {};
@@ -64,7 +59,7 @@ std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = fa
   const auto* motion = widget.template Find<GUIAnimator>();
   if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
   const Vec2 pixel = PixelOn(*widget.template Find<UiRect>());
-  return isThere || !IsCovered(widget, pixel) ? std::optional(pixel) : std::nullopt;
+  return isThere || PlayerDevice::Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
 }
 
 /// The nearest rocket launcher's.
@@ -209,7 +204,7 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
     const UIJoystick& stick = *level.GetSingleton<UIJoystick>();
     const float reach = 1 - stick.Handle->Local().size.x / stick.Frame->Local().size.x;
     thumb = PixelOn(*stick.Frame, Vec2(hands.drive, hands.aim) * reach);
-    if (!isDown_[Thumb] && IsCovered(stick.Owner(), *thumb)) thumb.reset();
+    if (!isDown_[Thumb] && !Meets(stick.Owner(), *thumb)) thumb.reset();
   }
   Touch(Thumb, thumb);
   Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire, isDown_[OnFire]));
@@ -240,6 +235,11 @@ void PlayerDevice::Press(std::optional<Vec2> pixel) {
     PointAt(pixel.value_or(mouse_), isPressed_);
   else
     Inputs().FeedKey(SDL_SCANCODE_RETURN, isPressed_);
+}
+
+bool PlayerDevice::Meets(const Object& widget, Vec2 pixel) {
+  const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
+  return !hits.empty() && hits[0]->IsBelow(widget);
 }
 
 Vec2 PlayerDevice::MiddleOf(const UiRect& widget) { return PixelOn(widget); }

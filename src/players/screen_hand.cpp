@@ -28,8 +28,7 @@ bool IsSeen(const Selectable& button) {
   if (!rect || !rect->OnCanvas() || !button.CanInteract()) return false;
   const Vec2 middle = PlayerDevice::MiddleOf(*rect), screen = Engine::Current().Get<App>().ScreenSize();
   if (middle.x < 0 || middle.y < 0 || middle.x > screen.x || middle.y > screen.y) return false;
-  const auto hits = Engine::Current().Get<Ui>().HitsAt(middle);
-  return !hits.empty() && hits[0]->IsBelow(button.Owner());
+  return PlayerDevice::Meets(button.Owner(), middle);
 }
 
 }  // namespace

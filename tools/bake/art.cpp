@@ -71,14 +71,13 @@ void BakeSheets(const Sheets& sheets, const Cache& cache, Output& output) {
   });
 }
 
-/// A line for each drawing that isn't of wood: what fire finds in it, and how it sounds when it breaks.
+/// What drawings say of themselves that aren't of wood: what fire finds in them, and how they sound when they break.
 void BakeMatter(const Sheets& sheets, Output& output) {
   std::string lines;
   for (const auto& [sheet, orders] : sheets)
     for (const Order& order : orders)
-      if (!order.tinder.empty() || !order.sound.empty())
-        lines += order.name + ' ' + (order.tinder.empty() ? "wood" : order.tinder) + ' ' +
-                 (order.sound.empty() ? "logs-break" : order.sound) + '\n';
+      for (const auto& [what, value] : {std::pair("tinder", order.tinder), {"sound", order.sound}})
+        if (!value.empty()) lines += order.name + ' ' + what + ' ' + value + '\n';
   output.Write("matter.txt", lines);
   output.Add("art/matter", "text", "matter.txt");
 }

@@ -47,13 +47,17 @@ struct Matter {
 };
 
 Matter MatterOf(std::string_view picture) {
+  Matter matter;
   const auto table = AssetRef<TextFile>("art/matter").Wait();
   std::istringstream words(table ? table->text : "");
-  for (std::string name, tinder, sound; words >> name >> tinder >> sound;) {
+  for (std::string name, what, value; words >> name >> what >> value;) {
     if (name != picture) continue;
-    return {tinder == "fuel" ? Tinder::Fuel : tinder == "none" ? Tinder::Nothing : Tinder::Wood, sound};
+    if (what == "sound")
+      matter.sound = value;
+    else
+      matter.tinder = value == "fuel" ? Tinder::Fuel : Tinder::Nothing;
   }
-  return {};
+  return matter;
 }
 
 /// Turns about its foot, slowly at first.
