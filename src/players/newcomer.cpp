@@ -26,25 +26,24 @@
 #include "game/common/tank_unlock.h"
 #include "game/common/tank_upgrades.h"
 #include "messages/combat.h"
+#include "ui/garage/ammunition.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
 #include "ui/garage/gift_box.h"
+#include "ui/garage/login_reward.h"
 #include "ui/garage/start_mission.h"
+#include "ui/garage/supply_drop_gui.h"
+#include "ui/garage/upgrade_popup.h"
 #include "ui/hud/story_script.h"
 #include "ui/kit/counters.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/tank_title.h"
 #include "ui/lessons/focus_overlay.h"
 #include "ui/menus/main_menu.h"
+#include "ui/shared/currency_conversion.h"
 #include "ui/shared/shop_gui.h"
 
 namespace treadline {
-
-class BulletPurchaseGUI;
-class CurrencyConversionGUI;
-class GarageUpgradeGUI;
-class LoginRewardGUI;
-class SupplyDropGUI;
 
 using enum CurrencyTypeEnum;
 
