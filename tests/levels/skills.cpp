@@ -3,11 +3,13 @@
 #include <optional>
 
 #include "components/camera.h"
+#include "components/driving.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
+#include "engine/input.h"
 #include "engine/physics.h"
 #include "game.h"
 #include "game/common/hit_zones.h"
@@ -67,6 +69,24 @@ TEST(Skills, ARadioCallCoversTheRoadToTheEdgeOfTheView) {
   EXPECT_EQ(GetHP(game.Tank()).Value, hp);
   EXPECT_EQ(GetRadioUses(level).Value, 0);
   EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
+}
+
+TEST(Skills, NobodyDrivesIntoTheShellsThatHeCalls) {
+  constexpr float Slowest = 2.9f, Quickest = 7.1f;
+  for (const float speed : {Slowest, Quickest}) {
+    for (const float rollsFor : {0.0f, 0.3f, 0.6f, 3.0f}) {
+      Game game("blocks flat*2\n@190 tank PKW_2\n");
+      World level = game.Level();
+      SetSpeed(game.Tank(), {speed});
+      SetRadioUses(level, {1});
+      const float whole = GetHP(game.Tank()).Value;
+      game.engine.Get<Input>().FeedStick({1, 0});
+      game.Run(rollsFor);
+      level.Publish(UseRadio{});
+      game.Run(5);
+      EXPECT_EQ(GetHP(game.Tank()).Value, whole) << speed << " after " << rollsFor;
+    }
+  }
 }
 
 TEST(Skills, APlacedStrikeFiresOnceWhenTheTankHasPassed) {

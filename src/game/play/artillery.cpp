@@ -22,6 +22,7 @@
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/player_tank.h"
+#include "game/common/wanted_speed.h"
 #include "messages/combat.h"
 
 // Shells that fall from afar on a stretch of road, each with a sign where it will land.
@@ -32,6 +33,7 @@ namespace {
 
 constexpr LayerMask Ground = LayerBit(Layers::Ground),
                     StopsShells = LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Ground) | LayerBit(Layers::Solid);
+constexpr float LaunchDistance = 30;
 
 /// The highest place that a line meets.
 std::optional<Vec2> Highest(std::span<const RayHit> hits) {
@@ -100,7 +102,6 @@ class Salvo {
   }
 
   void Add(Vec2 target, float order) {
-    constexpr float LaunchDistance = 30;
     const float delay = strike_.Delay + order * strike_.DelayBetweenBombs;
     const Quat turn = glm::angleAxis(glm::radians(strike_.BombAngle - 180), Vec3(0, 0, 1));
     const auto [shell, object] =
@@ -269,7 +270,10 @@ class RadioSystem final : public ecs::ExecuteSystem {
     const Vec3 place = GetPosition(player).Value;
     const auto [entity, object] = EntityUtility::Instantiate(world, GUIDConstants::RADIO_STRIKE, place);
     const auto& strike = *object->Find<ArtilleryStrike>();
-    const Vec3 start(place.x + strike.RadioStartOffset, place.y, 0);
+    // Who drives on, or has just begun to, is further ahead when the first shell lands.
+    const float untilFirst = strike.Delay + LaunchDistance / strike.BombSpeed;
+    const float speed = std::max({0.0f, WantedSpeed(player), HasVelocity(player) ? GetVelocity(player).Value.x : 0});
+    const Vec3 start(place.x + strike.RadioStartOffset + speed * untilFirst, place.y, 0);
     object->SetPosition(start);
     SetPosition(entity, {start});
     SetDestroy(entity, true);
