@@ -270,7 +270,7 @@ class RadioSystem final : public ecs::ExecuteSystem {
     const Vec3 place = GetPosition(player).Value;
     const auto [entity, object] = EntityUtility::Instantiate(world, GUIDConstants::RADIO_STRIKE, place);
     const auto& strike = *object->Find<ArtilleryStrike>();
-    // Who drives on, or has just begun to, is further ahead when the first shell lands.
+    // A tank that drives on, or has just begun to, is further ahead when the first shell lands.
     const float untilFirst = strike.Delay + LaunchDistance / strike.BombSpeed;
     const float speed = std::max({0.0f, WantedSpeed(player), HasVelocity(player) ? GetVelocity(player).Value.x : 0});
     const Vec3 start(place.x + strike.RadioStartOffset + speed * untilFirst, place.y, 0);
