@@ -1,6 +1,6 @@
 #include "stage/gallery/text_check.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <fstream>

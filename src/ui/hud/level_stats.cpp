@@ -1,6 +1,6 @@
 #include "ui/hud/level_stats.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "core/numbers.h"
 #include "engine/engine.h"
