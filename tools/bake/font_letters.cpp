@@ -56,7 +56,13 @@ class Program {
     FT_Outline_Funcs steps{};
     steps.move_to = [](const FT_Vector* to, void* program) { return Of(program).Step({to}, 21); };
     steps.line_to = [](const FT_Vector* to, void* program) { return Of(program).Step({to}, 5); };
-    steps.conic_to = [](const FT_Vector*, const FT_Vector*, void*) { return 1; };
+    steps.conic_to = [](const FT_Vector* bend, const FT_Vector* to, void* program) {
+      const auto towardsBend = [&](const FT_Vector& end) {
+        return FT_Vector{end.x + (bend->x - end.x) * 2 / 3, end.y + (bend->y - end.y) * 2 / 3};
+      };
+      const FT_Vector first = towardsBend(Of(program).at_), second = towardsBend(*to);
+      return Of(program).Step({&first, &second, to}, 8);
+    };
     steps.cubic_to = [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* program) {
       return Of(program).Step({a, b, to}, 8);
     };
@@ -128,56 +134,94 @@ std::string LetterTable(const std::map<char32_t, unsigned>& glyphs) {
   return table.bytes;
 }
 
-class Completion {
+FT_BBox BoxOf(const FT_Outline& outline) {
+  FT_BBox box{};
+  FT_Outline_Get_CBox(&outline, &box);
+  return box;
+}
+
+/// The letters of a font file, in its own units.
+class Letters {
  public:
-  explicit Completion(const std::string& font) : file_(font) {
+  explicit Letters(const std::string& font) {
     FT_Init_FreeType(&library_);
     if (FT_New_Memory_Face(library_, reinterpret_cast<const FT_Byte*>(font.data()), static_cast<FT_Long>(font.size()),
                            0, &face_) != 0)
       throw std::runtime_error("a font can't be read");
   }
-  ~Completion() {
+  ~Letters() {
     FT_Done_Face(face_);
     FT_Done_FreeType(library_);
   }
-  Completion(const Completion&) = delete;
-  Completion& operator=(const Completion&) = delete;
+  Letters(const Letters&) = delete;
+  Letters& operator=(const Letters&) = delete;
 
-  bool IsPossible() const {
-    const auto has = [&](char32_t letter) { return FT_Get_Char_Index(face_, letter) != 0; };
-    return !has(Recipes[0].letter) && std::ranges::all_of(Recipes, has, &Recipe::from);
+  FT_Face Face() const { return face_; }
+  unsigned Find(char32_t letter) const { return FT_Get_Char_Index(face_, letter); }
+  FT_Outline& Load(unsigned glyph) const {
+    if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_SCALE) != 0) throw std::runtime_error("a glyph can't be read");
+    return face_->glyph->outline;
+  }
+  /// Of the letter that was loaded last.
+  FT_Pos Width() const { return face_->glyph->metrics.horiAdvance; }
+  FT_Pos Height() const { return face_->glyph->metrics.horiBearingY; }
+
+ private:
+  FT_Library library_ = nullptr;
+  FT_Face face_ = nullptr;
+};
+
+class Completion {
+ public:
+  explicit Completion(const std::string& font) : file_(font), own_(font) {}
+
+  bool LacksUkrainian() const { return own_.Find(Recipes[0].letter) == 0; }
+  bool HasRussian() const {
+    return std::ranges::all_of(Recipes, [&](const Recipe& recipe) { return own_.Find(recipe.from) != 0; });
   }
 
-  std::string Make() {
-    for (unsigned glyph = 0; glyph < static_cast<unsigned>(face_->num_glyphs); ++glyph) {
+  std::string Make(const std::string& lender) {
+    for (unsigned glyph = 0; glyph < static_cast<unsigned>(own_.Face()->num_glyphs); ++glyph) {
+      const FT_Outline& outline = own_.Load(glyph);
       Program program;
-      program.Add(Load(glyph));
-      Keep(program, face_->glyph->outline);
+      program.Add(outline);
+      Keep(program, outline, own_.Width());
     }
     FT_UInt glyph = 0;
-    for (FT_ULong letter = FT_Get_First_Char(face_, &glyph); glyph != 0;
-         letter = FT_Get_Next_Char(face_, letter, &glyph))
+    for (FT_ULong letter = FT_Get_First_Char(own_.Face(), &glyph); glyph != 0;
+         letter = FT_Get_Next_Char(own_.Face(), letter, &glyph))
       glyphs_[static_cast<char32_t>(letter)] = glyph;
-    for (const Recipe& recipe : Recipes) glyphs_[recipe.letter] = Follow(recipe);
+    if (HasRussian())
+      for (const Recipe& recipe : Recipes) glyphs_[recipe.letter] = Follow(recipe);
+    else
+      Borrow(Letters(lender));
     return Write();
   }
 
  private:
-  FT_Outline& Load(unsigned glyph) {
-    if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_SCALE) != 0) throw std::runtime_error("a glyph can't be read");
-    return face_->glyph->outline;
-  }
-
-  static FT_BBox BoxOf(const FT_Outline& outline) {
-    FT_BBox box{};
-    FT_Outline_Get_CBox(&outline, &box);
-    return box;
-  }
-
-  /// With the width of the letter that was loaded last.
-  void Keep(const Program& program, const FT_Outline& outline) {
+  void Keep(const Program& program, const FT_Outline& outline, FT_Pos width) {
     programs_.push_back(program.Finish());
-    widths_.Add(2, face_->glyph->metrics.horiAdvance).Add(2, BoxOf(outline).xMin);
+    widths_.Add(2, width).Add(2, BoxOf(outline).xMin);
+  }
+
+  /// All Cyrillic capitals, as high and as narrow as the font's own letters, also for the small ones.
+  void Borrow(const Letters& lender) {
+    own_.Load(own_.Find(U'H'));
+    lender.Load(lender.Find(U'H'));
+    const FT_Fixed narrower = FT_DivFix(own_.Width(), lender.Width());
+    const FT_Matrix resize{narrower, 0, 0, FT_DivFix(own_.Height(), lender.Height())};
+    const auto borrow = [&](char32_t capital, char32_t small) {
+      FT_Outline& outline = lender.Load(lender.Find(capital));
+      FT_Outline_Transform(&outline, &resize);
+      FT_Outline_Reverse(&outline);
+      Program program;
+      program.Add(outline);
+      glyphs_[capital] = glyphs_[small] = static_cast<unsigned>(programs_.size());
+      Keep(program, outline, FT_MulFix(lender.Width(), narrower));
+    };
+    for (char32_t capital = U'Ѐ'; capital < U'А'; ++capital) borrow(capital, capital + (U'ѐ' - U'Ѐ'));
+    for (char32_t capital = U'А'; capital <= U'Я'; ++capital) borrow(capital, capital + (U'а' - U'А'));
+    borrow(U'Ґ', U'ґ');
   }
 
   /// The glyph that stands for the letter; a new one where the font has no such outline.
@@ -187,21 +231,21 @@ class Completion {
     Program program;
     if (recipe.change == Recipe::Change::Tick) {
       // As thick as the full stop, on the right end of the bar.
-      const FT_BBox bar = BoxOf(Load(from));
-      FT_Outline& tick = Load(glyphs_.at(U'.'));
+      const FT_BBox bar = BoxOf(own_.Load(from));
+      FT_Outline& tick = own_.Load(glyphs_.at(U'.'));
       const FT_BBox dot = BoxOf(tick);
       FT_Outline_Translate(&tick, bar.xMax - dot.xMax, bar.yMax - dot.yMin);
       program.Add(tick);
-      program.Add(Load(from));
+      program.Add(own_.Load(from));
     } else {
-      FT_Outline& outline = Load(from);
+      FT_Outline& outline = own_.Load(from);
       const FT_Matrix flip{-0x10000, 0, 0, 0x10000};
       FT_Outline_Transform(&outline, &flip);
-      FT_Outline_Translate(&outline, face_->glyph->metrics.horiAdvance, 0);
+      FT_Outline_Translate(&outline, own_.Width(), 0);
       FT_Outline_Reverse(&outline);
       program.Add(outline);
     }
-    Keep(program, face_->glyph->outline);
+    Keep(program, own_.Face()->glyph->outline, own_.Width());
     return static_cast<unsigned>(programs_.size()) - 1;
   }
 
@@ -246,8 +290,7 @@ class Completion {
   }
 
   const std::string& file_;
-  FT_Library library_ = nullptr;
-  FT_Face face_ = nullptr;
+  Letters own_;
   std::vector<std::string> programs_;
   Table widths_;
   std::map<char32_t, unsigned> glyphs_;
@@ -255,9 +298,10 @@ class Completion {
 
 }  // namespace
 
-std::string WithMissingLetters(std::string font) {
+std::string WithMissingLetters(std::string font, const std::string& lender) {
   Completion completion(font);
-  return completion.IsPossible() ? completion.Make() : font;
+  const bool isPossible = completion.HasRussian() || !lender.empty();
+  return completion.LacksUkrainian() && isPossible ? completion.Make(lender) : font;
 }
 
 }  // namespace bake

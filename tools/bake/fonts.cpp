@@ -12,10 +12,22 @@ namespace bake {
 
 namespace {
 
-Path FindFont(const std::string& name) {
-  for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
-    if (entry.path().filename() == name) return entry.path();
-  throw std::runtime_error("the font " + name + " is not installed; tools/packages.txt names its package");
+/// Takes off what stands behind the last of these marks, and the mark.
+std::string CutOff(std::string& text, char mark) {
+  const size_t at = text.rfind(mark);
+  if (at == std::string::npos) return {};
+  const std::string rest = text.substr(at + 1);
+  text.resize(at);
+  return rest;
+}
+
+/// The first of these files that is installed: "BebasNeue-Bold.otf|BebasNeue-Regular.otf".
+Path FindFont(const std::string& names) {
+  std::istringstream all(names);
+  for (std::string name; std::getline(all, name, '|');)
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts"))
+      if (entry.path().filename() == name) return entry.path();
+  throw std::runtime_error("the font " + names + " is not installed; tools/packages.txt names its package");
 }
 
 /// Everything that the game says in a language, and what that is called.
@@ -59,16 +71,17 @@ void BakeFonts(const Path& content, Output& output) {
   while (lines >> source && std::getline(lines >> std::ws, key)) {
     if (source == "//") continue;
     // NotoSansCJK-Bold.ttc:0:ja is the first font of that file, with the letters of Japanese.
-    std::istringstream parts(source);
-    std::string name, place, language;
-    std::getline(std::getline(std::getline(parts, name, ':'), place, ':'), language);
-    const Path font = FindFont(name);
+    std::string names = source;
+    const std::string language = CutOff(names, ':'), place = CutOff(names, ':'), lender = CutOff(names, '+');
+    const Path font = FindFont(names);
     const std::string texts = language.empty() ? "" : TextsIn(content, language);
     const std::string file =
-        "fonts/" + (language.empty() ? name : Path(name).stem().string() + "-" + language + ".otf");
-    if (output.IsStale(file, Hash(source + font.string() + texts, std::filesystem::file_size(font))))
-      WriteFile(output.In(file), language.empty() ? WithMissingLetters(ReadFile(font))
+        "fonts/" + (language.empty() ? font.filename().string() : font.stem().string() + "-" + language + ".otf");
+    if (output.IsStale(file, Hash(source + font.string() + texts, std::filesystem::file_size(font)))) {
+      const std::string lent = lender.empty() ? "" : ReadFile(FindFont(lender));
+      WriteFile(output.In(file), language.empty() ? WithMissingLetters(ReadFile(font), lent)
                                                   : Cut(font, static_cast<unsigned>(std::stoul(place)), texts));
+    }
     // Those of one language come with it.
     output.Add(key, "font", file, language.empty() ? "preload" : "");
   }
