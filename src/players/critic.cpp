@@ -10,6 +10,7 @@
 #include "components/health.h"
 #include "components/layers.h"
 #include "components/motion.h"
+#include "components/ui.h"
 #include "components/unit.h"
 #include "engine/engine.h"
 #include "game/common/rocket_launchers.h"
@@ -51,6 +52,7 @@ void Critic::WatchLaunchers(float seconds) {
 void Critic::OnShot(Entity shooter) {
   constexpr float Least = 2;
   if (!shooter.IsAlive() || !shooter.Has<RocketLauncherEnemyBehaviour>()) return;
+  if (HasClicked(shooter)) return;  // his mark goes with the tap, his last rocket may still leave
   const auto launcher = std::ranges::find(launchers_, shooter, &Launcher::entity);
   const float loaded = launcher == launchers_.end() ? 0 : launcher->seconds;
   if (loaded < Least) Mind("a rocket comes from a soldier who hasn't loaded", fmt::format(" ({:.1f} s)", loaded));

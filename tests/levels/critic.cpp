@@ -8,6 +8,7 @@
 #include "components/driving.h"
 #include "components/health.h"
 #include "components/motion.h"
+#include "components/ui.h"
 #include "components/unit.h"
 #include "engine/physics.h"
 #include "game.h"
@@ -58,6 +59,20 @@ TEST(Critic, MindsARocketOnlyIfItsSoldierHasNotLoaded) {
     EXPECT_GT(rockets, 1);
     EXPECT_EQ(complaints.Has("hasn't loaded"), !isLoaded) << testing::PrintToString(complaints.all);
   }
+}
+
+TEST(Critic, DoesNotMindARocketThatLeavesAsItsSoldierIsTapped) {
+  Game game("blocks flat*4\n@50 rockets type=reload3 damage=.1 left=-30 right=13\n");
+  Complaints complaints;
+  complaints.Drive(game, 1);
+  const Entity launcher = game.The<RocketLauncherEnemyBehaviour>();
+  const auto fire = [&] { game.Level().Publish(AttackObjectCreated{launcher, launcher}); };
+  SetClicked(launcher, true);
+  fire();
+  EXPECT_FALSE(complaints.Has("hasn't loaded")) << complaints.all[0];
+  SetClicked(launcher, false);
+  fire();
+  EXPECT_TRUE(complaints.Has("hasn't loaded"));
 }
 
 TEST(Critic, MindsATankThatNothingStops) {
