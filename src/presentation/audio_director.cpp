@@ -104,6 +104,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
         [this](const AmmoPickupCommand& pickup) { PlayAt(AUDIO__PICKUP, pickup.TargetEntity); }));
     Keep(world.Subscribe<FuelPickupCommand>(
         [this](const FuelPickupCommand& pickup) { PlayAt(AUDIO__PICKUP, pickup.TargetEntity); }));
+    Keep(world.Subscribe<RadioPickupCommand>(
+        [this](const RadioPickupCommand& pickup) { PlayAt(AUDIO__PICKUP, pickup.TargetEntity); }));
   }
   ~AudioSystem() override { *isOver_ = true; }
 

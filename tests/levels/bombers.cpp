@@ -63,21 +63,25 @@ TEST(Bombers, LoseATankThatLaysSmokeAsTheirSignAppears) {
 }
 
 TEST(Bombers, AreHeardAsTheyComePassAndGo) {
-  Game game("blocks flat*2\n@7 bomber damage=10\n");
-  GetRigidbody2D(game.Tank()).Value->Place({9, 0.3f}, 0);
-  std::vector<Audio::Heard> engine;
-  game.Run(0.1f);
-  for (;; game.Frame()) {
-    const auto sounds = game.engine.Get<Audio>().HeardNow();
-    const auto now = std::ranges::find(sounds, "harrowhawk", &Audio::Heard::clip);
-    if (now == sounds.end()) break;
-    engine.push_back(*now);
+  constexpr size_t JustAfterTheBomb = 60 * 7 / 2;
+  for (const bool isDeadly : {false, true}) {
+    Game game("blocks flat*2\n@7 bomber damage=10\n");
+    GetRigidbody2D(game.Tank()).Value->Place({9, 0.3f}, 0);
+    std::vector<Audio::Heard> engine;
+    game.Run(0.1f);
+    for (;; game.Frame()) {
+      const auto sounds = game.engine.Get<Audio>().HeardNow();
+      const auto now = std::ranges::find(sounds, "harrowhawk", &Audio::Heard::clip);
+      if (now == sounds.end()) break;
+      engine.push_back(*now);
+      if (isDeadly && engine.size() == JustAfterTheBomb) SetDead(game.Tank(), true);
+    }
+    const auto loudest = std::ranges::max_element(engine, {}, &Audio::Heard::gain);
+    ASSERT_NE(loudest, engine.end());
+    EXPECT_LT(engine.front().gain, loudest->gain / 10);
+    EXPECT_LT(engine.back().gain, loudest->gain / 10) << isDeadly;
+    EXPECT_LT(engine.front().pan, -0.5f);
+    EXPECT_NEAR(loudest->pan, 0, 0.4f);
+    EXPECT_GT(engine.back().pan, 0.5f);
   }
-  const auto loudest = std::ranges::max_element(engine, {}, &Audio::Heard::gain);
-  ASSERT_NE(loudest, engine.end());
-  EXPECT_LT(engine.front().gain, loudest->gain / 10);
-  EXPECT_LT(engine.back().gain, loudest->gain / 10);
-  EXPECT_LT(engine.front().pan, -0.5f);
-  EXPECT_NEAR(loudest->pan, 0, 0.4f);
-  EXPECT_GT(engine.back().pan, 0.5f);
 }

@@ -125,6 +125,16 @@ TEST(Sounds, OnlyWhatStaysAndBurnsCrackles) {
   }
 }
 
+TEST(Sounds, AFireCracklesAsLongAsItsRuinIsThere) {
+  constexpr float UntilItIsGone = 60;
+  Game game("blocks flat*2\n@14 target barn\n");
+  EntityUtility::Instantiate(game.Level(), GUIDConstants::EXPLOSION_EFFECT, Vec3(14, 1, 0));
+  game.Run(UntilItIsGone - 2);
+  EXPECT_GT(LoudnessOf(game, "destroyed-tank-fire"), 0);
+  game.Run(4);
+  EXPECT_EQ(LoudnessOf(game, "destroyed-tank-fire"), 0);
+}
+
 TEST(Sounds, OnlyABoxThatFallsThuds) {
   Game game("blocks flat*2\n@14 drop REPAIR_BOX\n");
   constexpr const char* Thud = "repair-box-hit-the-ground";
@@ -134,6 +144,15 @@ TEST(Sounds, OnlyABoxThatFallsThuds) {
   }
   EntityUtility::Instantiate(game.Level(), GUIDConstants::REPAIR_BOX, Vec3(18, 4, 0));
   game.Until([&] { return LoudnessOf(game, Thud) > 0; });
+}
+
+TEST(Sounds, EachBoxIsHeardAsItIsPickedUp) {
+  using namespace GUIDConstants;
+  for (const int64_t box : {REPAIR_BOX, AMMO_KIT, FUEL_BOX, RADIO_BOX}) {
+    Game game("blocks flat\n");
+    SetPickupAmount(EntityUtility::Instantiate(game.Level(), box, Vec3(game.X(), 1, 0)).first, {1});
+    game.Until([&] { return LoudnessOf(game, "pickup") > 0; });
+  }
 }
 
 TEST(Sounds, ASleeperSnoresUntilItStartsItsEngine) {
@@ -157,21 +176,29 @@ TEST(Sounds, RainThatBeginsOnTheWayIsHeard) {
   game.Until([&] { return take() != before; });
 }
 
-TEST(Sounds, ALineIsHeardToTheEndOfItsRecording) {
-  Game game("blocks flat\n");
-  EntityUtility::PlayAudio(game.Level(), GUIDConstants::AUDIO__TUTORIAL_0_AIM);
-  game.Run(0.1f);
-  std::shared_ptr<SoundClip> recording;
-  double heardTo = 0;
-  for (;; game.Frame()) {
-    const auto sounds = game.engine.Get<Audio>().HeardNow();
-    const auto line = std::ranges::find(sounds, "tutorial-0-aim", &Audio::Heard::clip);
-    if (line == sounds.end()) break;
-    recording = line->recording;
-    heardTo = line->second;
+TEST(Sounds, WhatIsSaidOrCrashesIsHeardToTheEndOfItsRecording) {
+  struct Case {
+    int64_t record;
+    const char* clip;
+    float pitch;
+  };
+  for (const Case& each : {Case{GUIDConstants::AUDIO__TUTORIAL_0_AIM, "tutorial-0-aim", 1},
+                           {GUIDConstants::AUDIO__BRIDGE_COLLAPSE, "bridge-collapse", 0.5f}}) {
+    Game game("blocks flat\n");
+    SetAudioRandomPitch(EntityUtility::PlayAudio(game.Level(), each.record), {each.pitch, each.pitch});
+    game.Run(0.1f);
+    std::shared_ptr<SoundClip> recording;
+    double heardTo = 0;
+    for (;; game.Frame()) {
+      const auto sounds = game.engine.Get<Audio>().HeardNow();
+      const auto line = std::ranges::find(sounds, each.clip, &Audio::Heard::clip);
+      if (line == sounds.end()) break;
+      recording = line->recording;
+      heardTo = line->second;
+    }
+    ASSERT_TRUE(recording);
+    EXPECT_NEAR(heardTo, recording->seconds, 0.1) << each.clip;
   }
-  ASSERT_TRUE(recording);
-  EXPECT_NEAR(heardTo, recording->seconds, 0.1);
 }
 
 TEST(Sounds, AVoiceGrowsOutOfSilence) {

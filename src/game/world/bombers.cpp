@@ -104,10 +104,10 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
 
  private:
   void OnUpdate() override {
+    for (const Entity plane : planes_) HearEngine(*plane.Get<Harrowhawk>());
     const Entity tank = player_.Get();
     if (!HasPosition(tank)) return;
     for (const Entity plane : planes_.Buffered()) {
-      HearEngine(*plane.Get<Harrowhawk>());
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Waiting) Wait(plane, tank);
       if (plane.Get<HarrowhawkState>() == HarrowhawkState::Attacking) Follow(*plane.Get<Harrowhawk>(), tank);
     }
