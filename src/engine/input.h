@@ -40,6 +40,8 @@ class InputAction {
   bool IsPressed() const { return value_ != Vec2{}; }
   bool PressedNow() const { return pressedNow_; }
   bool ReleasedNow() const { return releasedNow_; }
+  /// A button that is held now counts from its next press.
+  void AwaitNextPress() { waits_ = waits_ || IsPressed(); }
   /// What the player reads on his keys or buttons: one name, or four from up counterclockwise. Empty for sticks, and
   /// where that device does not do it.
   std::vector<std::string> KeyNames(Device) const;
@@ -59,7 +61,7 @@ class InputAction {
   std::vector<Binding> bindings_;
   Vec2 value_{}, pushed_{};
   bool pressedNow_ = false, releasedNow_ = false;
-  bool waits_ = false;  // a button held while its map is enabled counts from its next press
+  bool waits_ = false;  // for the button to be let go
 };
 
 /// Actions that are heard or not together.
@@ -90,6 +92,8 @@ class Input : public Subsystem {
   Signal<> keysRenamed;
   /// What was used last; the mouse belongs to the keyboard.
   Device LastUsed() const { return lastUsed_; }
+  /// The gamepad that was used last is gone, and nothing else has been used since.
+  bool HasLostGamepad() const { return hasLostGamepad_; }
   /// Where mouse or finger were last.
   Vec2 PointerPixel() const { return pointer_; }
   /// Where the mouse is while it presses nothing; none where fingers are used.
@@ -121,6 +125,7 @@ class Input : public Subsystem {
   void FeedWheel(Vec2 notches);
   void FeedStick(Vec2);
   void FeedPadButton(int button, bool down);
+  void FeedLostGamepad();
   void FeedText(std::string_view);
   /// An event of the window system.
   void Feed(const SDL_Event&);
@@ -141,7 +146,7 @@ class Input : public Subsystem {
  private:
   static constexpr int KeyCount = 512;
   static constexpr int64_t NoFinger = -1;
-  enum class Kind : uint8_t { Finger, Press, Mouse, Wheel, Stick, PadButton, Text, LetGo };
+  enum class Kind : uint8_t { Finger, Press, Mouse, Wheel, Stick, PadButton, LostGamepad, Text, LetGo };
   struct Event {
     Kind kind;
     int code = 0;
@@ -158,6 +163,7 @@ class Input : public Subsystem {
   void BeginFrame();
   void TakeScript();
   void Apply(const Event&);
+  void Use(Device);
   void ApplyTouch(int id, Vec2 pixel, Phase phase, bool cancelled = false);
   void ApplyLetGo();
   void UpdateActions();
@@ -182,10 +188,13 @@ class Input : public Subsystem {
   uint32_t padButtons_ = 0;
   Vec2 pointer_{}, wheel_{}, stick_{}, padStick_{};
   Device lastUsed_ = Device::Keyboard;
+  bool hasLostGamepad_ = false;
+  bool clicksAreTouches_ = false;  // a hand-held's way to tell of fingers
   bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false, anythingPressed_ = false;
   bool asksMouse_ = false, answeredDown_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;
+  int32_t usedPad_ = -1;          // the system's number of the one that was pressed or pushed last
   std::vector<int64_t> fingers_;  // the system's name of finger i + 1
 };
 

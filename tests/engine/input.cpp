@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -110,6 +111,49 @@ TEST_F(GamepadTest, OneThatLiesOnTheTableTakesNothingFromTheOneThatIsHeld) {
   EXPECT_EQ(Drive(), Vec2(1, 0)) << "it is unplugged";
   Push(held, 0);
   EXPECT_EQ(Drive(), Vec2(0, 0));
+}
+
+TEST_F(GamepadTest, TheOneInThePlayersHandsIsMissedUntilSomethingElseIsUsed) {
+  Pad worn, held, spare;
+  const auto unplug = [this](const Pad& pad) {
+    SDL_JoystickClose(pad.stick);
+    SDL_JoystickDetachVirtual(pad.place);
+    Drive();
+    return input.HasLostGamepad();
+  };
+  Drive();
+  Push(held, 1);
+  Drive();
+  EXPECT_FALSE(unplug(spare));
+  EXPECT_TRUE(unplug(held)) << "another one still lies there";
+  Push(worn, 1);
+  Drive();
+  EXPECT_FALSE(input.HasLostGamepad());
+  input.FeedKey(SDL_SCANCODE_D, true);
+  Drive();
+  EXPECT_FALSE(unplug(worn));
+}
+
+/// A hand-held that tells of fingers as of clicks.
+TEST(HandHeld, AClickIsAFingerUnlessThereIsAKeyboard) {
+  setenv("SteamDeck", "1", 1);
+  Engine engine({.headless = true});
+  unsetenv("SteamDeck");
+  Input& input = engine.Get<Input>();
+  const auto click = [&] {
+    for (const bool down : {false, true, false}) input.FeedMouse({10, 20}, down);
+    engine.RunFrame();
+    return input.LastUsed();
+  };
+  EXPECT_EQ(click(), Device::Screen);
+  input.FeedStick({1, 0});
+  input.FeedMouse({30, 20}, false);
+  engine.RunFrame();
+  EXPECT_EQ(input.LastUsed(), Device::Gamepad) << "the pointer only moves";
+  EXPECT_FALSE(input.HoveringMouse());
+  EXPECT_EQ(click(), Device::Screen);
+  input.FeedKey(SDL_SCANCODE_D, true);
+  EXPECT_EQ(click(), Device::Keyboard);
 }
 
 TEST_F(InputTest, PressAndReleaseWithinAFrameGiveBoth) {

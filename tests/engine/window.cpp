@@ -111,6 +111,24 @@ TEST_F(WindowTest, InputMethodsGetTheKeysOnlyWhileThereIsSomethingToType) {
   EXPECT_FALSE(SDL_IsTextInputActive());
 }
 
+TEST_F(WindowTest, TheArrowIsThereOnlyForAMouse) {
+  Engine engine(Config());
+  Input& input = engine.Get<Input>();
+  const auto isThere = [&] {
+    for (int frame = 0; frame < 2; ++frame) engine.RunFrame();
+    return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE;
+  };
+  EXPECT_TRUE(isThere());
+  input.FeedStick({1, 0});
+  EXPECT_FALSE(isThere());
+  TellMouse(SDL_MOUSEMOTION);
+  EXPECT_FALSE(isThere()) << "it lies there, and the window has come to it";
+  input.FeedMouse({10, 20}, false);
+  EXPECT_TRUE(isThere());
+  input.FeedTouch({1, {10, 20}, Phase::Began});
+  EXPECT_FALSE(isThere());
+}
+
 TEST_F(WindowTest, AButtonLetGoInAnotherWindowClicksAgainAtOnce) {
   Engine engine(Config());
   const Input& input = engine.Get<Input>();

@@ -21,6 +21,7 @@
 #include "engine/physics.h"
 #include "game.h"
 #include "messages/combat.h"
+#include "messages/level.h"
 #include "players/autoplay.h"
 
 // How the game feels in the hands, in numbers. A change of one of them should be meant.
@@ -175,6 +176,35 @@ TEST(Aiming, APressThatIsOverWithinAFrameFires) {
   }
 }
 
+TEST(Aiming, APressThatAnswersIsNoShot) {
+  Game game(Plain);
+  Input& input = game.engine.Get<Input>();
+  int shots = 0;
+  const auto fired = game.Level().Subscribe<AttackObjectCreated>([&](const AttackObjectCreated&) { ++shots; });
+  const auto press = [&](int button = SDL_CONTROLLER_BUTTON_A) {
+    for (const bool down : {true, false}) {
+      input.FeedPadButton(button, down);
+      game.Run(0.2f);
+    }
+    return shots;
+  };
+  press(SDL_CONTROLLER_BUTTON_START);
+  game.Run(1);
+  EXPECT_TRUE(HasInPause(game.Level()));
+  EXPECT_EQ(press(), 0);
+  EXPECT_FALSE(HasInPause(game.Level()));
+
+  PauseHold line = game.engine.HoldPause("a line that goes with the press");
+  game.Run(0.2f);
+  auto end = input.Map("Game").Find("Attack").started.Add([&](const InputAction&) { line.Release(); });
+  EXPECT_EQ(press(), 0);
+  EXPECT_EQ(press(), 1);
+
+  World(game.Level()).Publish(LevelCompletedCommand{false});
+  game.Run(3);
+  EXPECT_EQ(press(), 1) << "it has loaded, but the fight is won";
+}
+
 TEST(Aiming, ShellsLandOnTheMark) {
   const struct {
     std::string_view road;
@@ -272,6 +302,19 @@ TEST(Runs, AFightWaitsWhenTheComputerHasSlept) {
   game.engine.RunFrame(3600);
   game.Frame();
   EXPECT_TRUE(HasInPause(game.Level()));
+}
+
+TEST(Runs, AFightWaitsForAGamepadThatIsGone) {
+  Game game(Plain);
+  Input& input = game.engine.Get<Input>();
+  Push(game, 1);
+  game.Run(0.5f);
+  input.FeedLostGamepad();
+  game.Run(0.1f);
+  EXPECT_TRUE(HasInPause(game.Level()));
+  input.FeedKey(SDL_SCANCODE_P, true);
+  game.Run(1);
+  EXPECT_FALSE(HasInPause(game.Level())) << "keys do as well";
 }
 
 TEST(Runs, TheSameSeedAndHandsGoTheSameWay) {

@@ -93,6 +93,8 @@ class Window final : public Screen {
       if (event.type == SDL_WINDOWEVENT) ReadWindowEvent(event.window.event, app);
     }
     input.AnswerMouse(isMouseDown);
+    // The arrow is for a mouse: it would stand in the fight of a player with a gamepad or fingers.
+    SDL_ShowCursor(input.LastUsed() == Device::Keyboard ? SDL_ENABLE : SDL_DISABLE);
     app.ReportFocus(hasFocus_ && !grab_.Lasts());
     if (const bool types = IsTyping(); std::exchange(types_, types) != types)
       types ? SDL_StartTextInput() : SDL_StopTextInput();

@@ -41,6 +41,7 @@ void Input::FeedMouse(Vec2 pixel, bool down) { fed_.push_back({Kind::Mouse, 0, d
 void Input::FeedWheel(Vec2 notches) { fed_.push_back({Kind::Wheel, 0, false, notches}); }
 void Input::FeedStick(Vec2 push) { fed_.push_back({Kind::Stick, 0, false, push}); }
 void Input::FeedPadButton(int button, bool down) { fed_.push_back({Kind::PadButton, button, down}); }
+void Input::FeedLostGamepad() { fed_.push_back({Kind::LostGamepad}); }
 void Input::FeedText(std::string_view text) {
   for (const char letter : text) fed_.push_back({.kind = Kind::Text, .letter = letter});
 }
@@ -77,25 +78,34 @@ void Input::BeginFrame() {
   }
 }
 
+void Input::Use(Device device) {
+  lastUsed_ = device;
+  hasLostGamepad_ = false;
+}
+
 void Input::Apply(const Event& event) {
   const bool isPress = event.kind == Kind::Press || event.kind == Kind::PadButton || event.kind == Kind::Mouse;
   anythingPressed_ |= isPress ? event.down : event.kind == Kind::Finger && event.phase == Phase::Began;
   switch (event.kind) {
     case Kind::Finger:
-      lastUsed_ = Device::Screen;
+      Use(Device::Screen);
       mouseHovers_ = false;
       ApplyTouch(event.code, event.value, event.phase);
       break;
     case Kind::Press:
-      lastUsed_ = Device::Keyboard;
+      Use(Device::Keyboard);
       if (!IsKey(event.code)) break;
       if (event.down && !held_[event.code]) pressedNow_[event.code] = true;
       held_[event.code] = event.down;
       break;
     case Kind::Mouse:
-      lastUsed_ = Device::Keyboard;
+      // Beside a keyboard it is a mouse, also where fingers come as clicks.
+      if (!clicksAreTouches_ || lastUsed_ == Device::Keyboard)
+        Use(Device::Keyboard);
+      else if (event.down)
+        Use(Device::Screen);
       pointer_ = event.value;
-      mouseHovers_ = true;
+      mouseHovers_ = lastUsed_ == Device::Keyboard;
       if (mouseWaits_ && event.down) break;  // still the press that was let go
       mouseWaits_ = false;
       if (event.down || mouseDown_) {
@@ -108,11 +118,14 @@ void Input::Apply(const Event& event) {
       break;
     case Kind::Stick:
       stick_ = WithoutDeadZone(event.value);
-      if (stick_ != Vec2{}) lastUsed_ = Device::Gamepad;
+      if (stick_ != Vec2{}) Use(Device::Gamepad);
       break;
     case Kind::PadButton:
-      lastUsed_ = Device::Gamepad;
+      Use(Device::Gamepad);
       padButtons_ = event.down ? padButtons_ | (1u << event.code) : padButtons_ & ~(1u << event.code);
+      break;
+    case Kind::LostGamepad:
+      hasLostGamepad_ = lastUsed_ == Device::Gamepad;
       break;
     case Kind::Text:
       typed_ += event.letter;

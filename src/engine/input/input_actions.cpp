@@ -1,6 +1,7 @@
 #include <SDL_platform.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <stdexcept>
 
 #include "engine/app.h"
@@ -37,7 +38,9 @@ void Told(const Call& call) {
 
 Input::Input() {
   const std::string_view platform = SDL_GetPlatform();
-  if (platform == "Android" || platform == "iOS") lastUsed_ = Device::Screen;
+  const char* const handHeld = std::getenv("SteamDeck");
+  clicksAreTouches_ = handHeld != nullptr && std::string_view(handHeld) == "1";
+  if (platform == "Android" || platform == "iOS" || clicksAreTouches_) lastUsed_ = Device::Screen;
   Engine& engine = Engine::Current();
   for (const KnownMap& known : KnownMaps) {
     maps_.push_back(std::make_unique<ActionMap>());

@@ -39,6 +39,8 @@ void Input::FeedMouse(const SDL_Event& event) {
   // Fingers come as fingers; their imitation of a mouse is not wanted.
   if (event.motion.which == SDL_TOUCH_MOUSEID || window == nullptr) return;
   if (event.type == SDL_MOUSEMOTION) {
+    const bool rests = event.motion.xrel == 0 && event.motion.yrel == 0;  // the window has come to where it lies
+    if (rests && lastUsed_ != Device::Keyboard) return;
     const bool isDown = asksMouse_ ? answeredDown_ : (event.motion.state & SDL_BUTTON_LMASK) != 0;
     return FeedMouse(window, event.motion.x, event.motion.y, isDown);
   }
@@ -98,15 +100,17 @@ void Input::Feed(const SDL_Event& event) {
   }
 }
 
+static Vec2 PushOf(SDL_GameController* pad) {
+  return Vec2(SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTX),
+              -SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTY)) /
+         32767.f;
+}
+
 /// One that lies on the table takes nothing from the one that is held.
 static Vec2 FurthestPush(std::span<SDL_GameController* const> pads) {
   Vec2 furthest{};
-  for (SDL_GameController* pad : pads) {
-    const Vec2 push = Vec2(SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTX),
-                           -SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTY)) /
-                      32767.f;
-    if (glm::length(push) > glm::length(furthest)) furthest = push;
-  }
+  for (SDL_GameController* pad : pads)
+    if (const Vec2 push = PushOf(pad); glm::length(push) > glm::length(furthest)) furthest = push;
   return furthest;
 }
 
@@ -115,7 +119,8 @@ void Input::FeedGamepad(const SDL_Event& event) {
     case SDL_CONTROLLERDEVICEADDED:
       if (SDL_GameController* pad = SDL_GameControllerOpen(event.cdevice.which)) {
         pads_.push_back(pad);
-        lastUsed_ = Device::Gamepad;  // it was plugged in to be used
+        usedPad_ = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(pad));
+        Use(Device::Gamepad);  // it was plugged in to be used
       }
       break;
     case SDL_CONTROLLERDEVICEREMOVED:
@@ -123,13 +128,17 @@ void Input::FeedGamepad(const SDL_Event& event) {
         std::erase(pads_, pad);
         SDL_GameControllerClose(pad);
         FeedStick(padStick_ = FurthestPush(pads_));
+        if (event.cdevice.which == usedPad_) FeedLostGamepad();
       }
       break;
     case SDL_CONTROLLERAXISMOTION:
+      if (glm::length(PushOf(SDL_GameControllerFromInstanceID(event.caxis.which))) > DeadZone)
+        usedPad_ = event.caxis.which;
       if (const Vec2 push = FurthestPush(pads_); push != padStick_) FeedStick(padStick_ = push);
       break;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
+      usedPad_ = event.cbutton.which;
       FeedPadButton(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
       break;
     default:

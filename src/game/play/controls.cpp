@@ -48,14 +48,17 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   static constexpr float KeyAimPerSecond = 0.9f;
 
   void OnUpdate() override {
-    if (!HasInGame(world)) return;
-    if (actions_.Find("Pause").PressedNow()) TogglePause();
+    const bool rests = !HasInGame(world) || HasInPause(world) || Engine::Current().Now().paused;
+    const bool hasRested = std::exchange(rests_, rests);
+    if (HasInGame(world) && actions_.Find("Pause").PressedNow()) TogglePause();
     const Entity player = player_.Get();
     if (!player.IsAlive() || HasDead(player)) return;
-    if (HasInPause(world) || Engine::Current().Now().paused) return HoldFire(player);
-    Drive(player);
-    Aim(player);
-    if (IsPlayerAway())
+    if (!rests) {
+      Drive(player);
+      Aim(player);
+    }
+    const bool isOver = HasGameplayStatReward(world);
+    if (rests || hasRested || isOver || IsPlayerAway())
       HoldFire(player);
     else
       Fire(player);
@@ -68,10 +71,12 @@ class GameInputSystem final : public ecs::ExecuteSystem {
       world.Publish(PauseCommand{});
   }
 
-  /// Letting go in a pause, or because another window opens, is no shot.
+  /// Letting go in a pause, or because another window opens, is no shot. Nor is a press that begins there: it answers
+  /// what is on the screen.
   void HoldFire(Entity player) {
     trigger_.Drop(player);
     mouseHeld_ = false;
+    actions_.Find("Attack").AwaitNextPress();
   }
 
   void Drive(Entity player) {
@@ -137,8 +142,10 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void Fire(Entity player) {
     const InputAction& attack = actions_.Find("Attack");
     bool isPulled = attack.PressedNow();
-    for (const Touch& touch : Engine::Current().Get<Input>().Touches()) {
-      if (touch.id != 0) continue;  // fingers have the buttons on the screen; 0 is the mouse
+    const Input& input = Engine::Current().Get<Input>();
+    for (const Touch& touch : input.Touches()) {
+      // Fingers have the buttons on the screen; 0 is the mouse, or a finger that comes as a click.
+      if (touch.id != 0 || input.LastUsed() == Device::Screen) continue;
       if (touch.phase == Phase::Began && !EventSystemUtility::IsPointerUnderGUI()) isPulled = mouseHeld_ = true;
       if (mouseHeld_) AimAt(player, touch.pixel);
       if (touch.phase == Phase::Ended) mouseHeld_ = false;
@@ -156,7 +163,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   std::optional<float> restingStick_;  // where it was when mouse or keys took the gun
   Vec2 lastMouse_{};
   double mouseMovedAt_ = 0;
-  bool drives_ = false, stickAims_ = false, mouseHeld_ = false;
+  bool drives_ = false, stickAims_ = false, mouseHeld_ = false, rests_ = true;
 };
 
 void KeyboardControls::OnCreate(Universe& worlds) {

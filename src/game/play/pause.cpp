@@ -9,7 +9,7 @@
 
 namespace treadline {
 
-/// The player pauses the fight, or another window comes: no tank is shot while its player looks away.
+/// The player pauses the fight, or he is called away from it: no tank is shot while its player looks elsewhere.
 class ProcessPauseCommandSystem final : public ecs::ExecuteSystem {
  public:
   explicit ProcessPauseCommandSystem(World& owner) : ExecuteSystem(owner) {
