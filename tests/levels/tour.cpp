@@ -123,13 +123,11 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   FollowTheLight();
   Enter(CampaignTypeEnum::Ardennek, 12);
   Enter(CampaignTypeEnum::Ardennek, 3);
-  EXPECT_TRUE(IsTold()) << "one line is called to mind";
-  EXPECT_FALSE(Shown());
-  game.Run(1.5f);
+  EXPECT_FALSE(Shown() || IsTold()) << "what is called to mind doesn't hold up the way on";
+  ASSERT_TRUE(game.Level().GetSingleton<StartMissionGUI>()->IsOpen());
   Press(*game.Level().GetSingleton<StartMissionGUI>()->StartButton);
   game.Run(1);
-  EXPECT_TRUE(HasInGame(game.Level())) << "and nothing is barred";
-  EXPECT_FALSE(IsTold());
+  EXPECT_TRUE(HasInGame(game.Level()));
 }
 
 TEST_P(Tour, WhateverHasAnXClosesWithOnePress) {
@@ -217,6 +215,36 @@ TEST_P(Tour, WhoHasTooFewShellsForTheLevelHearsOfThemAndIsFree) {
   Press(*panel.StartButton);
   game.Run(1);
   EXPECT_TRUE(HasInGame(game.Level()));
+}
+
+TEST_P(Tour, WhoHasTooLittleFuelIsNotToldToRollOut) {
+  SetAmount(FindHolding(game.controller->Worlds().PlayerWorld, CurrencyTypeEnum::Fuel), {3});
+  Enter(CampaignTypeEnum::Ardennek, 9);
+  const std::set<std::string> lines = FollowTheLight();
+  EXPECT_EQ(lines.size(), 2u) << "the way to the panel, and what a run costs";
+  EXPECT_FALSE(lines.contains(LocalizedText(LocalizationKeys::tutorial_3_garage_start).Text()));
+  EXPECT_FALSE(Shown() || IsTold());
+  EXPECT_TRUE(game.Level().GetSingleton<StartMissionGUI>()->IsOpen());
+}
+
+TEST(WorkshopLessons, TheQuestionWhetherToLeaveHasNoSecondCrossAndKeysStayInTheGame) {
+  Game game("blocks flat\n");
+  const auto pressEscape = [&] {
+    for (const bool down : {true, false}) game.engine.Get<Input>().FeedKey(SDL_SCANCODE_ESCAPE, down);
+    game.Run(1);
+  };
+  for (const int level : {1, 2, 3, 4, 6, 7, 8, 9}) {
+    EnterAsPlayer(game, CampaignTypeEnum::Ardennek, level);
+    const RectFadeGUI& overlay = *game.Level().GetSingleton<RectFadeGUI>();
+    ASSERT_TRUE(overlay.Owner().ActiveSelf()) << level;
+    pressEscape();
+    if (!PopupGUI::IsAnyOpen()) pressEscape();  // that one left the panel of which the lesson speaks
+    ASSERT_TRUE(PopupGUI::IsAnyOpen()) << level;
+    EXPECT_FALSE(overlay.Owner().FindChild("corner")->ActiveSelf()) << level;
+    EXPECT_EQ(game.engine.Get<Ui>().Selected(), &PopupGUI::Uppermost()->CloseButton->Owner()) << level;
+    pressEscape();
+    EXPECT_TRUE(IsTeaching(game.Level())) << level;
+  }
 }
 
 // The list is as long as it can be, and the thing that is taught lies far down.

@@ -140,10 +140,17 @@ void RectFadeGUI::SetBars(bool areThere) {
   for (const Ref<UiRect>& part : {left_, right_, top_, bottom_}) part->Owner().Find<Image>()->takesPointer = areThere;
 }
 
+/// Whether the player is asked something above the lesson.
+bool RectFadeGUI::IsAsked() const {
+  const auto orderOf = [](const Component& part) { return part.Owner().FindAbove<Canvas>()->order; };
+  const PopupGUI* popup = PopupGUI::Uppermost();
+  return popup && orderOf(*popup) > orderOf(*this);
+}
+
 /// The popup in front can be left, whatever is taught in it. The button lies on the popup's own, and grows with it.
 void RectFadeGUI::ShowExit() {
   const PopupGUI* popup = PopupGUI::Uppermost();
-  const Button* close = popup ? popup->CloseButton.Get() : nullptr;
+  const Button* close = popup && !IsAsked() ? popup->CloseButton.Get() : nullptr;
   const bool isNeeded = bars_ && close && close->IsActive() && close != job_.Control.Get();
   exit_->Owner().SetActive(isNeeded);
   if (!isNeeded) return;
@@ -155,7 +162,7 @@ void RectFadeGUI::ShowExit() {
 
 /// Arrow keys would reach what is dark. They don't leave the control, unless something lies above it.
 void RectFadeGUI::LookForControl() {
-  if (!job_.Control) return;
+  if (!job_.Control || IsAsked()) return;
   Ui& ui = Engine::Current().Get<Ui>();
   Object& control = job_.Control->Owner();
   const Vec2 middle = MiddleOnScreen(*control.Find<UiRect>());
@@ -164,7 +171,7 @@ void RectFadeGUI::LookForControl() {
   const bool isReached = screen.Contains(PlaceOf(middle)) && !above.empty() && above.front()->IsBelow(control) &&
                          job_.Control->CanInteract();
   if (isReached) ui.Select(&control);
-  // A question or a curtain before the whole scene goes by itself.
+  // A curtain before the whole scene goes by itself.
   const bool isScene = above.empty() || above.front()->FindAbove<Canvas>()->order <= Owner().FindAbove<Canvas>()->order;
   constexpr float LongestFrame = 0.1f;  // a slow computer gets more time
   const float seconds = std::min(Engine::Current().Now().unscaledDelta, LongestFrame);

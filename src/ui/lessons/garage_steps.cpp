@@ -18,6 +18,7 @@
 #include "engine/input.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/fuel.h"
 #include "game/common/hit_zones.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
@@ -100,7 +101,7 @@ bool HasStory(const World& level) {
 }
 
 /// What was learned is called to mind, unless it was a moment ago or the commander has just spoken. Nothing is barred:
-/// whatever is pressed works, and ends the lesson.
+/// whatever is pressed works, and ends the lesson, as does a panel that opens by itself.
 LessonStep Remind(Lesson lesson, Subject subject) {
   if (!IsSameSceneReloaded(lesson.Level()) && !HasStory(lesson.Level())) {
     lesson.Say(false);
@@ -111,10 +112,8 @@ LessonStep Remind(Lesson lesson, Subject subject) {
     lesson.Overlay().LetThrough();
     co_await NextFrame();
     for (Reading reading(lesson); reading.GoesOn(); co_await NextFrame()) {
-      if (!IsInGarage(lesson) || Engine::Current().Get<Input>().AnythingPressedNow()) co_return;
-      if (!PopupGUI::IsAnyOpen()) continue;
-      lesson.Overlay().FadeOut();
-      SetPlace(lesson, AbovePopups);
+      const bool isElsewhere = !IsInGarage(lesson) || PopupGUI::IsAnyOpen();
+      if (isElsewhere || Engine::Current().Get<Input>().AnythingPressedNow()) co_return;
     }
   }
   lesson.AdvanceStep();
@@ -307,8 +306,8 @@ LessonStep GarageRunCostTutorialSequence(Lesson lesson) {
   for (LessonStep step = Explain(lesson, cost); step.Advance();) co_await NextFrame();
 }
 
-/// With too few shells the player hears of those, and begins when he likes. When the commander says why it can't begin,
-/// he has the last word.
+/// With too few shells the player hears of those, and begins when he likes. With too little fuel he can't roll out yet.
+/// When the commander says why it can't begin, he has the last word.
 LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
   const Ref<StartMissionGUI> panel = The<StartMissionGUI>(lesson);
   if (!HasShellsForLevel(lesson)) {
@@ -317,6 +316,13 @@ LessonStep GarageStartButtonTutorialSequence(Lesson lesson) {
     for (LessonStep step = GarageBulletGUITutorialSequence(lesson); step.Advance();) co_await NextFrame();
     lesson.Clear();
     SelectForKeys(panel->First);
+    co_return;
+  }
+  const auto fuel = FuelRunUtility::TryGetRunFuelCost(lesson.Worlds);
+  if (fuel && !FuelUtility::HasEnoughFuel(lesson.Worlds.PlayerWorld, *fuel)) {
+    lesson.Clear();
+    SelectForKeys(panel->First);
+    lesson.AdvanceStep();
     co_return;
   }
   const Ref<StoryGUI> story = The<StoryGUI>(lesson);
