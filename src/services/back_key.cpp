@@ -4,6 +4,7 @@
 #include "ecs/system.h"
 #include "engine/engine.h"
 #include "engine/input.h"
+#include "game/common/pause.h"
 #include "game/common/scene_request.h"
 #include "messages/level.h"
 
@@ -18,11 +19,9 @@ class AndroidBackInputSystem final : public ecs::ExecuteSystem {
 
  private:
   void OnUpdate() override {
-    Engine& engine = Engine::Current();
-    Input& input = engine.Get<Input>();
+    Input& input = Engine::Current().Get<Input>();
     if (HasInGame(world)) {
-      const bool isRunning = !HasGameplayStatReward(world) && !engine.Now().paused;
-      if (isRunning && input.TakeBackKey()) world.Publish(PauseCommand{});
+      if (CanPause(world) && input.TakeBackKey()) world.Publish(PauseCommand{});
     } else if (IsAtRest() && appWorld_.HasSingleton<IBackDialog>()) {
       const bool isLeaving = world.HasSingleton<WorldDisposingComponent>();
       if (!isLeaving && input.TakeBack()) appWorld_.GetSingleton<IBackDialog>()->Show();

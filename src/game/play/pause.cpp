@@ -4,6 +4,7 @@
 #include "components/level.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/pause.h"
 #include "game/common/presence.h"
 #include "messages/level.h"
 
@@ -26,8 +27,7 @@ class ProcessPauseCommandSystem final : public ecs::ExecuteSystem {
   }
 
   void OnPause(const PauseCommand&) {
-    // An offer holds the game already. After victory or defeat there is nothing to hold, and their screens lie above.
-    if (HasInPause(world) || Engine::Current().Now().paused || HasGameplayStatReward(world)) return;
+    if (!CanPause(world)) return;
     hold_ = Engine::Current().HoldPause("pause");
     SetInPause(world, true);
   }
