@@ -39,7 +39,7 @@ bool ControlHint::IsWanted(Device device) {
 void ControlHint::OnFrame() {
   constexpr float FadeSeconds = 0.5f;
   const Device device = Engine::Current().Get<Input>().LastUsed();
-  const float step = Engine::Current().Now().delta / FadeSeconds;
+  const float step = Engine::Current().Now().unscaledDelta / FadeSeconds;  // none stays half-faded in a pause
   group_->alpha = std::clamp(group_->alpha + (IsWanted(device) ? step : -step), 0.0f, 1.0f);
   if (group_->alpha == 0) return;
   const auto show = [](const Ref<Object>& look, bool shown) {
