@@ -67,7 +67,7 @@ struct DeathCountComponent {
 COMPONENT(DeathCount, Value)
 SAVED(DeathCount)
 
-/// The last level that was played in its campaign.
+/// The level that its campaign was last played in, and the tank.
 FLAG(LastPlayed)
 SAVED(LastPlayed)
 

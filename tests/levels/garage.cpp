@@ -20,6 +20,7 @@
 #include "components/text_keys.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
@@ -31,6 +32,7 @@
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
+#include "game/common/scene_request.h"
 #include "game/common/tank_upgrades.h"
 #include "messages/level.h"
 #include "messages/purchases.h"
@@ -86,6 +88,10 @@ class Garage : public testing::Test, protected OneScene {
   }
 
   void SetUp() override { Open(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 1)); }
+  void GoTo(int level) {
+    ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, level));
+    Run(5);
+  }
 };
 
 }  // namespace
@@ -330,6 +336,32 @@ TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
   cards[0]->Button->clicked();
   Run(1);
   EXPECT_EQ(Tank(), before);
+}
+
+TEST_F(Garage, ALevelBeginsWithTheOwnTankThatDroveLast) {
+  const auto lookAt = [this](size_t card) {
+    The<TankPresentationGUI>().Cards[card]->Button->clicked();
+    Run(0.5f);
+    return Tank();
+  };
+  const auto begin = [this](int level) {
+    GoTo(level);
+    const Entity driven = Worlds().SimulationWorld.GetEntities().With<PlayerComponent>().AsSet().GetFirstEntity();
+    EXPECT_EQ(GetPlayerRecord(driven).Value, Tank());
+    return Tank();
+  };
+  const Entity weak = Tank(), strong = lookAt(2);
+  SetPurchaseDate(strong, {PlayerRecordUtility::UtcNow()});
+  EXPECT_FALSE(HasPurchaseDate(lookAt(3)));
+  EXPECT_EQ(begin(2), strong) << "none has driven yet";
+  lookAt(0);
+  World(Worlds().SimulationWorld).Publish(PlayCommand{});
+  Run(0.5f);
+  for (const int level : {10, 4, 0}) {
+    begin(1);
+    lookAt(3);
+    EXPECT_EQ(begin(level), weak) << level;
+  }
 }
 
 TEST_F(Garage, WhoeverWouldBuyAWeakerTankIsToldSo) {

@@ -1,6 +1,10 @@
 #include "game/common/player_tank.h"
 
+#include <utility>
+
+#include "components/economy.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "data/database/database_world.h"
@@ -9,6 +13,7 @@
 #include "ecs/hierarchy.h"
 #include "game/common/campaign_rules.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/level_difficulty.h"
 
 namespace treadline {
 
@@ -17,6 +22,26 @@ Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign) {
   if (playerWorld)
     PlayerWorldCache(playerWorld).TryGetSelectedTank(CoreEntityUtility::ConvertTankCampaignType(campaign), tank);
   return tank;
+}
+
+void TakeOwnTank(const World& playerWorld, CampaignTypeEnum campaign) {
+  const Entity shown = FindSelectedTank(playerWorld, campaign);
+  if (!shown.IsAlive() || HasPurchaseDate(shown)) return;
+  const auto rank = [](Entity tank) { return std::pair(HasLastPlayed(tank), LevelDifficultyUtility::PowerOf(tank)); };
+  Entity own = Entity::Dummy;
+  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsSet())
+    if (GetCampaignType(tank).Value == GetCampaignType(shown).Value && (!own.IsAlive() || rank(tank) > rank(own)))
+      own = tank;
+  if (!own.IsAlive()) return;
+  SetSelected(shown, false);
+  SetSelected(own, true);
+}
+
+void MarkLastDriven(const World& playerWorld, CampaignTypeEnum campaign) {
+  const Entity driven = FindSelectedTank(playerWorld, campaign);
+  if (!driven.IsAlive()) return;
+  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().AsSet())
+    if (GetCampaignType(tank).Value == GetCampaignType(driven).Value) SetLastPlayed(tank, tank == driven);
 }
 
 Entity SelectedTankModel(const World& playerWorld, CampaignTypeEnum campaign) {

@@ -2,6 +2,7 @@
 #include "components/player.h"
 #include "ecs/system.h"
 #include "game/common/campaigns.h"
+#include "game/common/player_tank.h"
 #include "messages/level.h"
 #include "messages/saving.h"
 
@@ -27,7 +28,7 @@ class PublishActiveCampaignSystem final : public ExecuteSystem {
 };
 SYSTEM(PublishActiveCampaignSystem)
 
-/// Remembers the level that was started last, so that menu and map begin there.
+/// Remembers the level that was started last, so that menu and map begin there, and the tank.
 class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
  public:
   explicit TrackLastPlayedCampaignSystem(Universe& universe)
@@ -50,6 +51,7 @@ class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
     if (campaign == CampaignTypeEnum::None) return;
     SetLastPlayedCampaign(cache.PlayerEntity, {campaign});
     MapStartLevel::MarkLastPlayed(cache, campaign, GetLevelIndex(scene).Value);
+    MarkLastDriven(playerWorld_, campaign);
     playerWorld_.Publish(TrySaveCommand{});
   }
   World playerWorld_;

@@ -2,19 +2,13 @@
 
 #include <algorithm>
 
-#include "components/economy.h"
 #include "components/level.h"
-#include "components/tanks.h"
 #include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
-#include "game/common/core_entity_utility.h"
-#include "game/common/level_of_scene.h"
-#include "game/common/player_tank.h"
 #include "game/common/player_xp.h"
-#include "messages/purchases.h"
 #include "ui/garage/garage_gui.h"
 #include "ui/lessons/restrictions.h"
 
@@ -60,12 +54,6 @@ bool Lesson::IsStuck() const {
 void Lesson::EnterGarage() const {
   World level = Worlds.SimulationWorld;
   if (!HasInGarage(level)) SetInGarage(level, true);
-  const ecs::Entity shown =
-      FindSelectedTank(Worlds.PlayerWorld, LevelOfScene(CoreEntityUtility::GetSceneInfoSet(level)).Campaign);
-  if (!shown.IsAlive() || HasPurchaseDate(shown)) return;
-  for (const ecs::Entity tank :
-       Worlds.PlayerWorld.GetEntities().With<TankComponent>().With<PurchaseDateComponent>().AsSet())
-    if (GetCampaignType(tank).Value == GetCampaignType(shown).Value) return level.Publish(SelectTank{tank});
 }
 
 void Lesson::FocusGaragePlayButton() const {

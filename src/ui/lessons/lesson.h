@@ -26,7 +26,7 @@ struct Lesson {
   void FocusAreaButton(const Object& area, Selectable& button) const;
   /// The player is led to something that can't be pressed. A step that asks must go on; the log tells of it.
   bool IsStuck() const;
-  /// Opens the workshop, with a tank that the player owns: only its button leads into the fight.
+  /// Opens the workshop.
   void EnterGarage() const;
   /// The way from the workshop into the fight.
   void FocusGaragePlayButton() const;
