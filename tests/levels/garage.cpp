@@ -20,6 +20,7 @@
 #include "components/text_keys.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
+#include "data/player/player_levels.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
@@ -32,6 +33,7 @@
 #include "game/common/holdings.h"
 #include "game/common/levels.h"
 #include "game/common/player_tank.h"
+#include "game/common/player_xp.h"
 #include "game/common/scene_request.h"
 #include "game/common/tank_upgrades.h"
 #include "messages/level.h"
@@ -40,6 +42,7 @@
 #include "program.h"
 #include "ui/garage/camouflage_selector.h"
 #include "ui/garage/garage_gui.h"
+#include "ui/garage/garage_level.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
 #include "ui/garage/run_cost.h"
@@ -265,6 +268,17 @@ TEST_F(Garage, TheRunCostsShellsAndFuelAndTheCounterPulsesWhileThereIsLess) {
   ASSERT_TRUE(pulsing && pulsing->IsEnabled());
   Give(CurrencyTypeEnum::Fuel, FuelConstants::MAX_FUEL);
   EXPECT_FALSE(pulsing->IsEnabled());
+}
+
+TEST_F(Garage, ShowsTheStarsThatTheLevelWasWonWith) {
+  for (int stars = 0; stars <= 3; ++stars) {
+    if (stars > 0)
+      PlayerLevelUtility::CompleteLevel(FindPlayer(Worlds().PlayerWorld), CampaignTypeEnum::Ardennek, 1, stars);
+    GoTo(1);
+    const auto& board = engine.Get<Scenes>().FindActive<GarageLevelGUI>().at(0)->Stars;
+    EXPECT_EQ(std::ranges::count(board, InterfaceSprite("icon-star"), [](const auto& star) { return star->sprite; }),
+              stars);
+  }
 }
 
 TEST_F(Garage, TheStartPanelShowsTheTankAlsoWhenItsPictureComesLater) {
