@@ -71,6 +71,7 @@ class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
  public:
   explicit TankRunCostDisplaySystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld),
+        worlds_(universe),
         playerWorld_(universe.PlayerWorld),
         scenes_(CoreEntityUtility::GetSceneInfoSet(world)),
         labels_(world.GetEntities().With<TankRunCostGUI>().AsSet()),
@@ -102,9 +103,10 @@ class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
     const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
     if (!HasDatabaseEntity(tank)) return;
     const Entity model = GetDatabaseEntity(tank).Value;
-    const int fuel = FuelUtility::GetFuelCost(model);
+    const int fuel = FuelRunUtility::TryGetRunFuelCost(worlds_).value_or(0);  // the first level of all is free
     label.SetCosts(AmmoCostUtility::GetAmmoCost(model), fuel, FuelUtility::HasEnoughFuel(playerWorld_, fuel));
   }
+  Universe worlds_;
   World playerWorld_;
   ecs::EntitySet scenes_, labels_, pins_, players_, cameras_;
 };

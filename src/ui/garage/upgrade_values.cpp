@@ -1,6 +1,7 @@
 #include "ui/garage/upgrade_values.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "components/combat.h"
 #include "components/driving.h"
@@ -19,7 +20,8 @@ float FetchValue(UpgradeTypeEnum type, Entity step) {
 }
 
 float ShownValue(UpgradeTypeEnum type, Entity step) {
-  return (type == UpgradeTypeEnum::Speed ? 3.0f : 1.0f) * FetchValue(type, step);
+  constexpr float Steps = 10;  // of one
+  return std::round((type == UpgradeTypeEnum::Speed ? 3.0f : 1.0f) * FetchValue(type, step) * Steps) / Steps;
 }
 
 std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step) {

@@ -22,7 +22,7 @@ const UpgradeKind& KindOf(UpgradeTypeEnum type);
 
 /// The statistic of a step: speed, hit points, or damage a second.
 float FetchValue(UpgradeTypeEnum type, Entity step);
-/// The same as players know it: speed is told in miles an hour.
+/// The same as players read it: speed is told in miles an hour, and all of it in tenths.
 float ShownValue(UpgradeTypeEnum type, Entity step);
 std::string FetchDisplayValue(UpgradeTypeEnum type, Entity step);
 

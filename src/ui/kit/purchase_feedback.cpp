@@ -104,6 +104,7 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     LabelPool::Pooled label = pool_.Get();
     if (!label->gui) label->gui = PurchaseContentGUI::Build(canvas);
     const Ref<PurchaseContentGUI> gui = label->gui;
+    gui->Owner().SetParent(&canvas, Keep::Local);  // the last time it may have risen on another one
     gui->Show(gain, *place, std::move(label));
   }
 
