@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "components/app.h"
 #include "components/economy.h"
@@ -58,6 +59,18 @@ TEST(Menus, AWayToFireChosenOnItsCardIsTheOneInTheOptions) {
             LocalizedText(LocalizationKeys::fire_mode_button_aim).Text());
   EXPECT_TRUE(overview.ButtonAimHighlight->ActiveSelf());
   EXPECT_FALSE(overview.AimAndReleaseHighlight->ActiveSelf());
+}
+
+TEST(Menus, WhatWasChosenInTheOptionsIsKeptWhenTheyClose) {
+  Screens game(Workshop);
+  OptionsGUI& options = game.The<OptionsGUI>();
+  options.Show();
+  options.MusicSlider->Set(0.25f);
+  options.AskToClose();
+  game.Run(0.5f);
+  std::ifstream save(PlayerWorld::PersistentDataPath());
+  const std::string text{std::istreambuf_iterator<char>(save), {}};
+  EXPECT_NE(text.find("\"AudioMasterVolume\":{\"Value\":0.25}"), text.npos);
 }
 
 TEST(Menus, ThreeQuickPressesLeadThreeCampaignsOn) {

@@ -20,6 +20,7 @@ class OptionsGUI final : public Popup<OptionsGUI> {
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& worlds) override;
   void Show();
+  void OnCloseButton() override;
 
   void OnLanguageChanged(std::string_view code);
   void OnFireModeChanged(PlayerAimModeEnum mode);
