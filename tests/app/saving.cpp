@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 
+#include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/records.h"
@@ -95,6 +97,26 @@ TEST_F(Saving, OnlyWhatIsNewIsWritten) {
   FindRecord(player.OwnWorld, TutorialCompletedComponent{3}).Dispose();
   Ask<FlushSaveCommand>();
   EXPECT_EQ(written, 3);
+}
+
+/// A backup is kept when records have gone from the save, but the row of daily rewards begins anew each week.
+TEST_F(Saving, AFullRowOfDailyRewardsLeavesNoCopyBehind) {
+  const auto copies = [] {
+    const std::filesystem::directory_iterator files(PlayerWorld::PersistentDataPath().parent_path());
+    return std::ranges::count_if(
+        files, [](const auto& file) { return file.path().string().find(".replaced_") != std::string::npos; });
+  };
+  const auto forget = [&](Entity record) {
+    Save(1);
+    record.Dispose();
+    for (const int silver : {2, 3}) Save(silver);
+  };
+  PlayerRecordUtility::CreateLoginReward(Cache().PlayerEntity, 0);
+  forget(FindRecord(player.OwnWorld, LoginRewardComponent{0}));
+  EXPECT_EQ(copies(), 0);
+  PlayerRecordUtility::UnlockTutorial(Cache().PlayerEntity, 3);
+  forget(FindRecord(player.OwnWorld, TutorialCompletedComponent{3}));
+  EXPECT_EQ(copies(), 1);
 }
 
 TEST_F(Saving, SevenDaysOfPlayStillGrow) {
