@@ -1,15 +1,18 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <string>
 #include <thread>
+#include <vector>
 
 #include "components/economy.h"
 #include "ecs/system.h"
 #include "engine/app.h"
 #include "engine/engine.h"
+#include "engine/files.h"
+#include "engine/services.h"
 #include "paths.h"
 #include "services/desktop_notices.h"
 
@@ -18,15 +21,37 @@ namespace treadline {
 SYSTEM_FACTORY(FuelRefillNotificationSystem);
 SYSTEM_FACTORY(FuelRefillSystem);
 
-// A stand-in for the desktop's program writes down that it was called.
-TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
-  const TemporaryFolder temporary;
-  const std::filesystem::path& folder = temporary.path;
-  std::ofstream(folder / "notify-send") << "#!/bin/sh\necho \"$2\" >> " << (folder / "told").string() << "\n";
-  std::filesystem::permissions(folder / "notify-send", std::filesystem::perms::owner_all);
-  const std::string path = std::getenv("PATH");
-  setenv("PATH", (folder.string() + ":" + path).c_str(), 1);
+namespace {
 
+/// A stand-in for the desktop's program writes down what it is told.
+class Reminders : public testing::Test {
+ protected:
+  Reminders() {
+    std::ofstream(folder.path / "notify-send") << "#!/bin/sh\necho \"$3\" >> " << told.string() << "\n";
+    std::filesystem::permissions(folder.path / "notify-send", std::filesystem::perms::owner_all);
+    setenv("PATH", (folder.path.string() + ":" + path).c_str(), 1);
+  }
+  ~Reminders() override { setenv("PATH", path.c_str(), 1); }
+
+  /// Waits for the first of them, if there is to be one.
+  std::vector<std::string> Told(bool isExpected) const {
+    std::error_code missing;
+    for (int wait = 0; isExpected && wait < 100 && !(std::filesystem::file_size(told, missing) > 0 && !missing); ++wait)
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    std::vector<std::string> lines;
+    std::ifstream file(told);
+    for (std::string line; std::getline(file, line);) lines.push_back(line);
+    return lines;
+  }
+
+  const TemporaryFolder folder;
+  const std::filesystem::path told = folder.path / "told";
+  const std::string path = std::getenv("PATH");
+};
+
+}  // namespace
+
+TEST_F(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
   for (const int fuel : {80, 79}) {
     Engine engine({.headless = true});
     ProvideDesktopNotices();
@@ -45,14 +70,26 @@ TEST(Reminders, TellWhoLooksAwayThatTheTankIsFull) {
       engine.RunFrame(.25);
     }
     EXPECT_EQ(GetAmount(holding).Value, 80);
-    std::error_code missing;
-    const auto isTold = [&] { return std::filesystem::file_size(folder / "told", missing) > 0 && !missing; };
-    for (int wait = 0; fuel == 79 && wait < 100 && !isTold(); ++wait)
-      std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    std::ifstream told(folder / "told");
-    EXPECT_EQ(std::count(std::istreambuf_iterator<char>(told), {}, '\n'), fuel == 79);
+    EXPECT_EQ(Told(fuel == 79).size(), fuel == 79);
   }
-  setenv("PATH", path.c_str(), 1);
+}
+
+TEST_F(Reminders, ComeOneAtATimeAfterTheComputerHasSlept) {
+  for (const bool isPlayed : {true, false}) {
+    Engine engine({.headless = true});
+    ProvideDesktopNotices();
+    WallClock& clock = engine.Get<WallClock>();
+    const int64_t now = clock.Now().ticks, day = 24 * 60 * 60 * WallClock::TicksPerSecond;
+    for (const int days : {1, 3, 2, 9})
+      engine.Get<Services>().Get<Notifications>().Send(days, "Treadline", std::to_string(days), "", {now + days * day});
+    engine.Get<App>().ReportFocus(false);
+    engine.RunFrame();
+    clock.Set({now + 4 * day});
+    engine.RunFrame();
+    engine.Get<App>().ReportFocus(isPlayed);
+    for (int frame = 0; frame < 9; ++frame) engine.RunFrame();
+    EXPECT_EQ(Told(!isPlayed), isPlayed ? std::vector<std::string>{} : std::vector<std::string>{"3"});
+  }
 }
 
 }  // namespace treadline
