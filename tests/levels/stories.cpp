@@ -2,18 +2,25 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <set>
 
+#include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
+#include "components/records.h"
+#include "components/tanks.h"
 #include "data/database/guids.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "engine/assets.h"
 #include "engine/files.h"
 #include "game.h"
+#include "game/common/holdings.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
 #include "game/common/scene_request.h"
+#include "game/common/tank_upgrades.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "ui/hud/story_gui.h"
@@ -68,17 +75,28 @@ TEST(Stories, TheRunBeginsWhenTheCommanderHasSpokenAndHeSpeaksOnlyOnce) {
   EXPECT_TRUE(HasInGarage(game.Level()));
 }
 
-/// Advice to try other shells is none for a player who knows a single kind.
+/// Advice to try other shells is none for a player who knows a single kind, nor is the garage for a tank that has
+/// everything, nor the empty wrench for a full one.
 TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKindThatHelps) {
-  for (const bool hasOtherShells : {false, true}) {
+  for (const bool hasEverything : {false, true}) {
     Game game("blocks flat\n");
-    const Entity player = game.controller->Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
-    if (Entity shells; hasOtherShells)
+    const World& own = game.controller->Worlds().PlayerWorld;
+    const Entity player = own.Get<PlayerWorldCache>().PlayerEntity;
+    SetAmount(FindHolding(own, CurrencyTypeEnum::Repair), {hasEverything ? 900 : 0});
+    if (hasEverything) {
+      Entity shells;
       PlayerRecordUtility::TryCreateBullet(player, BulletTypeEnum::ArmorPiercer, 1,
                                            GUIDConstants::BULLET___ARMORPIERCER, shells);
+      const Entity tank = FindSelectedTank(own, CampaignTypeEnum::Ardennek);
+      for (const Entity step : FindRemainingUpgrades(tank, GetDatabaseEntity(tank).Value).steps) {
+        const UpgradeTypeEnum kind = GetUpgradeType(step).Value;
+        SetSelected(FindUpgradeInForce(tank, kind), false);
+        PlayerRecordUtility::UnlockUpgrade(tank, kind, GetGUID(step).Value);
+      }
+    }
     std::set<int> kinds;
-    const size_t helpful = hasOtherShells ? 4 : 3;
-    for (size_t tip = 0; tip < helpful; ++tip) {
+    const int helpful = hasEverything ? 0b0011 : 0b1101;
+    for (int tip = 0; tip < std::popcount(static_cast<unsigned>(helpful)); ++tip) {
       SetDeathTip(player, {HasDeathTip(player) ? GetDeathTip(player).Flag : 0, CampaignTypeEnum::Ardennek, 4});
       World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
       game.Run(2.5f);
@@ -87,8 +105,7 @@ TEST(Stories, FiveDefeatsBringAdviceOnceOfEachKindThatHelps) {
       EXPECT_EQ(GetDeathTip(player).Counter, 0);
       kinds.insert(GetDeathTip(player).Flag);
     }
-    EXPECT_EQ(kinds.size(), helpful);
-    EXPECT_EQ(*kinds.rbegin(), hasOtherShells ? 0b1111 : 0b1101);
+    EXPECT_EQ(*kinds.rbegin(), helpful);
     World(game.Level()).Publish(OnPlayerDiedMessage{game.Tank()});
     game.Run(2.5f);
     EXPECT_FALSE(Panel(game)->IsSpeaking());

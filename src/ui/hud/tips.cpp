@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "components/economy.h"
 #include "components/player.h"
 #include "components/records.h"
 #include "components/stories.h"
@@ -19,6 +20,8 @@
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/levels.h"
+#include "game/common/player_tank.h"
+#include "game/common/tank_upgrades.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "ui/hud/story_queue.h"
@@ -45,18 +48,25 @@ constexpr std::array DeathTips{Tip{texts::tip_more_speed, &CommanderTips::MoreSp
                                Tip{texts::tip_try_some_upgrades, &CommanderTips::TrySomeUpgrades},
                                Tip{texts::tip_dont_give_up, &CommanderTips::DontGiveUp}};
 
-/// Other shells are no advice to a player who knows a single kind.
-bool IsTrue(const Tip& tip, const World& playerWorld) {
-  return tip.Audio != &CommanderTips::DifferentAmmunition ||
-         FindShells(playerWorld, BulletTypeEnum::ArmorPiercer).IsAlive();
+/// Other shells are no advice to a player who knows a single kind, nor is the garage for a tank that has everything,
+/// nor the empty wrench for a full one.
+bool IsTrue(const Tip& tip, const World& playerWorld, CampaignTypeEnum campaign) {
+  if (tip.Audio == &CommanderTips::DifferentAmmunition)
+    return FindShells(playerWorld, BulletTypeEnum::ArmorPiercer).IsAlive();
+  if (tip.Audio == &CommanderTips::TrySomeUpgrades)
+    return !FindRemainingUpgrades(FindSelectedTank(playerWorld, campaign), SelectedTankModel(playerWorld, campaign))
+                .steps.empty();
+  if (tip.Audio != &CommanderTips::DontGiveUp) return true;
+  const Entity kits = FindHolding(playerWorld, CurrencyTypeEnum::Repair);
+  return HasAmount(kits) && GetAmount(kits).Value <= 0;
 }
 
 /// Each is heard once before any is repeated.
-const Tip& Choose(std::span<const Tip> tips, int& heard, const World& playerWorld) {
+const Tip& Choose(std::span<const Tip> tips, int& heard, const World& playerWorld, CampaignTypeEnum campaign) {
   std::vector<int> left;
   const auto collect = [&] {
     for (int i = 0; i < static_cast<int>(tips.size()); ++i)
-      if (!(heard & 1 << i) && IsTrue(tips[static_cast<size_t>(i)], playerWorld)) left.push_back(i);
+      if (!(heard & 1 << i) && IsTrue(tips[static_cast<size_t>(i)], playerWorld, campaign)) left.push_back(i);
   };
   collect();
   if (left.empty()) heard = 0, collect();
@@ -97,7 +107,7 @@ class TipSystem final : public ecs::ExecuteSystem {
     if (scene.Campaign != CampaignTypeEnum::Ardennek || !player.IsAlive()) return;
     if (std::ranges::find(VictoryLevels, scene.Index) == VictoryLevels.end()) return;
     VictoryTipComponent heard = HasVictoryTip(player) ? GetVictoryTip(player) : VictoryTipComponent{0, scene.Campaign};
-    const Tip& tip = Choose(VictoryTips, heard.Flag, playerWorld_);
+    const Tip& tip = Choose(VictoryTips, heard.Flag, playerWorld_, scene.Campaign);
     SetVictoryTip(player, heard);
     QueueStory(world, Told(tip, scene.Campaign), VICTORY_TIP_DECORATOR_ORDER);
   }
@@ -114,7 +124,7 @@ class TipSystem final : public ecs::ExecuteSystem {
         heard.Counter >= Always || (heard.Counter > Never && Engine::Current().Get<Random>().Unit() > 0.5f);
     if (isDue) {
       heard.Counter = 0;
-      Detach(TellLater(Told(Choose(DeathTips, heard.Flag, playerWorld_), scene.Campaign)), "tip");
+      Detach(TellLater(Told(Choose(DeathTips, heard.Flag, playerWorld_, scene.Campaign), scene.Campaign)), "tip");
     }
     SetDeathTip(player, heard);
   }
