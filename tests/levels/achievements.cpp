@@ -81,7 +81,9 @@ TEST_F(Achievements, AShellCountsForItsGunner) {
   EXPECT_EQ(hit(explosion, 14), std::set<int>{});
   EXPECT_EQ(hit(shell, 1), (std::set{15}));
   SetDead(tank, true);
-  EXPECT_EQ(hit(shell, 3), (std::set{15, 22}));
+  EXPECT_EQ(hit(shell, 3), (std::set{15})) << "that was one tank";
+  hit(shell, 1);
+  EXPECT_EQ(hit(shell, 1), (std::set{15, 22}));
   EXPECT_EQ(hit(tank, 50), (std::set{15, 22}));  // a shell without an owner
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "components/app.h"
 #include "components/enemies.h"
@@ -133,12 +134,19 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     Give<AchievementSeen>([kind = GetEnemyType(unit).Value](const auto& wanted) { return wanted.EnemyType == kind; });
   }
 
+  void OnUpdate() override {
+    killers_.clear();
+    ExecuteSystem::OnUpdate();
+  }
+
+  /// Of several hits in the frame that ends a run, each kind of enemy has one lost tank to count.
   void OnDamage(const DamageEvent& hit) {
     if (!HasPlayer(hit.ReceiverEntity)) return;
     const std::optional<EnemyTypeEnum> kind = KindOf(hit.SourceEntity);
     const Entity player = FindPlayer(playerWorld_);
     if (!kind || !player.IsAlive()) return;
     if (HasDead(hit.ReceiverEntity) || HasReviveCandidate(hit.ReceiverEntity)) {
+      if (!killers_.insert(*kind).second) return;
       PlayerRecordUtility::RecordDeadBy(player, *kind);
       GiveForKills();
     } else {
@@ -192,6 +200,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
 
   World appWorld_, playerWorld_;
   ecs::EntitySet sceneInfo_;
+  std::set<EnemyTypeEnum> killers_;  // in this frame
 };
 SYSTEM(AchievementSystem)
 
