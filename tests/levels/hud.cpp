@@ -20,6 +20,7 @@
 #include "ui/hud/double_reward_button.h"
 #include "ui/hud/hud_layout.h"
 #include "ui/hud/joystick.h"
+#include "ui/hud/level_buttons.h"
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/speech_bubbles.h"
 
@@ -60,6 +61,23 @@ TEST(Hud, TheStickIsLetGoAtTheFinish) {
   input.FeedTouch({1, up - Vec2(3, 0), Phase::Held});
   game.Frame();
   EXPECT_EQ(stick.Handle->position.y, 0) << "the thumb is still there, the stick is not";
+}
+
+TEST(Hud, AFingerBesideThePauseButtonPausesAndReachesNothingElse) {
+  Game game("blocks flat\n");
+  const Object& button = The<PauseButton>(game).Owner();
+  const auto corners = button.FindChild("finger")->Find<UiRect>()->WorldCorners();
+  const Vec2 from(corners[0]), to(corners[2]);
+  for (const Vec2 share : {Vec2(.02f, .02f), Vec2(.02f, .98f), Vec2(.5f, .02f), Vec2(.98f, .02f), Vec2(.98f, .98f)}) {
+    const std::vector<Ref<Object>> hits = game.engine.Get<Ui>().HitsAt(from + (to - from) * share);
+    EXPECT_FALSE(hits.empty());
+    for (const Ref<Object>& hit : hits) EXPECT_TRUE(hit->IsBelow(button)) << hit->name;
+  }
+  for (const Phase phase : {Phase::Began, Phase::Ended}) {
+    game.engine.Get<Input>().FeedTouch({1, from + Vec2(2), phase});
+    game.Run(0.1f);
+  }
+  EXPECT_TRUE(HasInPause(game.Level()));
 }
 
 TEST(Hud, ABrokenTrackShowsItsKeyEachTime) {

@@ -69,7 +69,7 @@ void AddEntry(Object& panel, AchievementsPage& page, int place, const Achievemen
   button.Up = button.Down = button.Off =
       AssetRef<Sprite>("achievements", std::string(isEarned ? entry.UIImage : "achievement-locked")).Wait();
   button.ShowPlate();
-  Label& name = AddText(panel, {Middle, at - Vec2(0, 112), {196, 70}}, TextStyleOf(25), entry.HeaderText);
+  Label& name = AddText(panel, {Middle, at - Vec2(0, 114), {190, 76}}, TextStyleOf(30), entry.HeaderText);
   if (!isEarned) name.color = Faded;
   page.Add(button, name, entry);
 }
