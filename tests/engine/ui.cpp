@@ -549,6 +549,55 @@ TEST_F(UiTest, ArrowsPassWhatIsOutOfReach) {
   EXPECT_EQ(right(), "further on") << "the window moves";
 }
 
+/// Fingers, mouse and keys press the button in the middle in each frame.
+TEST_F(UiTest, WhatHasJustComeUpIsOnlySeen) {
+  EXPECT_EQ(input.ReadBindings("Ui/Back pad b"), "");
+  Object& panel = Pad("panel", {}, {400, 400}, 0);
+  Button& button = Pad("button", {}, {100, 100}, 0, &panel).Add<Button>();
+  Button& beside = Pad("beside", {500, 0}, {100, 100}, 0).Add<Button>();
+  for (Button* each : {&button, &beside}) each->clicked.Keep([this] { log += "clicked "; });
+  const Vec2 middle{960, 540};
+  const std::pair<const char*, std::function<void(bool)>> hands[] = {
+      {"finger",
+       [&](bool down) {
+         input.FeedTouch({1, middle, down ? Phase::Began : Phase::Ended});
+       }},
+      {"mouse", [&](bool down) { input.FeedMouse(middle, down); }},
+      {"key", [&](bool down) { input.FeedKey(SDL_SCANCODE_RETURN, down); }}};
+  for (const auto& [name, press] : hands) {
+    for (const bool isAll : {true, false}) {
+      ui.Select(&button.Owner());
+      Frame();
+      isAll ? ui.IgnorePresses(.2) : ui.IgnorePresses(panel, .2);
+      int frames = 0;
+      do {
+        press(true);
+        press(false);
+      } while (++frames < 100 && Frame().empty());
+      EXPECT_NEAR(frames, 13, 1) << name;
+      EXPECT_NE(button.Shown(), Selectable::State::Disabled);
+    }
+  }
+
+  Touch(Phase::Began, middle);
+  ui.IgnorePresses(.05);
+  for (int i = 0; i < 10; ++i) Frame();
+  EXPECT_EQ(Touch(Phase::Ended, middle), "") << "it began before";
+
+  ui.IgnorePresses(panel, .05);
+  Tap({1460, 540});
+  EXPECT_EQ(log, "clicked") << "the rest answers";
+  input.FeedKey(SDL_SCANCODE_ESCAPE, true);
+  Frame();
+  EXPECT_TRUE(input.TakeBack());
+  input.FeedKey(SDL_SCANCODE_ESCAPE, false);
+  ui.IgnorePresses(.05);
+  input.FeedKey(SDL_SCANCODE_ESCAPE, true);
+  Touch(Phase::Began, {20, 20});
+  EXPECT_FALSE(input.TakeBack());
+  EXPECT_TRUE(ui.PointerOverUi()) << "no shot either";
+}
+
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
   auto& toggle = Pad("toggle", {0, 200}, {100, 100}, 0).Add<Toggle>();
   toggle.display = scene.Create("mark", &toggle.Owner());

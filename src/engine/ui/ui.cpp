@@ -21,6 +21,9 @@ void Ui::Select(Object* object) { fingers_->Propose(object); }
 Object* Ui::Selected() const { return fingers_->selected.Get(); }
 bool Ui::IsSelecting() const { return fingers_->selecting; }
 bool Ui::ShowsSelection() const { return fingers_->selectionShown; }
+void Ui::IgnorePresses(double seconds) { fingers_->IgnorePresses(nullptr, seconds); }
+void Ui::IgnorePresses(Object& part, double seconds) { fingers_->IgnorePresses(&part, seconds); }
+bool Ui::TakesPresses() const { return !fingers_->Ignores(nullptr); }
 
 std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
   std::vector<Object*> hits;

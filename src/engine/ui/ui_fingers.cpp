@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/app.h"
 
@@ -83,9 +84,26 @@ PointerEvent Ui::Fingers::Event(const Pointer& pointer, UiEvent kind) const {
 
 void Ui::Fingers::Send(PointerEvent event) { Deliver(HandlerOf(Top(event.pixel), event.kind), event); }
 
+void Ui::Fingers::IgnorePresses(Object* part, double seconds) {
+  for (Pointer& pointer : pointers_)
+    if (!part || (pointer.pressed && pointer.pressed->IsBelow(*part))) pointer.mayClick = false;
+  if (!part) Engine::Current().Get<Input>().TakeBack();
+  arrivals_.push_back({!part, part, seconds});
+}
+
+bool Ui::Fingers::Ignores(const Object* pressed) const {
+  return std::any_of(arrivals_.begin(), arrivals_.end(), [pressed](const Arrival& each) {
+    return each.isEverything || (each.part && pressed && pressed->IsBelow(*each.part));
+  });
+}
+
 void Ui::Fingers::Read() {
+  constexpr double LongestFrame = .1;                   // a slow computer gets more time
+  const double now = Engine::Current().Now().realTime;  // it runs in an advertisement, too
+  passed_ = std::min(now - std::exchange(looked_, now), LongestFrame);
   for (Pointer& pointer : pointers_) DropLost(pointer);
   Input& input = Engine::Current().Get<Input>();
+  if (Ignores(nullptr)) input.TakeBack();
   for (const Touch& touch : input.Touches()) Take(touch);
   if (const std::optional<Vec2> mouse = input.HoveringMouse()) {
     Pointer& pointer = Find(0);
@@ -104,13 +122,17 @@ void Ui::Fingers::Read() {
     }
   }
   Navigate();
+  std::erase_if(arrivals_, [this](Arrival& each) { return (each.seconds -= passed_) <= 0; });
 }
 
 void Ui::Fingers::Take(const Touch& touch) {
   Pointer& pointer = Find(touch.id);
   if (touch.phase == Phase::Began) {
     pointer.pixel = pointer.start = touch.pixel;
-    Press(pointer, Top(touch.pixel));
+    Object* const top = Top(touch.pixel);
+    pointer.down = !Ignores(top);
+    pointer.beganOnUi = top != nullptr || !pointer.down;
+    if (pointer.down) Press(pointer, top);
   } else if (pointer.down) {
     if (pointer.pixel != touch.pixel) Move(pointer, touch.pixel);
     if (touch.phase == Phase::Ended) Release(pointer, touch.cancelled);
@@ -128,9 +150,8 @@ void Ui::Fingers::Hover(Pointer& pointer, Object* top) {
 }
 
 void Ui::Fingers::Press(Pointer& pointer, Object* top) {
-  pointer.down = pointer.mayClick = pointer.useThreshold = true;
+  pointer.mayClick = pointer.useThreshold = true;
   pointer.dragging = false;
-  pointer.beganOnUi = top != nullptr;
   Hover(pointer, top);
   if (selected) NotePlace(selected);
   ShowSelection(false);

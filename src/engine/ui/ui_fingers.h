@@ -29,6 +29,9 @@ struct Ui::Fingers {
   void Select(Object*);
   /// Chooses for the player. A direction that was held before meant something else: it counts from its next push.
   void Propose(Object*);
+  /// Without a part: of everything.
+  void IgnorePresses(Object* part, double seconds);
+  bool Ignores(const Object* pressed) const;
   /// What the pixel touches first.
   Object* Top(Vec2 pixel);
   /// Also where a quick press was answered already, and what it met is gone.
@@ -39,6 +42,12 @@ struct Ui::Fingers {
   bool selecting = false, selectionShown = true;
 
  private:
+  /// What has come up, and is only seen so far.
+  struct Arrival {
+    bool isEverything;
+    Ref<Object> part;
+    double seconds;  // until it takes presses
+  };
   Pointer& Find(int id);
   void DropLost(Pointer&);
   void Press(Pointer&, Object* top);
@@ -70,9 +79,12 @@ struct Ui::Fingers {
   double nextMove_ = 0;
   int64_t hoveredTree_ = 0;
 
+  std::vector<Arrival> arrivals_;
+  double looked_ = 0, passed_ = 0;  // seconds of real time: when, and since the look before
+
   std::vector<Ref<Object>> places_;  // where keys were, the latest at the end
   Vec2 pixel_{0, 1e4f};              // the same, and at first above the screen
-  double looked_ = 0, lost_ = 0;     // seconds: when, and since they rest where nothing can be pressed
+  double lost_ = 0;                  // seconds since they rest where nothing can be pressed
 };
 
 }  // namespace engine

@@ -90,7 +90,7 @@ void Ui::Fingers::Navigate() {
     used = MoveSelection(direction);
   }
   heldDirection_ = direction;
-  if (!used && submits && selected && !IsCovered(*selected)) {
+  if (!used && submits && selected && !IsCovered(*selected) && !Ignores(selected.Get())) {
     PointerEvent submit{.kind = UiEvent::Submit};
     Deliver(selected.Get(), submit);
   }
@@ -133,9 +133,7 @@ void Ui::Fingers::NotePlace(const Ref<Object>& control) {
 /// While keys steer, what is selected can be pressed. Where it went or was covered, they go on where they were before,
 /// or else close by; where it only rests out of reach, a little later. True when that is another one.
 bool Ui::Fingers::KeepPlace(bool isAsked) {
-  constexpr double Patience = .5, LongestFrame = .1;    // seconds
-  const double now = Engine::Current().Now().realTime;  // it runs in an advertisement, too
-  const double passed = std::min(now - std::exchange(looked_, now), LongestFrame);
+  constexpr double Patience = .5;  // seconds
   const Selectable* chosen = ControlOf(selected);
   const bool isGone = chosen == nullptr || !selected->ActiveInHierarchy() || IsCovered(*selected);
   const UiRect* rect = isGone ? nullptr : selected->Find<UiRect>();
@@ -146,7 +144,7 @@ bool Ui::Fingers::KeepPlace(bool isAsked) {
     return false;
   }
   const bool isOnItsWay = glm::distance(before, pixel_) > 1;
-  lost_ = isOnItsWay ? 0 : lost_ + passed;
+  lost_ = isOnItsWay ? 0 : lost_ + passed_;
   const bool isDue = lost_ >= Patience || (isAsked && (isGone || !chosen->CanInteract()));
   if (!isGone && !isDue) return false;
 
