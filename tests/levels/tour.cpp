@@ -88,8 +88,17 @@ class Tour : public testing::TestWithParam<Device> {
       lines.insert(game.Level().GetSingleton<TutorialMessageGUI>()->Text->text.Get());
       Press(*Shown());
       game.Run(0.7f);
+      EXPECT_FALSE(IsTold() && CoversTitle()) << *lines.rbegin();
     }
     return lines;
+  }
+  /// The sergeant stands over the name of the panel in which he points at something.
+  bool CoversTitle() const {
+    const PopupGUI* popup = PopupGUI::Uppermost();
+    const Object* panel = popup ? popup->CloseButton->Owner().Parent() : nullptr;
+    const Object* title = panel ? panel->FindChild("title") : nullptr;
+    const Object& line = game.Level().GetSingleton<TutorialMessageGUI>()->Owner();
+    return title && title->Find<UiRect>()->WorldCorners()[1].y > line.Find<UiRect>()->WorldCorners()[0].y;
   }
   bool IsTold() const { return game.Level().GetSingleton<TutorialMessageGUI>()->Herp->IsVisible(); }
   int LevelOfGun() const {
@@ -224,7 +233,9 @@ TEST_P(Tour, WhoHasTooLittleFuelIsNotToldToRollOut) {
   EXPECT_EQ(lines.size(), 2u) << "the way to the panel, and what a run costs";
   EXPECT_FALSE(lines.contains(LocalizedText(LocalizationKeys::tutorial_3_garage_start).Text()));
   EXPECT_FALSE(Shown() || IsTold());
-  EXPECT_TRUE(game.Level().GetSingleton<StartMissionGUI>()->IsOpen());
+  const StartMissionGUI& panel = *game.Level().GetSingleton<StartMissionGUI>();
+  EXPECT_TRUE(panel.IsOpen());
+  EXPECT_EQ(panel.CloseButton->Owner().Parent()->Find<UiRect>()->position, Vec2(0)) << "it made room for the lines";
 }
 
 TEST(WorkshopLessons, TheQuestionWhetherToLeaveHasNoSecondCrossAndKeysStayInTheGame) {

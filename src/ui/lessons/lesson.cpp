@@ -31,12 +31,14 @@ void Lesson::EndLine() const { Entity.Remove<TutorialEntry>(); }
 void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   const Ref<UiRect> rect = button.Owner().Find<UiRect>();
   if (auto* window = button.Owner().FindAbove<ScrollView>(); window && !window->IsDragged()) window->Reveal(*rect);
-  if (Overlay().Control().Get() == &button) return;
-  Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Together = rect, .Control = button});
+  const bool isShown = Overlay().Control().Get() == &button;
+  if (!isShown) Overlay().Fade({.BasedOnTransform = area.Find<UiRect>(), .Together = rect, .Control = button});
   // From below, unless there is no room for a hand.
   constexpr float Room = 0.2f;  // of the screen
   const bool isLow = rect->WorldCorners()[0].y < Room * rect->OnCanvas()->PixelRect().size.y;
-  Hand().StandAt(rect, {.5f, isLow ? 1.0f : 0.0f});
+  const Vec2 edge{.5f, isLow ? 1.0f : 0.0f};
+  if (isShown && Hand().StandsAt(rect, edge)) return;
+  Hand().StandAt(rect, edge);
   Hand().Rotate(isLow ? 0 : 180);
   const float away = isLow ? 1.0f : -1.0f;
   Hand().Lerp({0, away * 50}, {0, away * -14}, 0, 1.6f);

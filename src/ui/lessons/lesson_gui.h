@@ -41,9 +41,10 @@ class TutorialMessageGUI final : public Component,
   void OnPointer(PointerEvent&) override { CloseButton->clicked(); }
 
  private:
+  void LowerPopups();
   Entity entity_;
   Vec2 defaultPosition_{}, place_{};
-  bool isShown_ = false;
+  bool isShown_ = false, arePopupsLow_ = false;
   TextKey name_, line_;  // no line while it shows another text
   Signal<const Locale&>::Connection language_;
 };
@@ -62,6 +63,7 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
   void ShowToFingers();
   /// It fades where it is.
   void Hide();
+  bool StandsAt(const Ref<UiRect>& widget, Vec2 point) const { return widget_ == widget && point_ == point; }
   /// Places count from this point of a widget, wherever it goes: {0, 0} is its lower left corner, {1, 1} its upper
   /// right one. Without a widget they count from the middle of the screen.
   void StandAt(const Ref<UiRect>& widget, Vec2 point = {.5f, .5f});
