@@ -9,6 +9,7 @@
 #include <glm/geometric.hpp>
 
 #include "components/aiming.h"
+#include "components/bridges.h"
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/health.h"
@@ -130,6 +131,26 @@ TEST(Driving, ATankThatIsHeldAgainstAWallNeverStandsOnItsTail) {
       }
       EXPECT_LT(steepest, Steepest) << campaign << "\n" << level;
       EXPECT_NEAR(game.X(), Wall, Bow);
+    }
+  }
+}
+
+TEST(Driving, ATankThatGoesOverTheEdgeOfAHoleLandsOnItsWheels) {
+  constexpr float Before = 5, Beyond = 33;
+  for (const int rate : {30, 60, 144}) {
+    for (const float way : {1.0f, -1.0f}) {
+      Game game("road 15,0 15.2,-7 24.8,-7 25,0 60,0\n@15 bridge wood up=0 length=10\n", 1, rate);
+      Push(game, 1);
+      game.Until([&] { return game.X() > (way > 0 ? Before : Beyond); });
+      Push(game, 0);
+      for (const Entity planks : game.Level().GetEntities().With<WoodenBridgeComponent>().AsSet()) {
+        SetInvincible(planks, false);
+        SetDead(planks, true);
+      }
+      game.Run(3);
+      Push(game, way);
+      game.Run(10);
+      EXPECT_TRUE(IsWhole(game.Tank())) << way << " at " << rate;
     }
   }
 }

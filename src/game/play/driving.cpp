@@ -166,6 +166,16 @@ class WheelsOnGroundSystem final : public ExecuteSystem {
       if (wheel && (onGround = StandsOnGround(*wheel.Get()))) break;
     }
     SetWheelsOnGround(tank, onGround);
+    if (!onGround && HasPlayer(tank)) HoldInTheAir(tank);
+  }
+
+  /// Nothing else holds a tank that tips over the edge of a hole. It would land on its roof.
+  static void HoldInTheAir(Entity tank) {
+    constexpr float MostLean = 25, Hold = 13;  // degrees; of the spin, per second
+    Body* hull = BodyOf(tank);
+    const float lean = hull ? std::remainder(hull->Owner().Angle(), 360.0f) : 0;
+    if (std::abs(lean) < MostLean || lean * hull->Spin() < 0) return;
+    hull->SetSpin(hull->Spin() * std::exp(-Hold * Engine::Current().Now().delta));
   }
 
   AsleepInPause asleepInPause_;
