@@ -19,6 +19,8 @@ TEST(Placement, LetsThingsDoWhatTheyAreThereFor) {
        "l:4:1: the old-oak of line 3 comes down on the box at 45"},
       {"flat\n@40 drop REPAIR_BOX\n@50 tank PKW_2", "l:3:1: the box at 40 lies in the line of fire"},
       {"flat\n@40 drop FUEL_BOX", "l:3:1: the fuel box at 40 is empty"},
+      {"flat\n@40 drop FUEL_BOX amount=15", "l:3:1: the fuel box at 40 pays for more than the run"},
+      {"flat\n@10 tank PKW_2\n@40 drop FUEL_BOX amount=15", ""},
       {"flat\n@40 prop ROCK look=logs\n@46 tank PKW_2", ""},
       {"flat\n@40 prop ROCK look=logs\n@44 tank PKW_2", "l:3:1: the wall at 40 stands in the tank of line 4"},
       {"hill flat", "l:1:1: the tank begins on a slope"},

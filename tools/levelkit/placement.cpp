@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "data/database/economy.h"
 #include "data/database/guids.h"
 #include "stage/scenes/items/bridge.h"
 #include "stage/scenes/items/item_kind.h"
@@ -33,6 +34,12 @@ std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
 }
 
 constexpr float Uneven = 0.5f, Apart = 5.5f;
+
+/// Who takes it and starts anew would have more fuel each time.
+bool PaysForMoreThanARun(const LevelPlan& plan, const LevelItem& fuel) {
+  const auto comesFirst = [&](const LevelItem& item) { return item.X < fuel.X && !EnemiesOf(plan, item).empty(); };
+  return fuel.Number("amount", 0) > FuelConstants::FUEL_COST_SMALL && std::ranges::none_of(plan.Items, comesFirst);
+}
 
 /// Where an enemy would touch a wall all the time; 0 for what stands elsewhere.
 float RoomBesideWall(const LevelItem& item) {
@@ -67,6 +74,10 @@ std::vector<LevelError> CheckPlacement(const LevelText& level, const LevelPlan& 
                               item.X, *distance));
       if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && item.Number("amount", 0) <= 0)
         say(item, fmt::format("the fuel box at {:.0f} is empty without \"amount=12\"", item.X));
+      if (RecordOf(plan, item) == GUIDConstants::FUEL_BOX && PaysForMoreThanARun(plan, item))
+        say(item, fmt::format("the fuel box at {:.0f} pays for more than the run, and nobody stands before it: "
+                              "\"amount={}\" is right",
+                              item.X, FuelConstants::FUEL_COST_SMALL));
     }
     for (const LevelItem& other : plan.Items) {
       const float behind = other.X - item.X;
