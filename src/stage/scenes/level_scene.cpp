@@ -119,7 +119,7 @@ void BuildLevel(Scene& scene, const LevelPlan& plan) {
   AddNight(scene, plan);
   Engine::Current().Get<Audio>().SetPlace({std::string(FolderOf(campaign)), plan.Mood});
   BuildGround(scene, plan);
-  AddWall(scene, -LevelPlan::Before + 8);
+  AddWall(scene, -LevelPlan::Before + 10);  // the view ends before the ground does
   AddWall(scene, plan.End + LevelPlan::After - 8);
   BuildLandscape(scene, plan);
 
