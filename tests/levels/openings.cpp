@@ -126,7 +126,7 @@ TEST(LandingCraft, BringsANewPlayerOverTheRiverAndWaitsForHimAshore) {
   while (PopupGUI::IsAnyOpen()) press(SDL_CONTROLLER_BUTTON_A);
   game.engine.Get<App>().ReportFocus(false);
   game.Until([&] { return HasInGame(game.Level()); });
-  game.Run(0.1f);
+  game.Run(0.5f);
   EXPECT_TRUE(HasInPause(game.Level())) << "he looks away";
   game.engine.Get<App>().ReportFocus(true);
   press(SDL_CONTROLLER_BUTTON_START);

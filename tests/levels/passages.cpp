@@ -41,6 +41,7 @@ class Passages : public testing::Test, protected Program {
 
   /// Presses the button, and goes on until the other one can be pressed.
   void Go(std::string_view button, std::string_view next) {
+    while (!engine.Get<Ui>().TakesPresses()) Frame();
     const SeenButton* found = nullptr;
     const std::vector<SeenButton> seen = LookAtScreen();
     for (const SeenButton& each : seen)

@@ -277,7 +277,7 @@ TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
     tap(*shown()->Owner().Find<UiRect>());  // the line was read
     const Ref<Selectable> counter = shown();
     const ShopGUI& shop = *level.GetSingleton<ShopGUI>();
-    tap(*counter->Owner().Find<UiRect>(), 0.3f);
+    tap(*counter->Owner().Find<UiRect>(), 0.5f);
     ASSERT_TRUE(shop.IsOpen()) << framesPerSecond;
     const auto isInWindow = [&](const Object& card) {
       const UiRect& window = *card.FindAbove<ScrollView>()->Owner().Find<UiRect>();

@@ -50,7 +50,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     const bool rests = !HasInGame(world) || HasInPause(world) || Engine::Current().Now().paused;
     const bool hasRested = std::exchange(rests_, rests);
-    if (HasInGame(world) && actions_.Find("Pause").PressedNow()) TogglePause();
+    const bool isHeard = HasInGame(world) && Engine::Current().Get<Ui>().TakesPresses();
+    if (isHeard && actions_.Find("Pause").PressedNow()) TogglePause();
     const Entity player = player_.Get();
     if (!player.IsAlive() || HasDead(player)) return;
     if (!rests) {

@@ -52,6 +52,7 @@ void PauseGUI::OnEntityInitializationCompleted(World world) {
 
 void PauseGUI::OnShow() {
   ScreenGUI::OnShow();
+  LetBeSeen(FirstSight::Expected);
   const Scene* scene = Engine::Current().Get<Scenes>().Active();
   if (LevelDisplayText && scene) LevelDisplayText->text.Set(scene->name);
 }

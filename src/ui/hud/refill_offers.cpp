@@ -52,7 +52,7 @@ void VideoOfferGUI::Created() {
 }
 
 void VideoOfferGUI::Show() {
-  Open();
+  Open(FirstSight::Unexpected);
   pause_ = Engine::Current().HoldPause("offer");
   isVisible_ = true;
 }

@@ -59,6 +59,11 @@ void ResultGUI::OnEntityInitializationCompleted(World simulationWorld) {
   OnHide();
 }
 
+void ResultGUI::OnShow() {
+  ScreenGUI::OnShow();
+  LetBeSeen(FirstSight::Unexpected);
+}
+
 void ResultGUI::FillRewards() {
   xpReward = HasPlayerXpReward(world) ? GetPlayerXpReward(world) : PlayerXpRewardComponent{1, 0, 0, 1, false, {}};
   enemiesKilled_ = HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0;

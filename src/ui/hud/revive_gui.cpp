@@ -64,7 +64,7 @@ void ReviveForAdGUI::Show(int premiumPrice) {
   Ask();
   PremiumPriceText->text.Set(std::to_string(premiumPrice));
   PremiumButton->Owner().SetActive(premiumPrice > 0);
-  Open();
+  Open(FirstSight::Unexpected);
   pause_ = Engine::Current().HoldPause("revive");
   isVisible_ = true;
 }

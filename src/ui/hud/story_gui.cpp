@@ -45,18 +45,8 @@ void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryChar
   AssetRef<Sprite> head = character.Sprite;
   HeadImage->sprite = head.Wait();
   name_ = character.Name;
-  Open();
-  SetCloseLocked(true);
-  seconds_ = 0;
+  Open(FirstSight::Unexpected);
   ShowPage();
-}
-
-void StoryGUI::OnFrame() {
-  constexpr float TimeToNotice = 1;
-  PopupGUI::OnFrame();
-  const float before = std::exchange(seconds_, seconds_ + Engine::Current().Now().unscaledDelta);
-  if (!IsOpen() || before >= TimeToNotice || seconds_ < TimeToNotice) return;
-  SetCloseLocked(false);
 }
 
 void StoryGUI::ShowPage() {
@@ -77,7 +67,10 @@ void StoryGUI::Write() {
 }
 
 void StoryGUI::OnCloseButton() {
-  if (next_ < pages_.size()) return ShowPage();
+  if (next_ < pages_.size()) {
+    ShowPage();
+    return LetBeSeen(FirstSight::NextPage);
+  }
   Close();
   TutorialVoice::Stop(voice_);
   if (storyEntity_.IsAlive()) SetDestroy(storyEntity_, true);

@@ -27,9 +27,7 @@ class StoryGUI final : public PopupGUI {
   static void Build(Object& canvas);
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
-  void OnFrame() override;
-  /// The entity of the story ends with the last page. A press that was meant for what lay there before goes nowhere:
-  /// the button comes a moment later.
+  /// The entity of the story ends with the last page.
   void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);
   bool IsSpeaking() const { return storyEntity_.IsAlive(); }
   void OnCloseButton() override;
@@ -41,7 +39,6 @@ class StoryGUI final : public PopupGUI {
   TextKey name_;
   std::vector<Page> pages_;
   size_t next_ = 0;
-  float seconds_ = 0;
   Signal<const Locale&>::Connection language_;
 };
 

@@ -13,6 +13,7 @@
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
 #include "engine/animation.h"
+#include "engine/app.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
 #include "engine/input.h"
@@ -95,7 +96,14 @@ void StoryScript::Tell(Entity storyEntity, std::vector<StoryGUI::Page> lines, co
 void StoryScript::OnFrame() {
   Input& input = Engine::Current().Get<Input>();
   const bool back = input.TakeBack();
-  if (back || input.AnythingPressedNow()) Skip();
+  if ((back || input.AnythingPressedNow()) && IsSeen()) Skip();
+}
+
+/// It begins below the picture that is shown while the level loads.
+bool StoryScript::IsSeen() const {
+  Engine& engine = Engine::Current();
+  const std::vector<Ref<Object>> hits = engine.Get<Ui>().HitsAt(engine.Get<App>().ScreenSize() / 2.0f);
+  return !hits.empty() && hits.front()->IsBelow(Owner());
 }
 
 Task<> StoryScript::Run(Entity storyEntity, std::vector<StoryGUI::Page> lines, StoryCourse course) {

@@ -13,6 +13,7 @@ Task<std::optional<int>> AnswerScreen::Ask(std::string_view name, Build build) {
   const Ref<AnswerScreen> screen = canvas->Add<AnswerScreen>();
   build(*canvas.Get(), *screen.Get());
   SelectForKeys(screen->first_);
+  LetBeSeen(FirstSight::Expected);
   co_await Until([screen] { return !screen || screen->isOver_; });
   if (!screen) co_return std::nullopt;
   const std::optional<int> answer = screen->answer_;

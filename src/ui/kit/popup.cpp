@@ -8,7 +8,6 @@
 #include "presentation/herp_element.h"
 #include "presentation/screen_fade.h"
 #include "ui/kit/answer_screen.h"
-#include "ui/kit/screen_gui.h"
 
 namespace treadline {
 
@@ -48,7 +47,7 @@ void PopupGUI::Darken(bool dark) {
   if (darkness && !dark) darkness->Hide();
 }
 
-void PopupGUI::Open() {
+void PopupGUI::Open(float onlySeen) {
   PopupGUI* before = Uppermost();
   place_ = std::max(place_, 1);
   for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>())
@@ -60,6 +59,7 @@ void PopupGUI::Open() {
   if (isUppermost && before && before != this) before->Darken(false);
   Darken(isUppermost);
   SelectForKeys(First && First->CanInteract() ? First : Ref<Selectable>(CloseButton));
+  LetBeSeen(onlySeen);
 }
 
 void PopupGUI::Close() {

@@ -12,7 +12,7 @@ class WaitingPopup : public PopupGUI {
     PopupGUI::OnFrame();
     if (untilOpen_ <= 0) return;
     untilOpen_ = IsAnyOpen() ? Pause : untilOpen_ - Engine::Current().Now().unscaledDelta;
-    if (untilOpen_ <= 0) Open();
+    if (untilOpen_ <= 0) Open(FirstSight::Unexpected);
   }
 
  protected:

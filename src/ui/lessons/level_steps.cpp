@@ -85,7 +85,9 @@ LessonStep ControlOverviewTutorialSequence(Lesson lesson) {
   lesson.EndLine();
   lesson.Panel().Hide();
   lesson.Overlay().FadeOut();
-  for (Wait wait(1); wait.GoesOn();) co_await NextFrame();
+  constexpr float Pause = 1;
+  LetBeSeen(Pause);  // the workshop lies open, and what is pressed there would meet the screen that comes
+  for (Wait wait(Pause); wait.GoesOn();) co_await NextFrame();
   if (lesson.Level().HasSingleton<ControlOverviewGUI>()) {
     ControlOverviewGUI& overview = *lesson.Level().GetSingleton<ControlOverviewGUI>();
     overview.Show();
