@@ -20,7 +20,7 @@ class ButtonAnimator final : public Component {
 };
 
 /// A button of several pictures and words, which get dark together.
-class MultiImageButton final : public Button {
+class MultiImageButton : public Button {
  public:
   float FadeSeconds = 0.1f;
   void OnFrame() override;

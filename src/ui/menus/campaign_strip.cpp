@@ -17,7 +17,8 @@ CampaignCardGUI& CampaignCardGUI::Build(Object& row, int index, std::string_view
   Image& image = object.Add<Image>();
   image.sprite = AssetRef<Sprite>("menu", std::string(picture)).Wait();
   AddText(object, {Bottom, {0, 14}, {204, 50}}, TitleStyle(34), CampaignName(KorvathUtility::CampaignAt(index)));
-  engine::Button& button = object.Add<MultiImageButton>();
+  auto& button = object.Add<Framed<MultiImageButton>>();
+  button.Frame = AddChosenFrame(object);
   button.tints.disabled = {1, 1, 1, 1};
   CampaignCardGUI& card = object.Add<CampaignCardGUI>();
   object.Add<ButtonClickSoundBehaviour>();

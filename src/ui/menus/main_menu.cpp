@@ -254,13 +254,20 @@ void MainMenuWorldCanvas::OnScrolling(int fromMap, int toMap, float percentage) 
   const float side = toMap > fromMap ? 1.0f : -1.0f, share = std::clamp(percentage, 0.0f, 1.0f);
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index)
     ShowTitle(index, index == fromMap ? -side * share : index == toMap ? side * (1 - share) : 1);
+  Object* selected = Engine::Current().Get<Ui>().Selected();
+  if (!chosen_) chosen_ = selected;
   // The button that keys have left goes out of sight with its title.
-  const Object* selected = Engine::Current().Get<Ui>().Selected();
-  if (selected && !selected->ActiveInHierarchy()) SelectForKeys(Steering);
+  if (!selected || selected->ActiveInHierarchy()) return;
+  SelectForKeys(Steering);
+  chosen_ = Steering->Owner();
 }
 
 void MainMenuWorldCanvas::OnScrollFinished(int toMap) {
   for (int index = 0; index < static_cast<int>(Titles.size()); ++index) ShowTitle(index, index == toMap ? 0 : 1);
+  const Ref<Object> selected = Engine::Current().Get<Ui>().Selected();
+  const bool hasMoved = selected && chosen_ && *chosen_ != selected;
+  chosen_.reset();
+  if (hasMoved) return;  // the player has gone on meanwhile
   const CampaignTitleGUI& title = *Titles[static_cast<size_t>(toMap)].Get();
   SelectForKeys(title.PlayButton->CanInteract() ? title.PlayButton : title.LeftButton);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -95,6 +96,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;
   bool isMousePressed_ = false;
   float mouseStart_ = 0;
+  std::optional<Ref<Object>> chosen_;  // where keys were as the menu set off; none while it rests
 };
 
 /// The player's experience. The button beside it tells what that is good for.
