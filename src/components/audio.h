@@ -124,6 +124,12 @@ struct ParentTransformComponent {
 };
 COMPONENT(ParentTransform, Value)
 
+/// What a tank's engine sounds like: two records of sounds.
+struct EngineSoundsComponent {
+  int Idle, Moving;
+};
+COMPONENT(EngineSounds, Idle, Moving)
+
 /// The sound of the standing engine.
 struct TankIdleSoundComponent {
   Entity Value;

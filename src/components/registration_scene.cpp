@@ -34,7 +34,7 @@ void RegisterSceneComponents() {
       FadeAudioComponent, ParentTransformComponent, TankIdleSoundComponent, TankMoveSoundComponent, SceneComponent,
       SceneReferenceComponent, LevelIndexComponent, NextLevelIndexComponent, MapStartPositionComponent,
       MapEndPositionComponent, StarDamageThresholdsComponent, CampaignTypeComponent, GameplayLoopDecoratorComponent,
-      StoryComponent, TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent>();
+      StoryComponent, TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent, EngineSoundsComponent>();
   Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent, GarageVisitComponent>();
   Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
            PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();

@@ -37,38 +37,8 @@
 // Decides what is heard and when: engines, shots and explosions as they appear, and the music of each place.
 
 namespace treadline {
-namespace {
 
 using namespace GUIDConstants;
-
-struct EngineSounds {
-  int64_t idle = 0, moving = 0;
-};
-
-EngineSounds EngineOf(int64_t tank) {
-  const auto isOneOf = [tank](auto... ids) { return ((tank == ids) || ...); };
-  if (isOneOf(GERMAN_PKW_2, GERMAN_PKW_2_KORVATH, GERMAN_PKW_2_ELITE, GERMAN_PKW_3, GERMAN_PKW_3_KORVATH,
-              GERMAN_PKW_3_ELITE, PLAYER_PKW_3))
-    return {AUDIO__PANZER_III_IDLE, AUDIO__PANZER_III_MOVING};
-  if (isOneOf(GERMAN_PKW_4, GERMAN_PKW_4_KORVATH, GERMAN_PKW_4_ELITE, PLAYER_PKW_4))
-    return {AUDIO__PANZER_IV_IDLE, AUDIO__PANZER_IV_MOVING};
-  if (isOneOf(GERMAN_PKW_5, GERMAN_PKW_5_KORVATH, GERMAN_PKW_5_ELITE, GERMAN_PKW_6, GERMAN_PKW_6_KORVATH,
-              GERMAN_PKW_6_ELITE, PLAYER_PKW_5, PLAYER_PKW_6, PLAYER_PKW_7, PLAYER_STUG_3, PLAYER_JAGDPANTHER,
-              PLAYER_PKW_7_KESTROW, PLAYER_JAGDTIGER, PLAYER_MAUS))
-    return {AUDIO__PANZER_V_IDLE, AUDIO__PANZER_V_MOVING};
-  if (isOneOf(M24_CHAFFEE, SHERMAN, WOLVERINE, PERSHING)) return {AUDIO__USA_ENGINE_IDLE, AUDIO__USA_ENGINE_MOVING};
-  if (isOneOf(PLAYER_BT_7, PLAYER_T_34, PLAYER_KV_1, PLAYER_JS_2, PLAYER_KV_2, PLAYER_LVT_1_ALLIGATOR,
-              PLAYER_LVT_4_WATER_BUFFALO, PLAYER_M6A1, PLAYER_SHERMAN_PACIFIC, JAPAN_TANK_TYPE_3,
-              JAPAN_TANK_TYPE_3_KORVATH, JAPAN_TANK_TYPE_3_ELITE, JAPAN_TANK_TYPE_4, JAPAN_TANK_TYPE_4_KORVATH,
-              JAPAN_TANK_TYPE_4_ELITE, JAPAN_TANK_TYPE_5, JAPAN_TANK_TYPE_5_KORVATH, JAPAN_TANK_TYPE_5_ELITE,
-              JAPAN_TANK_TYPE_95, JAPAN_TANK_TYPE_95_KORVATH, JAPAN_TANK_TYPE_95_ELITE, JAPAN_TANK_TYPE_97,
-              JAPAN_TANK_TYPE_97_KORVATH, JAPAN_TANK_TYPE_97_ELITE, JAPAN_TANK_TYPE_100, JAPAN_TANK_TYPE_100_KORVATH,
-              JAPAN_TANK_TYPE_100_ELITE))
-    return {AUDIO__RUSSIAN_ENGINE_IDLE, AUDIO__RUSSIAN_ENGINE_MOVING};
-  return {};
-}
-
-}  // namespace
 
 class AudioSystem final : public ecs::ExecuteSystem {
  public:
@@ -182,16 +152,15 @@ class AudioSystem final : public ecs::ExecuteSystem {
     return engine;
   }
   void StartDriving(Entity tank) {
-    const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).moving : 0;
-    if (!sound || HasTankMoveSound(tank)) return;
-    const Entity engine = PlayEngine(tank, sound);
+    if (!HasEngineSounds(tank) || HasTankMoveSound(tank)) return;
+    const Entity engine = PlayEngine(tank, GetEngineSounds(tank).Moving);
     SetTankMoveSound(tank, {engine});
     if (engine.IsAlive()) SetAudioPitch(engine, {0});
   }
   void StartIdling(Entity tank) {
-    const int64_t sound = HasGUID(tank) ? EngineOf(GetGUID(tank).Value).idle : 0;
+    if (!HasEngineSounds(tank) || HasTankIdleSound(tank)) return;
     const bool isAsleep = HasSleeper(tank) && !GetSleeper(tank).WakesWhenSeen && !HasVisible(tank);
-    if (sound && !isAsleep && !HasTankIdleSound(tank)) SetTankIdleSound(tank, {PlayEngine(tank, sound)});
+    if (!isAsleep) SetTankIdleSound(tank, {PlayEngine(tank, GetEngineSounds(tank).Idle)});
   }
   /// The driving engine answers the pedal first, then the speed. Where it would only rumble, the idling one is heard
   /// in its place.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "components/audio.h"
 #include "components/enums.h"
 #include "components/prelude.h"
 #include "data/database/guids.h"
@@ -17,6 +18,14 @@ struct Price {
 
 /// Height of the status bar over a tank.
 inline constexpr Vec3 TankBarPosition{0, 4.35f, 0};
+
+/// The engines of tanks.
+inline constexpr EngineSoundsComponent Silent{},
+    PanzerIII{GUIDConstants::AUDIO__PANZER_III_IDLE, GUIDConstants::AUDIO__PANZER_III_MOVING},
+    PanzerIV{GUIDConstants::AUDIO__PANZER_IV_IDLE, GUIDConstants::AUDIO__PANZER_IV_MOVING},
+    PanzerV{GUIDConstants::AUDIO__PANZER_V_IDLE, GUIDConstants::AUDIO__PANZER_V_MOVING},
+    UsaEngine{GUIDConstants::AUDIO__USA_ENGINE_IDLE, GUIDConstants::AUDIO__USA_ENGINE_MOVING},
+    RussianEngine{GUIDConstants::AUDIO__RUSSIAN_ENGINE_IDLE, GUIDConstants::AUDIO__RUSSIAN_ENGINE_MOVING};
 
 /// A new record with this number, and the template that belongs to it.
 Entity AddRecord(World& world, int64_t guid);
