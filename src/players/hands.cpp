@@ -42,15 +42,6 @@ constexpr std::array<Key, 4> Ways{SDL_SCANCODE_D, SDL_SCANCODE_A, SDL_SCANCODE_W
 
 Input& Inputs() { return Engine::Current().Get<Input>(); }
 
-/// From the middle of the widget, in halves of its size.
-Vec2 PixelOn(const UiRect& widget, Vec2 from = {}) {
-  const auto corners = widget.WorldCorners();
-  const Vec2 low(corners[0]), high(corners[2]);
-  const Vec2 place = low + (high - low) * (from + 1.0f) / 2.0f;
-  if (widget.OnCanvas()->mode == CanvasMode::Overlay) return place;
-  return Vec2(Engine::Current().Get<Graphics>().MainCamera()->ToScreen(Vec3(place, corners[0].z)));
-}
-
 /// A finger that isn't there yet waits until no panel lies over it any more.
 template <class Widget>
 std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = false) {
@@ -58,7 +49,7 @@ std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = fa
   const Object& widget = level.GetSingleton<Widget>()->Owner();
   const auto* motion = widget.template Find<GUIAnimator>();
   if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
-  const Vec2 pixel = PixelOn(*widget.template Find<UiRect>());
+  const Vec2 pixel = MiddleOnScreen(*widget.template Find<UiRect>());
   return isThere || PlayerDevice::Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
 }
 
@@ -71,7 +62,8 @@ std::optional<Vec2> PixelOfMark(const World& level, bool isWanted) {
     if (mark && mark->IsShown() && (!nearest || mark->CenterPosition.x < nearest->CenterPosition.x))
       nearest = mark.Get();
   }
-  return nearest ? std::optional(PixelOn(*nearest->Owner().FindBelow<Button>()->Owner().Find<UiRect>())) : std::nullopt;
+  return nearest ? std::optional(MiddleOnScreen(*nearest->Owner().FindBelow<Button>()->Owner().Find<UiRect>()))
+                 : std::nullopt;
 }
 
 /// Far enough away to aim well, and not over a button.
@@ -202,8 +194,8 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
   std::optional<Vec2> thumb;
   if ((hands.drive != 0 || hands.aim != 0) && level.HasSingleton<UIJoystick>()) {
     const UIJoystick& stick = *level.GetSingleton<UIJoystick>();
-    const float reach = 1 - stick.Handle->Local().size.x / stick.Frame->Local().size.x;
-    thumb = PixelOn(*stick.Frame, Vec2(hands.drive, hands.aim) * reach);
+    const Vec2 reach = (stick.Frame->Local().size - stick.Handle->Local().size.x) / 2.0f;
+    thumb = stick.Frame->ToScreen(Vec2(hands.drive, hands.aim) * reach);
     if (!isDown_[Thumb] && !Meets(stick.Owner(), *thumb)) thumb.reset();
   }
   Touch(Thumb, thumb);
@@ -222,7 +214,7 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
 void PlayerDevice::Drag(Vec2 pixel) { hasMouse_ ? PointAt(pixel, true) : Touch(Tapping, pixel); }
 
 void PlayerDevice::Press(const Component& button) {
-  Press(isPressed_ ? std::nullopt : std::optional(PixelOn(*button.Owner().Find<UiRect>())));
+  Press(isPressed_ ? std::nullopt : std::optional(MiddleOnScreen(*button.Owner().Find<UiRect>())));
 }
 
 void PlayerDevice::Press(std::optional<Vec2> pixel) {
@@ -241,8 +233,6 @@ bool PlayerDevice::Meets(const Object& widget, Vec2 pixel) {
   const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
   return !hits.empty() && hits[0]->IsBelow(widget);
 }
-
-Vec2 PlayerDevice::MiddleOf(const UiRect& widget) { return PixelOn(widget); }
 
 void PlayerDevice::Steer(Vec2 direction) {
   const auto hold = [&](Vec2 way, Key key, int button) {

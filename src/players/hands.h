@@ -30,8 +30,6 @@ class PlayerDevice {
   void LetGo();
   /// Whether a finger there meets the widget, and nothing that lies over it.
   static bool Meets(const Object& widget, Vec2 pixel);
-  /// The middle of a widget, wherever its canvas stands.
-  static Vec2 MiddleOf(const UiRect& widget);
   /// Whether it goes from button to button instead of being there at once.
   bool Steers() const { return device_ != Device::Screen && !hasMouse_; }
 

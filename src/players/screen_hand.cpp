@@ -26,7 +26,7 @@ std::vector<Part*> FindSeen() {
 bool IsSeen(const Selectable& button) {
   const UiRect* rect = button.Owner().Find<UiRect>();
   if (!rect || !rect->OnCanvas() || !button.CanInteract()) return false;
-  const Vec2 middle = PlayerDevice::MiddleOf(*rect), screen = Engine::Current().Get<App>().ScreenSize();
+  const Vec2 middle = MiddleOnScreen(*rect), screen = Engine::Current().Get<App>().ScreenSize();
   if (middle.x < 0 || middle.y < 0 || middle.x > screen.x || middle.y > screen.y) return false;
   return PlayerDevice::Meets(button.Owner(), middle);
 }
@@ -65,7 +65,7 @@ void ScreenHand::DrawUp(Selectable& part) {
     return;
   }
   drawn_ = FramesPerDraw;
-  drawnFrom_ = PlayerDevice::MiddleOf(*part.Owner().Find<UiRect>());
+  drawnFrom_ = MiddleOnScreen(*part.Owner().Find<UiRect>());
 }
 
 void ScreenHand::GoOn() {
@@ -118,8 +118,7 @@ void ScreenHand::Step() {
 /// Towards the goal, and where that was tried in vain, around; in the end wherever he has been least.
 Vec2 ScreenHand::WayFrom(const Object& selected) const {
   const UiRect* const begin = selected.Find<UiRect>();  // none for what takes the keys of the menu
-  const Vec2 missing =
-      PlayerDevice::MiddleOf(*goal_->Owner().Find<UiRect>()) - (begin ? PlayerDevice::MiddleOf(*begin) : Vec2());
+  const Vec2 missing = MiddleOnScreen(*goal_->Owner().Find<UiRect>()) - (begin ? MiddleOnScreen(*begin) : Vec2());
   const Vec2 sideways(missing.x < 0 ? -1 : 1, 0), upright(0, missing.y < 0 ? -1 : 1);
   const bool isWide = std::abs(missing.x) > std::abs(missing.y);
   const Vec2 first = isWide ? sideways : upright, second = isWide ? upright : sideways;

@@ -48,7 +48,7 @@ class AnyWay : public testing::TestWithParam<Device>, protected Program {
     const Vec2 beside(dice_() % 1280, dice_() % 720);
     const SeenButton* any = seen.empty() ? nullptr : &seen[dice_() % seen.size()];
     const bool isOnButton = any && !any->Path.ends_with("quit") && dice_() % 2 == 0;
-    const Vec2 pixel = isOnButton ? PlayerDevice::MiddleOf(*any->Control->Owner().Find<UiRect>()) : beside;
+    const Vec2 pixel = isOnButton ? MiddleOnScreen(*any->Control->Owner().Find<UiRect>()) : beside;
     for (const bool down : {true, false}) {
       engine.Get<Input>().FeedMouse(pixel, down);
       Run(0.05f);

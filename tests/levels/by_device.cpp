@@ -91,7 +91,7 @@ TEST(ByFingers, AThumbDrivesAtOnceWhenThePauseIsOver) {
   game.Run(1);
   level.Publish(ResumeCommand{});
   game.Run(0.05f);
-  const Vec2 stick = PlayerDevice::MiddleOf(*level.GetSingleton<UIJoystick>()->Frame);
+  const Vec2 stick = MiddleOnScreen(*level.GetSingleton<UIJoystick>()->Frame);
   constexpr Vec2 Forward{60, 0};
   for (const Phase phase : {Phase::Began, Phase::Held}) {
     game.engine.Get<Input>().FeedTouch({1, stick + Forward, phase});

@@ -328,7 +328,7 @@ namespace {
 std::vector<Vec2> Marks(const Game& game) {
   std::vector<Vec2> pixels;
   for (const Entity launcher : Launchers(game))
-    if (IsWhole(launcher)) pixels.push_back(PlayerDevice::MiddleOf(*launcher.Get<RocketLauncherEnemyGUI>()->Face));
+    if (IsWhole(launcher)) pixels.push_back(MiddleOnScreen(*launcher.Get<RocketLauncherEnemyGUI>()->Face));
   std::ranges::sort(pixels, {}, &Vec2::x);
   return pixels;
 }

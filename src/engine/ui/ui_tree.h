@@ -19,9 +19,6 @@ class Sight {
   bool sees_ = true;
 };
 
-/// The pixel at the middle, also where the canvas stands in the world.
-Vec2 MiddleOf(const UiRect&);
-
 /// What the groups above a rectangle make of it.
 struct GroupSum {
   float alpha = 1;

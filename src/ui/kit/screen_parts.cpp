@@ -98,14 +98,9 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey
   return label;
 }
 
-Vec2 MiddleOnScreen(const UiRect& rect) {
-  const auto corners = rect.WorldCorners();
-  return Vec2(corners[0] + corners[2]) / 2.0f;
-}
-
 Vec2 UpperEdgeOnScreen(const UiRect& rect) {
-  const auto corners = rect.WorldCorners();
-  return Vec2(corners[1] + corners[2]) / 2.0f;
+  const Rect area = rect.Local();
+  return rect.ToScreen({area.min.x + area.size.x / 2, area.Max().y});
 }
 
 Object& AddChosenFrame(Object& control) {

@@ -60,7 +60,6 @@ Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, std::st
 Label& AddText(Object& parent, const Spot& spot, const TextStyle& style, TextKey text);
 
 /// In pixels.
-Vec2 MiddleOnScreen(const UiRect& rect);
 Vec2 UpperEdgeOnScreen(const UiRect& rect);
 
 /// Shows where the keys are.
