@@ -59,7 +59,7 @@ int64_t RecordOfDeck(const LevelItem& item) {
 }
 
 std::vector<std::string> NeedsOfBridge(const LevelPlan&, const LevelItem& item) {
-  std::vector<std::string> needs = NeedsOfRecord(RecordOfDeck(item));
+  std::vector<std::string> needs = TemplateNeeded(RecordOfDeck(item));
   if (IsIce(item)) needs.insert(needs.end(), {IceSheet, "effects", BreakingIce});
   return needs;
 }

@@ -76,7 +76,7 @@ void ItemCheck::CheckWalls(float left, float right) {
       Say(0, "its walls enclose the " + other.Kind.Text + " of line " + std::to_string(other.Line));
 }
 
-std::vector<std::string> NeedsOfRecord(int64_t guid) {
+std::vector<std::string> TemplateNeeded(int64_t guid) {
   const std::string key = TemplateOf(guid);
   return Engine::Current().Get<Templates>().Has(key) ? std::vector{key} : std::vector<std::string>();
 }

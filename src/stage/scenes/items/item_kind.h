@@ -88,6 +88,6 @@ class ItemCheck {
 };
 
 /// The template of a record, when it is built; to be given back as what an item needs.
-std::vector<std::string> NeedsOfRecord(int64_t guid);
+std::vector<std::string> TemplateNeeded(int64_t guid);
 
 }  // namespace treadline

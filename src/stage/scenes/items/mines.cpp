@@ -49,7 +49,7 @@ constexpr LevelItemKind MinesItem{
     .Name = "mines",
     .Manners = Chained,
     .Check = CheckMines,
-    .Needs = [](const LevelPlan&, const LevelItem&) { return NeedsOfRecord(GUIDConstants::LANDMINE); },
+    .Needs = [](const LevelPlan&, const LevelItem&) { return TemplateNeeded(GUIDConstants::LANDMINE); },
     .Place = LayMines};
 
 }  // namespace treadline

@@ -234,7 +234,7 @@ void CheckProp(ItemCheck& check) {
 
 std::vector<std::string> NeedsOfNamed(const LevelPlan& plan, const LevelItem& item) {
   const int64_t guid = RecordOf(plan, item);
-  std::vector<std::string> needs = NeedsOfRecord(guid);
+  std::vector<std::string> needs = TemplateNeeded(guid);
   if (const auto look = item.Options.find("look"); look != item.Options.end())
     std::ranges::copy(NeedsOfLook(guid, look->second.Text), std::back_inserter(needs));
   if (Sleeps(item)) needs.emplace_back(Snoring);

@@ -186,7 +186,7 @@ constexpr std::array Shows{
     Show{"tracks", BuildTracks},
     Show{"lamp", BuildLamp,
          []() -> std::vector<std::string> {
-           std::vector<std::string> needs = NeedsOfRecord(GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX);
+           std::vector<std::string> needs = TemplateNeeded(GUIDConstants::EXPLOSION_EFFECT_REPAIR_BOX);
            needs.insert(needs.end(), {"lamp", "effects"});
            return needs;
          }},

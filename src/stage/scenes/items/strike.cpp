@@ -81,7 +81,7 @@ constexpr LevelItemKind StrikeItem{
     .IsNamed = false,
     .Settings = Settings,
     .Check = CheckStrike,
-    .Needs = [](const LevelPlan&, const LevelItem&) { return NeedsOfRecord(GUIDConstants::ARTILLERY_STRIKE); },
+    .Needs = [](const LevelPlan&, const LevelItem&) { return TemplateNeeded(GUIDConstants::ARTILLERY_STRIKE); },
     .Place = PlaceStrike};
 
 }  // namespace treadline

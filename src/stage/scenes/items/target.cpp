@@ -162,7 +162,7 @@ constexpr LevelItemKind TargetItem{.Name = "target",
                                    .Check = CheckTarget,
                                    .Needs = [](const LevelPlan&, const LevelItem& item) -> std::vector<std::string> {
                                      std::vector<std::string> needs =
-                                         NeedsOfRecord(GUIDConstants::DEATH_EXPLOSION_EFFECT);
+                                         TemplateNeeded(GUIDConstants::DEATH_EXPLOSION_EFFECT);
                                      for (std::string& need : NeedsOfRuin(PictureOf(item)))
                                        needs.push_back(std::move(need));
                                      const Target* target = TargetOf(item);
