@@ -11,6 +11,7 @@
 #include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
+#include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "core/enum_names.h"
@@ -166,7 +167,8 @@ void RocketLauncherEnemyBehaviour::OnUniverseInitializationCompleted(Universe& u
   if (GUI && Group) GUI->SetHidden();
 }
 
-void RocketLauncherEnemyBehaviour::FaceRight(bool isRight) {
+void RocketLauncherEnemyBehaviour::LookTowards(float x) {
+  const bool isRight = x > GetPosition(entity_).Value.x;
   if (HasFacingRight(entity_) == isRight) return;
   Object& self = Owner();
   const float axis = FlipAxis ? FlipAxis->Position().x : self.Position().x;

@@ -115,8 +115,8 @@ class RocketLauncherEnemyBehaviour final : public Component,
 
   void OnLinkEntity(Entity entity) override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
-  /// They are drawn looking to the left, and turn back to it.
-  void FaceRight(bool isRight = true);
+  /// He is drawn looking to the left, and turns round for what is on his right.
+  void LookTowards(float x);
   /// Leans out, or back behind the sandbags.
   void SetTilted(bool tilted);
 

@@ -77,9 +77,7 @@ class RocketLauncherSystem final : public ecs::ExecuteSystem {
   }
 
   static void LookFor(Entity player, Entity launcher) {
-    if (!HasPosition(player)) return;
-    const bool isToTheRight = GetPosition(player).Value.x > GetPosition(launcher).Value.x;
-    launcher.Get<RocketLauncherEnemyBehaviour>()->FaceRight(isToTheRight);
+    if (HasPosition(player)) launcher.Get<RocketLauncherEnemyBehaviour>()->LookTowards(GetPosition(player).Value.x);
   }
 
   void OnDeath(Entity launcher) {
