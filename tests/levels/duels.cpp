@@ -10,6 +10,7 @@
 #include "components/unit.h"
 #include "components/visibility.h"
 #include "game.h"
+#include "messages/combat.h"
 #include "players/autoplay.h"
 
 using namespace treadline;
@@ -71,4 +72,20 @@ TEST(Duels, TheFirstShellIsAWarning) {
     EXPECT_EQ(GetGameplayStat(game.Level()).DamageTaken, 0) << enemy;
     game.Until([&] { return GetGameplayStat(game.Level()).DamageTaken > 0; });
   }
+}
+
+TEST(Duels, WhoAimsAtTracksHitsThem) {
+  Game game("blocks flat*2\n@45 tank PKW_4 at-tracks holds=1\n");
+  int tracks = 0, others = 0;
+  const auto hits = game.Level().Subscribe<DamageEvent>([&](const DamageEvent& hit) {
+    if (HasPlayer(hit.ReceiverEntity)) ++(hit.Zone == HitZoneEnum::Caterpillar ? tracks : others);
+  });
+  SetMaxHP(game.Tank(), {1000});
+  SetHP(game.Tank(), {1000});
+  SetConstantMoveInput(game.Tank(), {{1, 0}});
+  game.Until([&] { return HasVisible(game.The<EnemyComponent>()); });
+  SetConstantMoveInput(game.Tank(), {{0, 0}});
+  game.Run(25);
+  EXPECT_GT(tracks, 3);
+  EXPECT_LE(others, 1) << "its first shot may be a warning";
 }
