@@ -270,10 +270,11 @@ class RadioSystem final : public ecs::ExecuteSystem {
     const Vec3 place = GetPosition(player).Value;
     const auto [entity, object] = EntityUtility::Instantiate(world, GUIDConstants::RADIO_STRIKE, place);
     const auto& strike = *object->Find<ArtilleryStrike>();
-    // A tank that drives on, or has just begun to, is further ahead when the first shell lands.
-    const float untilFirst = strike.Delay + LaunchDistance / strike.BombSpeed;
+    // A tank that drives on, or has just begun to, is further ahead when shells land. The second may fall beside the
+    // first.
+    const float untilSecond = strike.Delay + strike.DelayBetweenBombs + LaunchDistance / strike.BombSpeed;
     const float speed = std::max({0.0f, WantedSpeed(player), HasVelocity(player) ? GetVelocity(player).Value.x : 0});
-    const Vec3 start(place.x + strike.RadioStartOffset + speed * untilFirst, place.y, 0);
+    const Vec3 start(place.x + strike.RadioStartOffset + speed * untilSecond, place.y, 0);
     object->SetPosition(start);
     SetPosition(entity, {start});
     SetDestroy(entity, true);
