@@ -37,7 +37,7 @@ std::optional<float> EnemyBehind(const LevelPlan& plan, const LevelItem& box) {
 
 constexpr float Uneven = 0.5f, Apart = 5.5f;
 
-/// Who takes it and starts anew would have more fuel each time.
+/// Taken at once, and the level begun anew, it would fill the tank a little more each time.
 bool PaysForMoreThanARun(const LevelPlan& plan, const LevelItem& fuel) {
   const auto comesFirst = [&](const LevelItem& item) { return item.X < fuel.X && !EnemiesOf(plan, item).empty(); };
   return fuel.Number("amount", 0) > FuelConstants::FUEL_COST_SMALL && std::ranges::none_of(plan.Items, comesFirst);
