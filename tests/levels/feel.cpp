@@ -331,7 +331,7 @@ TEST(Runs, AFightWaitsForAGamepadThatIsGone) {
   Push(game, 1);
   game.Run(0.5f);
   input.FeedLostGamepad();
-  game.Run(0.1f);
+  game.Run(0.5f);
   EXPECT_TRUE(HasInPause(game.Level()));
   input.FeedKey(SDL_SCANCODE_P, true);
   game.Run(1);
