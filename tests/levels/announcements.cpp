@@ -123,7 +123,7 @@ TEST(Announcements, TwoAtOnceComeInTurnAndEndWithTheirScene) {
   enter(13);  // leaving was no answer
   const std::string first = Panel(game).Text->text.Get();
   Panel(game).CloseButton->clicked();
-  game.Run(0.5f);
+  game.Run(1.5f);
   EXPECT_TRUE(IsPaused(game));
   EXPECT_NE(Panel(game).Text->text.Get(), first);
   EXPECT_TRUE(HasFireModeAnnouncementSeen(Player(game)));

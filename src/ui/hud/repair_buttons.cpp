@@ -19,7 +19,6 @@
 #include "ui/hud/hud_parts.h"
 #include "ui/hud/key_hints.h"
 #include "ui/hud/status_bar.h"
-#include "ui/kit/touch_button.h"
 
 namespace treadline {
 
@@ -257,9 +256,8 @@ void CaterpillarRepairButton::OnHide(Universe&) {
 void CaterpillarRepairButton::SetVisible(bool visible) {
   if (visible == isVisible_) return;
   isVisible_ = visible;
-  if (visible) return Owner().Find<GUIAnimator>()->Show();
-  Hold(false);
-  Owner().Find<GUIAnimator>()->Hide();
+  Hold(visible && Touched().IsHeld());  // its key may be down already
+  visible ? Owner().Find<GUIAnimator>()->Show() : Owner().Find<GUIAnimator>()->Hide();
 }
 
 void CaterpillarRepairButton::Hold(bool isHeld) {

@@ -7,6 +7,7 @@
 #include "presentation/herp_element.h"
 #include "ui/hud/count_label.h"
 #include "ui/hud/reward_badge.h"
+#include "ui/kit/touch_button.h"
 
 namespace treadline {
 
@@ -53,8 +54,12 @@ class CaterpillarRepairButton final : public WorldAuthoringBehaviour, public IGU
   void SetVisible(bool visible);
 
   void Hold(bool isHeld);
+  bool IsHeld() const { return isHeld_; }
+  /// A lesson speaks of it: it can be held while the game stands.
+  void SetAwaited(bool isAwaited) { Touched().worksInPause = isAwaited; }
 
  private:
+  TouchButton& Touched() const { return *Owner().FindBelow<TouchButton>(); }
   bool isActive_ = false, isVisible_ = false, isHeld_ = false;
 };
 

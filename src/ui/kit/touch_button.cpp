@@ -32,7 +32,7 @@ void TouchButton::Disabled() {
 
 void TouchButton::OnFrame() {
   if (!action_) return;
-  const bool listens = CanInteract() && !Engine::Current().Now().paused;
+  const bool listens = CanInteract() && (worksInPause || !Engine::Current().Now().paused);
   if (listens && action_->PressedNow()) {
     Press(key_, true);
     clicked();

@@ -20,6 +20,8 @@ class TouchButton final : public Button {
   explicit TouchButton(std::string action = {});
   /// True when it is pressed, false when it is let go or taken away.
   Signal<bool> held;
+  /// Its key is heard while the game stands, too.
+  bool worksInPause = false;
   bool IsHeld() const { return finger_ || key_; }
 
   uint16_t Handles() const override { return Button::Handles() | UiEvent::Down | UiEvent::Up; }

@@ -1,5 +1,6 @@
 #include "ui/lessons/news.h"
 
+#include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -16,11 +17,13 @@
 #include "engine/input.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
+#include "game/common/outward_velocity.h"
 #include "game/common/scene_request.h"
 #include "messages/screens.h"
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/tap_target.h"
 #include "ui/lessons/lesson_gui.h"
+#include "ui/lessons/road.h"
 
 namespace treadline {
 namespace {
@@ -88,18 +91,31 @@ LessonStep TellOfFireModes(World level) {
   level.Publish(FireModeAnnouncementClosed{});
 }
 
+/// He is to stop and to hold a button. Who does that ends the line by it, and mends at once.
 LessonStep TellOfBuddies(World level) {
   if (!IsRunOn(level)) co_return;
+  const Entity tank = FindPlayerTank(level);
+  OutwardVelocityUtility::Stop(tank, 1);
+  Ref<CaterpillarRepairButton> button;
+  if (level.HasSingleton<CaterpillarRepairButton>()) button = level.GetSingleton<CaterpillarRepairButton>();
+  if (button) button->SetAwaited(true);
+  const auto isMending = [&] { return button && button->IsHeld(); };
   {
     const StoppedForLine line(
         level,
         {.LocalizedText = LocalizationKeys::buddy_tutorial, .AudioEntityId = GUIDConstants::AUDIO__BUDDY_TUTORIAL},
         true);
-    if (level.HasSingleton<CaterpillarRepairButton>())
-      line.PointDownAt(level.GetSingleton<CaterpillarRepairButton>()->Owner().FindBelow<Button>()->Owner());
-    while (!line.Panel->IsClicked()) co_await NextFrame();
+    if (button) line.PointDownAt(button->Owner().FindBelow<Button>()->Owner());
+    constexpr float Look = 1;  // seconds
+    Engine::Current().Get<Ui>().IgnorePresses(line.Panel->Owner(), Look);
+    const auto isAnswered = [&] { return line.Panel->IsClicked() || (isMending() && !HasInPause(level)); };
+    for (Wait look(Look); look.GoesOn() || !isAnswered();) co_await NextFrame();
   }
   level.Publish(BuddyTutorialClosed{});
+  SetRestrictMove(tank, true);  // a thumb may still push the stick
+  while (isMending()) co_await NextFrame();
+  SetRestrictMove(tank, false);
+  if (button) button->SetAwaited(false);
 }
 
 /// Above the mark, or at the lower edge when that stands high.
