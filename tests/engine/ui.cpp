@@ -518,7 +518,9 @@ TEST_F(UiTest, KeysGoOnWhereTheyWereBelowWhatCoveredTheScreen) {
   Tap({960, 100});
   EXPECT_EQ(chosen(), "");
   press(SDL_SCANCODE_RETURN);
-  EXPECT_EQ(chosen(), "a") << "it shows first, and is pressed when it is seen";
+  EXPECT_EQ(chosen(), "a") << "it shows first";
+  EXPECT_EQ(press(SDL_SCANCODE_RETURN), "");
+  for (int i = 0; i < 25; ++i) Frame();  // and is pressed when it was seen
   input.FeedKey(SDL_SCANCODE_RETURN, true);
   EXPECT_EQ(Frame(), "clicked");
 }
@@ -551,7 +553,6 @@ TEST_F(UiTest, ArrowsPassWhatIsOutOfReach) {
 
 /// Fingers, mouse and keys press the button in the middle in each frame.
 TEST_F(UiTest, WhatHasJustComeUpIsOnlySeen) {
-  EXPECT_EQ(input.ReadBindings("Ui/Back pad b"), "");
   Object& panel = Pad("panel", {}, {400, 400}, 0);
   Button& button = Pad("button", {}, {100, 100}, 0, &panel).Add<Button>();
   Button& beside = Pad("beside", {500, 0}, {100, 100}, 0).Add<Button>();

@@ -13,7 +13,7 @@ namespace engine {
 
 namespace {
 
-constexpr double FirstRepeat = .5, NextRepeat = .12, Never = std::numeric_limits<double>::max();
+constexpr double FirstRepeat = .5, NextRepeat = .12, Glance = .4, Never = std::numeric_limits<double>::max();
 
 /// Sticks go one step at a time too, along the axis on which they are pushed further.
 Vec2 StepOf(Vec2 push) {
@@ -80,6 +80,7 @@ void Ui::Fingers::Navigate() {
   // The player sees where he is before anything happens there.
   bool used = selectionShown && KeepPlace(tab || steps || submits);
   if (used) {
+    if (submits && selected) IgnorePresses(selected.Get(), Glance);
     nextMove_ = Never;
   } else if (tab) {
     const bool back = input.IsHeld(SDL_SCANCODE_LSHIFT) || input.IsHeld(SDL_SCANCODE_RSHIFT);
