@@ -32,6 +32,7 @@ class Popups : public testing::Test {
     note.Owner().FindBelow<DarknessGUI>()->OnTransitionFinished(0);
   }
   void Press(Key key) {
+    for (int i = 0; i < 5; ++i) engine.RunFrame(0.1);  // what has just opened doesn't answer yet
     engine.Get<Input>().FeedKey(key, true);
     engine.RunFrame();
     engine.Get<Input>().FeedKey(key, false);
