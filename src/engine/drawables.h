@@ -22,6 +22,7 @@ class Drawable : public Component {
   Color color;
   std::vector<std::shared_ptr<Material>> materials;
   std::map<int32_t, std::variant<float, Color>> overrides;  // parameters of this one alone
+  std::optional<Rect> gate;  // of a wall that hides all else of lower order, in its object's space
   /// Empty without content.
   virtual Bounds WorldBounds() const;
   virtual void Fill(DrawList&) const {}

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -81,6 +82,9 @@ class Graphics : public Subsystem {
     bool operator<(const Seen& other) const;
   };
   void Collect(const Camera&);
+  size_t ListBehindWall();
+  using Take = std::function<void(const DrawList&)>;
+  void ListFrom(const Camera&, const Take&);
   void DrawFrom(const Camera&);
   void ListDebugLines();
   void FindCanvases(CanvasMode mode);

@@ -7,7 +7,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <stdexcept>
+#include <string_view>
+#include <utility>
 
 #include "engine/draw/painted_sheet.h"
 
@@ -54,7 +57,7 @@ uint32_t MakeDot(uint32_t color) {
 
 void SetSampling(const Texture::Store& store) {
   const GLint wrap = store.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-  const GLint filter = store.addsUp ? GL_NEAREST : GL_LINEAR;
+  const GLint filter = store.isExact ? GL_NEAREST : GL_LINEAR;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
@@ -267,9 +270,12 @@ uint32_t GlDevice::NameOf(const Texture* texture, uint8_t level, uint32_t missin
 
 // ---- where pictures go
 
-const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size, bool isResolved) {
-  if (!target || Vec2(target->width, target->height) != size) {
+const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size, int quality) {
+  const bool isExact = quality == 1, isResolved = quality == 2;
+  if (!target || Vec2(target->width, target->height) != size || target->Stored().isExact != isExact ||
+      target->Stored().isResolved != isResolved) {
     target = DrawTarget::Make(static_cast<int>(size.x), static_cast<int>(size.y));
+    target->Stored().isExact = isExact;
     target->Stored().isResolved = isResolved;
     Upload(*target);
   }
@@ -327,23 +333,49 @@ bool GlDevice::CanSmooth(Vec2 size) {
   return canSmooth_ = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
-void GlDevice::BeginWorld(int quality, Vec2 size) {
+void GlDevice::Recognise(const DrawList& list) {
+  const auto add = [this](const auto& values) {
+    const auto bytes = std::as_bytes(std::span(values));
+    look_ = look_ * 31 + std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  };
+  add(list.Vertices());
+  add(list.Indices());
+  for (const DrawList::Run& run : list.Runs()) {
+    const auto [shader, opaque, map, overlay, pattern] = run.look;
+    add(std::array{map ? map->Stored().serial : 0, uint64_t{run.firstIndex}, uint64_t{run.level},
+                   static_cast<uint64_t>(shader), uint64_t{opaque}});
+    add(std::array{run.clip});
+    if (map) map->Stored().drawn = frame_;
+  }
+}
+
+bool GlDevice::BeginWorld(int quality, Vec2 size) {
+  const World world{std::exchange(look_, 0), quality, size};
+  if (world.look != 0 && world == kept_) return false;
+  kept_ = world;
   worldQuality_ = quality == 2 && !CanSmooth(size) ? 1 : quality;
+  isSmoothed_ = false;
   screenSize_ = size;
-  if (worldQuality_ == 1) return DrawToScreen(size);
-  if (worldQuality_ == 0) return DrawTo(Sized(world_, SmallerWorld(size)));
-  Sized(world_, size, true);
-  Bind(smoothFramebuffer_, size);
+  if (worldQuality_ == 1 && world.look == 0) {
+    DrawToScreen(size);
+  } else {
+    DrawTo(Sized(world_, worldQuality_ == 0 ? SmallerWorld(size) : size, worldQuality_));
+    if (worldQuality_ == 2) Bind(smoothFramebuffer_, size);
+  }
+  Clear({0, 0, 0, 1});
+  return true;
 }
 
 void GlDevice::EndWorld(const PostEffects* effects, float moment) {
-  if (worldQuality_ == 1) return;
+  if (worldQuality_ == 1 && kept_.look == 0) return;
   StopClipping();
   if (worldQuality_ == 2) {
-    const int width = world_->width, height = world_->height;
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, smoothFramebuffer_);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, world_->Stored().framebuffer);
-    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    if (!std::exchange(isSmoothed_, true)) {
+      const int width = world_->width, height = world_->height;
+      glBindFramebuffer(GL_READ_FRAMEBUFFER, smoothFramebuffer_);
+      glBindFramebuffer(GL_DRAW_FRAMEBUFFER, world_->Stored().framebuffer);
+      glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    }
     if (effects) return AddEffects(*effects, moment);
   }
   // As an ordinary sprite, since nothing is faster.

@@ -26,9 +26,11 @@ class GlDevice {
   void PutAside(const Texture& texture);
 
   /// The world of the screen is drawn between these two: smaller, or with smooth edges and effects, as the quality
-  /// says.
-  void BeginWorld(int quality, Vec2 size);
+  /// says. Nothing is to be drawn if the answer is no: the last one was kept and looks the same.
+  bool BeginWorld(int quality, Vec2 size);
   void EndWorld(const PostEffects* effects, float moment);
+  /// Before `BeginWorld`, all lists of a world that stands still: its picture will be kept.
+  void Recognise(const DrawList& list);
   /// The next pictures go to the screen, or into a target.
   void DrawToScreen(Vec2 size);
   void DrawTo(const DrawTarget& target);
@@ -54,7 +56,7 @@ class GlDevice {
     int scale = -1;
     Vec2 size{};
   };
-  const DrawTarget& Sized(std::shared_ptr<DrawTarget>& target, Vec2 size, bool isResolved = false);
+  const DrawTarget& Sized(std::shared_ptr<DrawTarget>& target, Vec2 size, int quality = 0);
   void Bind(uint32_t framebuffer, Vec2 size);
   void UseProgram(uint32_t name);
   void UseTexture(int unit, uint32_t name);
@@ -91,7 +93,15 @@ class GlDevice {
   int64_t frame_ = 0;
   DrawList stretch_;
 
+  struct World {
+    uint64_t look = 0;  // another number as soon as a pixel may be another; 0 if it isn't kept
+    int quality = 1;
+    Vec2 size{};
+    friend bool operator==(const World&, const World&) = default;
+  } kept_;
+  uint64_t look_ = 0;
   int worldQuality_ = 1;
+  bool isSmoothed_ = false;
   Vec2 screenSize_{}, boundSize_{};
   uint32_t boundProgram_ = 0, boundFramebuffer_ = 0;
   std::array<uint32_t, 3> boundTextures_{};

@@ -1,6 +1,7 @@
 #include "engine/graphics.h"
 
 #include <algorithm>
+#include <span>
 #include <tuple>
 
 #include "engine/app.h"
@@ -148,18 +149,31 @@ void Graphics::FillCanvas(const Canvas& canvas) {
   list_.Picture(canvasPicture_);
 }
 
-void Graphics::DrawFrom(const Camera& camera) {
+/// Begins a list of what lies behind a closed wall, and says how many drawables that are; 0 without one.
+size_t Graphics::ListBehindWall() {
+  const auto wall =
+      std::ranges::find_if(seen_, [](const Seen& seen) { return seen.drawable->gate && seen.drawable->color.a == 1; });
+  if (wall == seen_.end()) return 0;
+  const Rect& gate = *wall->drawable->gate;
+  list_.Place(wall->drawable->Owner().Drawn());
+  const Vec2 low = list_.Pixel({gate.min, 0}), high = list_.Pixel({gate.Max(), 0});
+  list_.Clip({low, high - low});
+  return static_cast<size_t>(std::ranges::lower_bound(seen_, wall->order, {}, &Seen::order) - seen_.begin());
+}
+
+void Graphics::ListFrom(const Camera& camera, const Take& take) {
   constexpr Color Missing{1, 0, 1, 1};
-  constexpr size_t AtTheBack = 8;  // sky and hills, a third of the work: it begins while the rest is still listed
+  constexpr size_t SkyAndHills = 8;  // a third of the work: it begins while the rest is still listed
   const bool marksMissing = Engine::Current().Config().devBuild;
   Collect(camera);
   FindCanvases(CanvasMode::World);
   std::erase_if(canvases_, [&](const Canvas* canvas) { return !(camera.sees & LayerBit(canvas->Owner().Layer())); });
   size_t canvas = 0, listed = 0;
   list_.Begin(camera.Now());
+  const size_t behindWall = ListBehindWall(), atTheBack = behindWall > 0 ? behindWall : SkyAndHills;
   for (const Seen& seen : seen_) {
-    if (listed++ == AtTheBack) {
-      device_->DrawAhead(list_);
+    if (listed++ == atTheBack) {
+      take(list_);
       list_.Begin(camera.Now());
     }
     while (canvas < canvases_.size() && canvases_[canvas]->order < seen.order) FillCanvas(*canvases_[canvas++]);
@@ -173,7 +187,11 @@ void Graphics::DrawFrom(const Camera& camera) {
   }
   while (canvas < canvases_.size()) FillCanvas(*canvases_[canvas++]);
   if (!camera.target) ListDebugLines();
-  device_->DrawAhead(list_);
+  take(list_);
+}
+
+void Graphics::DrawFrom(const Camera& camera) {
+  ListFrom(camera, [this](const DrawList& list) { device_->DrawAhead(list); });
 }
 
 void Graphics::ListDebugLines() {
@@ -205,14 +223,14 @@ void Graphics::DrawEverything() {
       std::find_if(drawn_.begin(), drawn_.end(), [](const Camera* camera) { return !camera->target; });
   for (auto camera = drawn_.begin(); camera != toScreen; ++camera) RenderNow(**camera);
 
-  device_->BeginWorld(quality_, screenSize_);
-  device_->Clear({0, 0, 0, 1});
-  const PostEffects* effects = nullptr;
-  for (auto camera = toScreen; camera != drawn_.end(); ++camera) {
-    DrawFrom(**camera);
-    if ((*camera)->post.enabled && !effects) effects = &(*camera)->post;
-  }
-  device_->EndWorld(effects, static_cast<float>(Engine::Current().Now().frame % 64));
+  const std::span world(toScreen, drawn_.end());
+  if (Engine::Current().Now().paused)
+    for (const Camera* camera : world) ListFrom(*camera, [this](const DrawList& list) { device_->Recognise(list); });
+  if (device_->BeginWorld(quality_, screenSize_))
+    for (const Camera* camera : world) DrawFrom(*camera);
+  const auto shown = std::ranges::find_if(world, [](const Camera* camera) { return camera->post.enabled; });
+  device_->EndWorld(shown == world.end() ? nullptr : &(*shown)->post,
+                    static_cast<float>(Engine::Current().Now().frame % 64));
 
   FindCanvases(CanvasMode::Overlay);
   list_.Begin(View::OfPixels(screenSize_));

@@ -42,7 +42,8 @@ struct Texture::Store {
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes
   bool isResolved = false;  // a target that takes in pictures with smooth edges
   int bytesPerPixel = 4;
-  bool addsUp = false;  // a target for finer copies: painting adds to it, and its pixels are never mixed
+  bool addsUp = false;      // a target for finer copies: painting adds to it
+  bool isExact = false;     // its pixels are never mixed
   const uint64_t serial = ++lastSerial;
   static inline std::atomic<uint64_t> lastSerial{0};
   int dirtyFrom = 0, dirtyTo = 0;  // rows that have changed since they went to the card

@@ -223,6 +223,7 @@ void BuildGarage(Object& root, const CampaignLook& look) {
   house.SetLocalScale({Scale, Scale, 1});
   barn.House = house;
   barn.Walls = AddWalls(house, look.garage, Order);
+  barn.Walls[0]->gate = {Vec2(-470, -120) / PixelsPerUnit, Vec2(940, 520) / PixelsPerUnit};  // of every drawing
   barn.Dust = AddDust(house);
   barn.Board = AddLevelBoard(house, Vec2(-596, 296) / PixelsPerUnit);
 
