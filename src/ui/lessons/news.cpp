@@ -91,7 +91,7 @@ LessonStep TellOfFireModes(World level) {
   level.Publish(FireModeAnnouncementClosed{});
 }
 
-/// He is to stop and to hold a button. Who does that ends the line by it, and mends at once.
+/// The player is to stop and to hold a button. Doing so ends the line, too, and mends at once.
 LessonStep TellOfBuddies(World level) {
   if (!IsRunOn(level)) co_return;
   const Entity tank = FindPlayerTank(level);
