@@ -39,6 +39,7 @@
 #include "messages/level.h"
 #include "messages/purchases.h"
 #include "messages/screens.h"
+#include "players/screen_hand.h"
 #include "program.h"
 #include "ui/garage/camouflage_selector.h"
 #include "ui/garage/garage_gui.h"
@@ -182,6 +183,44 @@ class GarageScreens : public Garage {
     EXPECT_FALSE(PopupGUI::IsAnyOpen());
   }
 };
+
+TEST_F(GarageScreens, StayOpenWhenTheirButtonIsPressedTwice) {
+  const auto belongings = [&] {
+    std::vector<int> amounts;
+    for (const CurrencyTypeEnum currency :
+         {CurrencyTypeEnum::Soft, CurrencyTypeEnum::Premium, CurrencyTypeEnum::Science, CurrencyTypeEnum::Repair,
+          CurrencyTypeEnum::Fuel})
+      amounts.push_back(Owns(currency));
+    return amounts;
+  };
+  const auto press = [&](const Selectable& button, bool hasKeys, bool down) {
+    Input& input = engine.Get<Input>();
+    hasKeys ? input.FeedKey(SDL_SCANCODE_RETURN, down)
+            : input.FeedMouse(MiddleOnScreen(*button.Owner().Find<UiRect>()), down);
+  };
+  Give(CurrencyTypeEnum::Premium, 60);
+  for (const char* name :
+       {"garage/play", "column/options", "column/shop", "column/paint", "row/card-gun", "row/counter"}) {
+    for (const bool hasKeys : {false, true}) {
+      for (const float gap : {0.1f, 0.3f}) {
+        const std::vector<SeenButton> seen = LookAtScreen();
+        const auto found = std::ranges::find_if(seen, [&](const auto& each) { return each.Path.ends_with(name); });
+        ASSERT_NE(found, seen.end()) << name;
+        const std::vector<int> before = belongings();
+        engine.Get<Ui>().Select(&found->Control->Owner());
+        for (const float wait : {gap, 0.45f - gap}) {
+          press(*found->Control, hasKeys, true);
+          engine.RunFrame();
+          press(*found->Control, hasKeys, false);
+          Run(wait);
+        }
+        EXPECT_TRUE(PopupGUI::IsAnyOpen()) << name << " after " << gap << " s";
+        EXPECT_EQ(belongings(), before) << name;
+        GoBack();  // half a second after it came up
+      }
+    }
+  }
+}
 
 #ifndef __SANITIZE_ADDRESS__
 TEST_F(GarageScreens, TakeNoMemoryWhileNothingChanges) {

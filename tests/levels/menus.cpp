@@ -23,6 +23,7 @@
 #include "ui/hud/control_overview.h"
 #include "ui/hud/story_gui.h"
 #include "ui/menus/level_sign.h"
+#include "ui/menus/campaign_strip.h"
 #include "ui/menus/main_menu.h"
 #include "ui/menus/map_selector.h"
 #include "ui/menus/medal_collection.h"
@@ -86,6 +87,31 @@ TEST(Menus, ThreeQuickPressesLeadThreeCampaignsOn) {
   }
   game.Run(5);
   EXPECT_EQ(menu->CurrentMap, 3);
+}
+
+TEST(Menus, KeysSeeWhichCampaignTheyAreOnAndStayWhereThePlayerPutsThem) {
+  Screens game{std::string(MainMenuScene)};
+  Ui& ui = game.engine.Get<Ui>();
+  const auto press = [&](Key key) {
+    for (const bool down : {true, false}) {
+      game.engine.Get<Input>().FeedKey(key, down);
+      game.Run(0.1f);
+    }
+    return ui.Selected();
+  };
+  Object* const card = press(SDL_SCANCODE_DOWN);
+  ASSERT_TRUE(card && card->Find<CampaignCardGUI>());
+  EXPECT_TRUE(card->FindChild("frame")->ActiveInHierarchy());
+  press(SDL_SCANCODE_RIGHT);
+  press(SDL_SCANCODE_RETURN);
+  game.Run(3);
+  EXPECT_TRUE(ui.Selected()->FindAbove<CampaignTitleGUI>()) << "the campaign that he has chosen";
+  ui.Select(card);
+  press(SDL_SCANCODE_RETURN);
+  const Object* next = press(SDL_SCANCODE_RIGHT);
+  EXPECT_NE(next, card);
+  game.Run(3);
+  EXPECT_EQ(ui.Selected(), next) << "he has gone on while the picture slid";
 }
 
 TEST(Menus, AMedalIsInTheCollectionOnTheNextVisit) {

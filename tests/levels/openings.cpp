@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/loading_screen.h"
 #include "components/app.h"
 #include "components/level.h"
 #include "components/motion.h"
@@ -88,6 +89,25 @@ TEST_F(Opening, IsLeftAtAnyLineWithWhateverThePlayerHolds) {
     game.Run(0.7f);
     EXPECT_FALSE(script->Owner().ActiveSelf() || PopupGUI::IsAnyOpen()) << "the press that skips does nothing else";
   }
+}
+
+TEST_F(Opening, IsNotSkippedByAPressOnTheLoadingPicture) {
+  const std::string scene = KorvathUtility::LevelScene(CampaignTypeEnum::RussianSummer, 0);
+  ScheduleSceneLoad(game.controller->Worlds(), scene);
+  Input& input = game.engine.Get<Input>();
+  const auto isCovered = [&] {
+    return std::ranges::any_of(game.engine.Get<Scenes>().FindActive<LoadingGUI>(),
+                               [](const LoadingGUI* picture) { return picture->Owner().Find<UiGroup>()->alpha > 0; });
+  };
+  game.Until(isCovered);
+  for (int press = 0; press < 300 && isCovered(); ++press) {
+    for (const bool isDown : {true, false}) {
+      input.FeedKey(SDL_SCANCODE_RETURN, isDown);
+      game.Frame();
+    }
+  }
+  game.Run(1);
+  EXPECT_TRUE(HasInOpening(game.Level()));
 }
 
 TEST_F(Opening, IsSpokenWhereThereIsARecording) {

@@ -15,6 +15,7 @@
 #include "data/database/lesson_list.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
+#include "engine/app.h"
 #include "engine/audio.h"
 #include "engine/input.h"
 #include "game.h"
@@ -26,6 +27,7 @@
 #include "messages/purchases.h"
 #include "ui/garage/start_mission.h"
 #include "ui/hud/attack_button.h"
+#include "ui/hud/control_overview.h"
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/story_gui.h"
 #include "ui/kit/popup.h"
@@ -289,6 +291,25 @@ TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
     EXPECT_FALSE(shop.IsOpen()) << framesPerSecond;
     EXPECT_FALSE(shown() || IsTeaching(level)) << "nobody has to buy";
     EXPECT_FALSE(level.GetSingleton<StartMissionGUI>()->IsOpen()) << "the way into the fight waits for its button";
+  }
+}
+
+// Below them lies the button that starts the level, and beside them is where a tap closes.
+TEST(ThreeWaysToFire, AreSeenAlsoByWhoTapsOnAsTheyCome) {
+  for (const Vec2 place : {Vec2(0.5f, 0.3f), Vec2(0.98f, 0.1f)}) {
+    Game game("blocks flat\n");
+    EnterAsPlayer(game, CampaignTypeEnum::Ardennek, 2);
+    const World level = game.Level();
+    ASSERT_TRUE(level.GetSingleton<RectFadeGUI>()->Control());
+    level.GetSingleton<TutorialMessageGUI>()->OnCloseButton();
+    for (int tap = 0; tap < 6; ++tap) {
+      for (const Phase phase : {Phase::Began, Phase::Ended}) {
+        game.engine.Get<Input>().FeedTouch({1, place * game.engine.Get<App>().ScreenSize(), phase});
+        game.Run(0.1f);
+      }
+    }
+    EXPECT_TRUE(level.GetSingleton<ControlOverviewGUI>()->IsOpen());
+    EXPECT_FALSE(level.GetSingleton<StartMissionGUI>()->IsOpen());
   }
 }
 

@@ -21,7 +21,7 @@ struct KnownMap {
 constexpr KnownMap KnownMaps[] = {
     {"Game", {"Move", "Attack", "Pause", "TouchPosition", "PointerPosition", "TouchStarted"}},
     {"Hud", {"Shells", "Repair", "Smoke", "Radio", "Target"}},
-    {"Ui", {"Move", "Submit", "Back"}},
+    {"Ui", {"Move", "Submit", "Turn", "Back"}},
     {"EditorOnly", {"Victory", "Defeat", "Repair", "Page", "Ranges"}},
 };
 

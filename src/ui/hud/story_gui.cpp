@@ -6,6 +6,7 @@
 #include "engine/engine.h"
 #include "game/common/tutorial_voice.h"
 #include "presentation/screen_fade.h"
+#include "ui/kit/speech.h"
 
 namespace treadline {
 
@@ -47,6 +48,11 @@ void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryChar
   name_ = character.Name;
   Open(FirstSight::Unexpected);
   ShowPage();
+}
+
+void StoryGUI::OnFrame() {
+  PopupGUI::OnFrame();
+  if (IsOpen() && IsTurned(*CloseButton)) CloseButton->clicked();
 }
 
 void StoryGUI::ShowPage() {

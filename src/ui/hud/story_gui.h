@@ -27,6 +27,7 @@ class StoryGUI final : public PopupGUI {
   static void Build(Object& canvas);
   void Created() override;
   void OnUniverseInitializationCompleted(Universe& universe) override;
+  void OnFrame() override;
   /// The entity of the story ends with the last page.
   void Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character);
   bool IsSpeaking() const { return storyEntity_.IsAlive(); }

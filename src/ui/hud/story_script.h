@@ -34,7 +34,6 @@ class StoryScript final : public Component, public IUniverseInitializationComple
 
  private:
   void OnFrame() override;
-  bool IsSeen() const;
   Task<> Run(Entity storyEntity, std::vector<StoryGUI::Page> lines, StoryCourse course);
   Task<> TellLine(const StoryGUI::Page& line, CancelToken skip);
   Task<> OfferToSkip();

@@ -45,6 +45,7 @@ class TutorialMessageGUI final : public Component,
   Entity entity_;
   Vec2 defaultPosition_{}, place_{};
   bool isShown_ = false, arePopupsLow_ = false;
+  float shownSeconds_ = 0;  // for this line
   TextKey name_, line_;  // no line while it shows another text
   Signal<const Locale&>::Connection language_;
 };
