@@ -61,7 +61,8 @@ void ResultGUI::OnEntityInitializationCompleted(World simulationWorld) {
 
 void ResultGUI::OnShow() {
   ScreenGUI::OnShow();
-  LetBeSeen(FirstSight::Unexpected);
+  constexpr float SlideSeconds = 0.3f;
+  LetBeSeen(SlideSeconds + FirstSight::Unexpected);
 }
 
 void ResultGUI::FillRewards() {
