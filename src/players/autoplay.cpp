@@ -340,19 +340,22 @@ void Autoplay::HideFromBombers(Entity tank, Hands& hands) {
   if (hidesInSmoke_) hands.drive = HasInFog(tank) ? 0.0f : 1.0f;
 }
 
-/// Stops as soon as the shells of its radio fall on two of them, calls, and waits until all have fallen.
+/// Stops as soon as the shells of its radio fall on two of them, calls, and waits until all have fallen; or calls as it
+/// drives, and drives on.
 void Autoplay::CallShells(Entity tank, Hands& hands) {
-  constexpr float First = 9, Last = 27, Still = 0.5f, SecondsOfSalvo = 5;
-  if ((shellsFall_ -= Engine::Current().Now().delta) > 0) hands.drive = std::min(hands.drive, 0.0f);
+  constexpr float First = 9, Last = 27, Still = 0.5f;
+  const bool drives = person_.callsOnTheWay;
+  const float secondsOfSalvo = drives ? 2 : 5;
+  if ((shellsFall_ -= Engine::Current().Now().delta) > 0) hands.drive = drives ? 1 : std::min(hands.drive, 0.0f);
   if (!HasRadioUses(level_) || GetRadioUses(level_).Value <= 0 || shellsFall_ > 0) return;
   int below = 0;
   EachEnemy(level_, GetPosition(tank).Value.x,
             [&](Entity enemy, float away) { below += HasReloadTime(enemy) && away > First && away < Last; });
   if (below < 2) return;
   const float speed = HasVelocity(tank) ? GetVelocity(tank).Value.x : 0;
-  hands.drive = speed > Still ? -1.0f : 0.0f;
-  hands.radio = speed <= Still;
-  if (hands.radio) shellsFall_ = SecondsOfSalvo;
+  hands.drive = drives ? 1.0f : speed > Still ? -1.0f : 0.0f;
+  hands.radio = drives || speed <= Still;
+  if (hands.radio) shellsFall_ = secondsOfSalvo;
 }
 
 /// Stays beside a friend in need, and mends his track between two shots.

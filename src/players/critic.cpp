@@ -6,19 +6,30 @@
 #include <cmath>
 #include <numeric>
 
+#include "components/combat.h"
 #include "components/driving.h"
+#include "components/economy.h"
 #include "components/health.h"
 #include "components/layers.h"
+#include "components/level.h"
 #include "components/motion.h"
+#include "components/records.h"
 #include "components/ui.h"
 #include "components/unit.h"
+#include "data/database/guids.h"
 #include "engine/engine.h"
 #include "game/common/rocket_launchers.h"
 #include "game/common/trajectory.h"
 #include "messages/combat.h"
+#include "ui/hud/result_gui.h"
+#include "ui/hud/story_gui.h"
 #include "ui/hud/tap_target.h"
+#include "ui/kit/tank_title.h"
 
 namespace treadline {
+
+/// How long something is seen before it answers, in seconds.
+static constexpr float Expected = 0.4f, NextPage = 0.5f, Unexpected = 1;
 
 void Critic::Mind(const std::string& what, const std::string& more) {
   const std::string text = fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, what);
@@ -29,12 +40,67 @@ void Critic::Watch(const World& level) {
   if (!(level == level_)) {
     level_ = level;
     launchers_.clear();
-    heldSeconds_ = 0;
+    heldSeconds_ = life_ = 0;
     shots_ = level_.Subscribe<AttackObjectCreated>([this](const auto& shot) { OnShot(shot.ParentEntity); });
+    hits_ = level_.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); });
   }
   const float seconds = Engine::Current().Now().delta;
   WatchLaunchers(seconds);
   WatchTank(seconds);
+}
+
+void Critic::FindScreens() {
+  screens_.clear();
+  const Scenes& scenes = Engine::Current().Get<Scenes>();
+  for (int i = 0; i < scenes.Count(); ++i)
+    for (const Object* root : scenes.At(i).Roots()) {
+      for (PopupGUI* popup : root->FindAllBelow<PopupGUI>()) screens_.push_back({Ref<Component>(*popup)});
+      for (ResultGUI* result : root->FindAllBelow<ResultGUI>()) screens_.push_back({Ref<Component>(*result)});
+    }
+}
+
+static bool IsThere(const Component& gui) {
+  if (const auto* popup = dynamic_cast<const PopupGUI*>(&gui)) return popup->IsOpen();
+  return gui.Owner().FindBelow<HerpElement>()->IsVisible();
+}
+
+bool Critic::WatchScreens(const World& level) {
+  if (!(level == onScreen_)) {
+    onScreen_ = level;
+    FindScreens();
+  }
+  bool isSurprise = false;
+  for (Screen& screen : screens_) {
+    if (!screen.gui) continue;
+    const bool isThere = IsThere(*screen.gui);
+    if (std::exchange(screen.isThere, isThere) == isThere) continue;
+    if (isThere)
+      Notice(screen);
+    else
+      OnAnswer(screen);
+    isSurprise |= isThere && screen.moment == Unexpected;
+  }
+  return isSurprise;
+}
+
+void Critic::Notice(Screen& screen) {
+  const Component* gui = screen.gui.Get();
+  const bool isInFight = HasInGame(onScreen_) && !HasInPause(onScreen_) && !HasGameplayStatReward(onScreen_);
+  const bool isNews = dynamic_cast<const ResultGUI*>(gui) || dynamic_cast<const StoryGUI*>(gui);
+  screen.since = Engine::Current().Now().unscaledTime;
+  screen.moment = isInFight || isNews ? Unexpected : Expected;
+  screen.buttons.clear();
+  for (Button* button : screen.gui->Owner().FindAllBelow<Button>())
+    screen.buttons.push_back(button->clicked.Add([this, &screen] { OnAnswer(screen); }));
+  if (!screen.gui->Owner().FindBelow<Button>(Search::Active)) screen.moment = 0;  // it goes by itself
+}
+
+void Critic::OnAnswer(Screen& screen) {
+  const double now = Engine::Current().Now().unscaledTime, seconds = now - std::exchange(screen.since, now);
+  if (seconds < screen.moment)
+    Mind(screen.gui->Owner().name + " is answered before it could be seen", fmt::format(" ({:.2f} s)", seconds));
+  const auto* story = dynamic_cast<const StoryGUI*>(screen.gui.Get());
+  screen.moment = story && story->IsOpen() ? NextPage : 0;
 }
 
 /// The time in which he can be tapped.
@@ -59,6 +125,21 @@ void Critic::OnShot(Entity shooter) {
   if (launcher != launchers_.end()) launcher->seconds = 0;
 }
 
+/// Those of an enemy hurt by the tank that they meet, the player's own by the tank that called them.
+static bool IsOwnSalvo(Entity blast) {
+  return HasGUID(blast) && GetGUID(blast).Value == GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL &&
+         !HasPlayerMaxHPScaledDamage(blast);
+}
+
+void Critic::OnDamage(const DamageEvent& hit) {
+  constexpr float Whole = 0.9f;
+  const Entity tank = hit.ReceiverEntity;
+  if (!HasPlayer(tank) || !HasMaxHP(tank) || life_ <= 0 || hit.Damage < life_) return;
+  const std::string more = fmt::format(" ({:.0f} of {:.0f} at {:.0f})", life_, GetMaxHP(tank).Value, x_);
+  if (life_ > Whole * GetMaxHP(tank).Value) Mind("the tank is knocked out at full health", more);
+  if (IsOwnSalvo(hit.SourceEntity)) Mind("the player's own shells knock him out", more);
+}
+
 /// With "forward" held, a tank gets on, or something that is seen keeps it from that; and it stands on its tracks,
 /// unless the ground has just given way.
 void Critic::WatchTank(float seconds) {
@@ -70,6 +151,9 @@ void Critic::WatchTank(float seconds) {
                                .With<TransformComponent>()
                                .Without<DeadComponent>()
                                .AsEnumerable()) {
+    life_ = HasHP(tank) ? GetHP(tank).Value : 0;
+    if (HasPlayerRecord(tank) && !HasPurchaseDate(GetPlayerRecord(tank).Value))
+      Mind("a tank drives that was never bought", ": " + TankTitle(GetDatabaseEntity(tank).Value));
     const Object& hull = *GetTransform(tank).Value;
     const float x = hull.Position().x;
     const bool isHeld = GetMoveInput(tank).Value.x > Pedal && !HasRestrictMove(tank) && std::abs(x - x_) < Way;

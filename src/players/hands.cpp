@@ -229,6 +229,18 @@ void PlayerDevice::Press(std::optional<Vec2> pixel) {
     Inputs().FeedKey(SDL_SCANCODE_RETURN, isPressed_);
 }
 
+void PlayerDevice::PressAgain(bool isDown) {
+  const Vec2 pixel = hasMouse_ ? mouse_ : touched_[Tapping];
+  Press(isDown ? std::optional(pixel) : std::nullopt);
+}
+
+void PlayerDevice::FireAgain(bool isDown) {
+  if (device_ == Device::Screen) return Touch(OnFire, isDown ? std::optional(touched_[OnFire]) : std::nullopt);
+  if (hasMouse_) return PointAt(mouse_, isDown);
+  MoveButtons({.fire = isDown});
+  last_ = {.fire = isDown};
+}
+
 bool PlayerDevice::Meets(const Object& widget, Vec2 pixel) {
   const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
   return !hits.empty() && hits[0]->IsBelow(widget);

@@ -22,6 +22,10 @@ class PlayerDevice {
   void Move(const World& level, const Hands& hands);
   /// With a finger, or the key that stands for it: down in this frame, up in the next.
   void Press(const Component& button);
+  /// Once more where it was last pressed, whatever is there now; down, or up again.
+  void PressAgain(bool isDown);
+  /// The same with the trigger.
+  void FireAgain(bool isDown);
   /// Holds an arrow key, or a side of the direction pad; nothing lets go.
   void Steer(Vec2 direction);
   /// With a finger or the mouse, until it is let go.

@@ -53,6 +53,8 @@ constexpr float Glance = 0.4f, FirstLook = 1.5f;  // seconds before he presses s
 constexpr Person Beginner{.name = "new", .ringLeft = 0.35f};
 constexpr float Patience = 20, LongestRun = 500;
 constexpr int EnoughFuel = 18, BulbsForGold = 5;
+constexpr float PressesTwice = 15, FiresOn = 40, CallsOnTheWay = 50, Dreams = 30;  // chances in a hundred
+constexpr int FramesOfFire = 30;
 constexpr int MostPresses = 12;  // of the same button, before he takes it for broken
 
 const SeenButton* Find(const std::vector<SeenButton>& seen, std::string_view screen, std::string_view name) {
@@ -99,7 +101,7 @@ std::string Newcomer::Diary::ToString() const {
   return fmt::format("{} levels won, {} lost, {} revivals, {} complaints", won, lost, revived, complaints.size());
 }
 
-Newcomer::Newcomer(PlayerDevice device) : device_(device), hand_(device) {}
+Newcomer::Newcomer(PlayerDevice device) : device_(device), hand_(device), luck_(Engine::Current().Config().seed) {}
 
 void Newcomer::Play(Universe& worlds) {
   worlds_ = &worlds;
@@ -111,6 +113,7 @@ void Newcomer::Play(Universe& worlds) {
     findsNoWay_ = false;
   }
   LetTimePass();
+  if (critic_.WatchScreens(level_) && luck_.Chance(FiresOn)) framesOfFire_ = FramesOfFire;
   if (hand_.IsBusy()) return hand_.GoOn();
   constexpr int FramesPerLook = 30;  // each goes through the whole scene
   if (Engine::Current().Now().frame % FramesPerLook == 0) seesPopup_ = PopupGUI::IsAnyOpen();
@@ -120,7 +123,15 @@ void Newcomer::Play(Universe& worlds) {
     device_.LetGo();
     if (pupil_->Result()) EndRun();
   }
+  if (framesOfFire_ > 0) return FireOn();
   isFighting ? Fight() : LookAround(Engine::Current().Now().unscaledDelta);
+}
+
+/// As if nothing had come up.
+void Newcomer::FireOn() {
+  constexpr int FramesPerShot = 10;
+  --framesOfFire_;
+  device_.FireAgain(framesOfFire_ % FramesPerShot >= FramesPerShot / 2);
 }
 
 /// Fuel, gifts and videos come with the hours of the day. They pass as fast as he plays.
@@ -153,6 +164,7 @@ void Newcomer::Fight() {
   if (!pupil_) {
     Person person = Beginner;
     person.fearedX = lostAt_;
+    person.callsOnTheWay = luck_.Chance(CallsOnTheWay);
     pupil_.emplace(*worlds_, device_, 0.0f, person, diary_.won + diary_.lost);  // each try is another one
     lastRun_ = Engine::Current().Now().unscaledTime;
     askedSeconds_ = 0;
@@ -198,7 +210,8 @@ void Newcomer::LookAround(float seconds) {
   if (device_.Steers() && critic_.Misses(seen, Glance)) return;
   if (HasInGarage(level_) && !PopupGUI::IsAnyOpen()) LookAtAllTanks(seen);
   if (hand_.IsBusy()) return;
-  const SeenButton* next = Choose(seen);
+  const auto pressed = std::ranges::find(seen, pressed_, &SeenButton::Control);
+  const SeenButton* next = pressed_ && pressed != seen.end() ? &*pressed : Choose(seen);
   if (!next) return Wonder(seen, Glance);
   idleSeconds_ = 0;
   const std::string screen = next->Path.substr(0, next->Path.rfind('/'));
@@ -223,7 +236,14 @@ void Newcomer::Press(const SeenButton& button, float seconds) {
   if (std::exchange(last_, button.Path) != button.Path) timesPressed_ = 0;
   if (++timesPressed_ == MostPresses) Complain("presses in vain " + button.Path);
   ++diary_.pressed;
-  if (!device_.Steers() || button.Control->byKeys) return hand_.Press(*button.Control, seconds);
+  if (!device_.Steers() || button.Control->byKeys) {
+    hand_.Press(*button.Control, seconds);
+    pressed_ = button.Control;
+    if (auto* control = dynamic_cast<Button*>(pressed_.Get()))
+      answer_ = control->clicked.Add([this] { pressed_ = nullptr; });
+    if (luck_.Chance(PressesTwice)) hand_.PressAgainAfter(luck_.Range(0.1f, 0.3f));
+    return;
+  }
   const bool pauses = button.Control->Owner().name == "pause";  // each has a key of its own
   device_.Move(level_, {.tap = !pauses, .pause = pauses});
   device_.LetGo();
@@ -252,6 +272,9 @@ const SeenButton* Newcomer::Choose(const Seen& seen) {
   if (const SeenButton* answer = DoLesson(seen)) return answer;
   if (const SeenButton* answer = AnswerPopup(seen)) return answer;
   if (PopupGUI::IsAnyOpen()) return nullptr;
+  const SeenButton* workshop = Find(seen, "victory screen", "garage");
+  if (workshop && IsNew("victory")) dreams_ = luck_.Chance(Dreams);
+  if (workshop && dreams_) return workshop;
   if (const SeenButton* result = Find(seen, "victory screen", HasSeenEnough() ? "map" : "next")) return result;
   if (const SeenButton* result = Find(seen, "victory screen", "map")) return result;
   if (const SeenButton* result = Find(seen, "defeat screen", "restart")) return result;
@@ -279,6 +302,7 @@ const SeenButton* Newcomer::AnswerPopup(const Seen& seen) {
   if (const SeenButton* shells = Find(seen, "refill offer", "video")) return shells;
   if (const SeenButton* kits = Find(seen, "repair offer", errands_["kits by video"] == 0 ? "video" : "no")) {
     ++errands_["kits by video"];
+    askedSeconds_ = Patience;  // and not again in this run
     return kits;
   }
   if (const SeenButton* day = Find<LoginRewardGUI>(seen, "day")) return day;
@@ -349,6 +373,7 @@ const SeenButton* Newcomer::AnswerRevive(const Seen& seen) {
 
 const SeenButton* Newcomer::LeaveWorkshop(const Seen& seen) {
   if (HasSeenEnough()) return Find(seen, "header", "back");
+  if (dreams_) return Dream(seen);
   if (const SeenButton* errand = Spend(seen)) return errand;
   // Where the strongest gun was lost again and again, the thickest armour may get through.
   const auto worth = lostInARow_ < 2 ? &LevelDifficultyUtility::PowerOf : &ArmourOf;
@@ -416,7 +441,7 @@ const SeenButton* Newcomer::FindUpgrade(const Seen& seen) const {
 const SeenButton* Newcomer::FindOwnTank(const Seen& seen, float (*worth)(Entity)) const {
   const Entity chosen = FindSelectedTank(worlds_->PlayerWorld, Campaign());
   const SeenButton* best = nullptr;
-  float most = chosen.IsAlive() ? worth(chosen) : 0;
+  float most = HasPurchaseDate(chosen) ? worth(chosen) : 0;
   for (const SeenButton& button : seen) {
     const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
     if (!card || !HasPurchaseDate(card->PlayerEntity) || worth(card->PlayerEntity) <= most) continue;
@@ -424,6 +449,19 @@ const SeenButton* Newcomer::FindOwnTank(const Seen& seen, float (*worth)(Entity)
     most = worth(card->PlayerEntity);
   }
   return best;
+}
+
+/// Looks at a tank that he doesn't own, and leaves it on show when he goes back to the map.
+const SeenButton* Newcomer::Dream(const Seen& seen) {
+  const auto isDear = [](const SeenButton& button) {
+    const auto* card = button.Control->Owner().Find<TankPresentationCardGUI>();
+    return card && !HasPurchaseDate(card->PlayerEntity);
+  };
+  const auto dearest = std::ranges::find_if(seen.rbegin(), seen.rend(), isDear);
+  if (dearest != seen.rend() && IsNew("dream")) return &*dearest;
+  const SeenButton* back = Find(seen, "header", "back");
+  if (back) dreams_ = false;
+  return back;
 }
 
 /// The dearest that is open, can be paid, helps him and is not his yet.

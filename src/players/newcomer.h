@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "components/enums.h"
+#include "core/random.h"
 #include "players/critic.h"
 #include "players/pupil.h"
 #include "players/screen_hand.h"
@@ -16,7 +17,8 @@ namespace treadline {
 
 /// Plays as a player would with a game that was just installed: from the first picture on, by what stands on the
 /// screen, with one device. Reads what he is told, does his lessons, spends what he earns, takes gifts and every other
-/// video, is revived once in a run, and tries again what he has lost. Goes through one campaign after the other.
+/// video, is revived once in a run, and tries again what he has lost. Goes through one campaign after the other. Now
+/// and then he is quicker than the screen.
 class Newcomer {
  public:
   struct Diary {
@@ -43,6 +45,7 @@ class Newcomer {
   void Sleep();
   bool IsFighting() const;
   void Fight();
+  void FireOn();
   bool AsksForRepair();
   void EndRun();
   void LookAround(float seconds);
@@ -60,6 +63,7 @@ class Newcomer {
   const SeenButton* AnswerRevive(const Seen& seen);
   const SeenButton* LeaveWorkshop(const Seen& seen);
   const SeenButton* Spend(const Seen& seen);
+  const SeenButton* Dream(const Seen& seen);
   const SeenButton* FindBestTank(const Seen& seen) const;
   const SeenButton* FindOwnTank(const Seen& seen, float (*worth)(Entity)) const;
   void LookAtAllTanks(const Seen& seen);
@@ -78,17 +82,22 @@ class Newcomer {
   Universe* worlds_ = nullptr;
   PlayerDevice device_;
   ScreenHand hand_;
+  core::Random luck_;
   World level_;
   std::optional<Pupil> pupil_;
   std::map<std::string, int, std::less<>> errands_;  // of this visit
   std::map<std::string, int, std::less<>> screens_;  // how often one was looked at
   std::string last_;
+  Ref<Selectable> pressed_;  // until it has answered
+  Signal<>::Connection answer_;
   int timesPressed_ = 0, timesLost_ = 0, videos_ = 0, lostInARow_ = 0;
-  float lostAt_ = -1;  // in the last run, if it calls for more care
+  float lostAt_ = -1;     // in the last run, if it calls for more care
+  int framesOfFire_ = 0;  // that he goes on firing at what has come up
   float untilLook_ = 0, idleSeconds_ = 0, askedSeconds_ = 0;
   double lastRun_ = 0;  // when it began or ended
   int64_t began_ = 0;
-  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false, seesPopup_ = false;
+  bool wasFighting_ = false, hasGivenUp_ = false, hasArrived_ = false, findsNoWay_ = false, seesPopup_ = false,
+       dreams_ = false;
   Diary diary_;
   Critic critic_{[this](const std::string& text) { Complain(text); }};
 };

@@ -30,8 +30,9 @@ struct Person {
   int mostRevivals = 0, mostRepairs = 0;   // in a run, for a video each
   int mostTries = 3;                       // in a level that isn't a wall to him
   BotProfile decides{.BestZoneShare = 0, .SmokeChance = 1, .BunkerEngageDistance = 21};
-  float fearedX = -1;  // where he was lost before, and goes step by step now
-  float ringLeft = 1;  // of a rocket soldier's ring, when he lets go of "forward" and taps
+  float fearedX = -1;          // where he was lost before, and goes step by step now
+  bool callsOnTheWay = false;  // by radio, and drives on
+  float ringLeft = 1;          // of a rocket soldier's ring, when he lets go of "forward" and taps
 };
 
 inline constexpr std::array<Person, 3> People{{

@@ -78,6 +78,10 @@ void ScreenHand::GoOn() {
     if (--drawn_ == 0) device_.LetGo();
     return;
   }
+  if (!goal_ && framesUntilAgain_ > 0 && --framesUntilAgain_ == 0) {
+    device_.PressAgain(isDown_ = true);
+    frames_ = 0;
+  }
   if (++frames_ < 0 || frames_ % FramesPerStep != 0) return;
   if (isDown_) {
     device_.LetGo();
@@ -90,6 +94,7 @@ void ScreenHand::GoOn() {
 void ScreenHand::Step() {
   if (!goal_ || !IsSeen(*goal_)) {  // something else has come before it
     goal_ = nullptr;
+    framesUntilAgain_ = 0;
     return;
   }
   const Object* selected = Engine::Current().Get<Ui>().Selected();

@@ -31,9 +31,11 @@ class ScreenHand {
   explicit ScreenHand(PlayerDevice device) : device_(device) {}
   /// After a look at it.
   void Press(Selectable& button, float seconds = 0);
+  /// The same place once more, so long after the press that is under way, whatever came of that.
+  void PressAgainAfter(float seconds) { framesUntilAgain_ = static_cast<int>(60 * seconds); }
   /// Draws a list upwards by it; keys and gamepad go there, and on down.
   void DrawUp(Selectable& part);
-  bool IsBusy() const { return isDown_ || goal_ || drawn_ > 0; }
+  bool IsBusy() const { return isDown_ || goal_ || drawn_ > 0 || framesUntilAgain_ > 0; }
   /// Once a frame while it is busy.
   void GoOn();
   /// How often keys or gamepad found no way to a button.
@@ -51,6 +53,7 @@ class ScreenHand {
   Ref<Selectable> goal_;
   std::vector<Tried> tried_;
   int frames_ = 0, timesLost_ = 0;
+  int framesUntilAgain_ = 0;
   int drawn_ = 0;       // frames until a list is let go
   bool draws_ = false;  // from the goal on, in place of pressing it
   Vec2 drawnFrom_{};

@@ -6,8 +6,11 @@
 
 #include "components/combat.h"
 #include "components/driving.h"
+#include "components/economy.h"
 #include "components/health.h"
+#include "components/level.h"
 #include "components/motion.h"
+#include "components/records.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "engine/physics.h"
@@ -16,6 +19,7 @@
 #include "messages/combat.h"
 #include "players/hands.h"
 #include "program.h"
+#include "ui/shared/options_gui.h"
 
 // What the new player of --evening minds, and what is right.
 
@@ -128,4 +132,60 @@ TEST(Critic, MindsAMenuInWhichKeysHaveNoPlace) {
   program.engine.Get<Ui>().Select(nullptr);
   look();
   EXPECT_TRUE(complaints.Has("nothing is chosen"));
+}
+
+TEST(Critic, MindsWhatIsAnsweredBeforeItCouldBeSeen) {
+  for (const bool isInPause : {false, true})
+    for (const float seconds : {0.2f, 0.7f, 1.2f}) {
+      Game game("blocks flat*4\n");
+      Complaints complaints;
+      const auto watch = [&](float until) {
+        for (float passed = 0; passed < until; passed += 1 / 60.0f) {
+          game.Frame();
+          complaints.critic.WatchScreens(game.Level());
+        }
+      };
+      watch(1);
+      SetInPause(game.Level(), isInPause);
+      PopupGUI& panel = *game.Level().GetSingleton<OptionsGUI>();
+      panel.Open();
+      watch(seconds);
+      EXPECT_TRUE(complaints.all.empty());
+      panel.Close();
+      watch(0.1f);
+      EXPECT_EQ(complaints.Has("before it could be seen"), seconds < (isInPause ? 0.4f : 1)) << isInPause << seconds;
+    }
+}
+
+TEST(Critic, MindsOwnShellsAndWhateverElseKnocksOutAWholeTank) {
+  enum Way { OwnShells, OnItsRoof, HurtOnItsRoof };
+  for (const Way way : {OwnShells, OnItsRoof, HurtOnItsRoof}) {
+    Game game("blocks flat*4\n");
+    Complaints complaints;
+    complaints.Drive(game, 1);
+    if (way == HurtOnItsRoof) SetHP(game.Tank(), {GetMaxHP(game.Tank()).Value / 2});
+    complaints.Drive(game, 0.1f);
+    SetRadioUses(game.Level(), {1});
+    if (way == OwnShells) game.Level().Publish(UseRadio{});
+    const Ref<Body> hull = GetTransform(game.Tank()).Value->Find<Body>();
+    const Vec2 place(hull->Owner().Position());
+    complaints.Drive(game, 4, [&] {
+      if (hull) hull->Place(place + (way == OwnShells ? Vec2(12, 0) : Vec2(0, 1)), way == OwnShells ? 0 : 180);
+    });
+    EXPECT_EQ(complaints.Has("own shells"), way == OwnShells) << way << testing::PrintToString(complaints.all);
+    if (way == OwnShells) continue;  // the first of them may only hurt
+    EXPECT_EQ(complaints.Has("at full health"), way == OnItsRoof) << way << testing::PrintToString(complaints.all);
+  }
+}
+
+TEST(Critic, MindsATankThatWasNeverBought) {
+  for (const bool isOwn : {true, false}) {
+    Game game("blocks flat*4\n");
+    Complaints complaints;
+    game.Run(1);
+    const Entity record = GetPlayerRecord(game.Tank()).Value;
+    if (!isOwn) RemovePurchaseDate(record);
+    complaints.Drive(game, 0.1f);
+    EXPECT_EQ(complaints.Has("never bought"), !isOwn) << testing::PrintToString(complaints.all);
+  }
 }
