@@ -72,22 +72,13 @@ bool PictureCopies::IsShown(const Copy& copy) const {
   return copy.last + Lists > list_;
 }
 
-/// What isn't shown any more gives way. If nothing does although much is free, all are painted anew, without gaps.
+/// What isn't shown any more gives way.
 void PictureCopies::MakeRoom() {
-  constexpr float Most = .8f;    // of the sheet
-  constexpr int64_t Rest = 300;  // lists
   bool isMore = false;
   for (auto& [key, copy] : copies_) {
     if (!copy.IsThere() || IsShown(copy)) continue;
     Mark(copy.in, 0);
     copy.in = {};
-    isMore = true;
-  }
-  const auto taken = static_cast<float>(std::ranges::count(taken_, 1));
-  if (!isMore && list_ > emptied_ + Rest && taken < Most * static_cast<float>(taken_.size())) {
-    std::ranges::fill(taken_, 0);
-    for (auto& [key, copy] : copies_) copy.in = {};
-    emptied_ = list_;
     isMore = true;
   }
   if (isMore) refused_ = Any;

@@ -60,7 +60,7 @@ class PictureCopies {
   bool isPainted_ = true;
   Vec2 refused_{};  // the size for which there was no room last
   std::map<Key, Copy> copies_;
-  int64_t list_ = 0, emptied_ = 0, paintedIn_ = 0;
+  int64_t list_ = 0, paintedIn_ = 0;
   bool isOverlay_ = false;
   float painted_ = 0;  // pixels, in this list
 };
