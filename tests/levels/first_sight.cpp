@@ -118,9 +118,9 @@ TEST_P(Answers, AreGivenToWhatWasSeen) {
 }
 INSTANTIATE_TEST_SUITE_P(To, Answers,
                          testing::Combine(testing::ValuesIn(Arrivals), testing::Values(Hand::Mouse, Hand::A)),
-                         [](const auto& info) {
-                           return std::string(std::get<0>(info.param).name) +
-                                  (std::get<1>(info.param) == Hand::A ? "ByGamepad" : "ByMouse");
+                         [](const auto& test) {
+                           return std::string(std::get<0>(test.param).name) +
+                                  (std::get<1>(test.param) == Hand::A ? "ByGamepad" : "ByMouse");
                          });
 
 TEST(Impatience, OfTheKeyThatFiresLetsTheCountdownRunOut) {
