@@ -71,6 +71,7 @@ TEST_P(ByDevice, TheFirstFriendIsMendedByDoingWhatIsSaid) {
     Hands before, then;
   } Players[] = {{"one that stops", {.drive = 1}, {.repair = true}},
                  {"one that drives on", {.drive = 1}, {.drive = 1, .repair = true}},
+                 {"one that fires on", {.drive = 1}, {.fire = true, .repair = true}},
                  {"one that is early", {.drive = 1, .repair = true}, {.repair = true}}};
   for (const auto& [name, before, then] : Players) {
     Game game("blocks flat*4\n@40 buddy M24 every=4 hp=300 : PKW_2*2\n");

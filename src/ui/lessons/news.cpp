@@ -22,6 +22,7 @@
 #include "messages/screens.h"
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/tap_target.h"
+#include "ui/kit/screen_gui.h"
 #include "ui/lessons/lesson_gui.h"
 #include "ui/lessons/road.h"
 
@@ -106,10 +107,9 @@ LessonStep TellOfBuddies(World level) {
         {.LocalizedText = LocalizationKeys::buddy_tutorial, .AudioEntityId = GUIDConstants::AUDIO__BUDDY_TUTORIAL},
         true);
     if (button) line.PointDownAt(button->Owner().FindBelow<Button>()->Owner());
-    constexpr float Look = 1;  // seconds
-    Engine::Current().Get<Ui>().IgnorePresses(line.Panel->Owner(), Look);
+    Engine::Current().Get<Ui>().IgnorePresses(line.Panel->Owner(), FirstSight::Unexpected);
     const auto isAnswered = [&] { return line.Panel->IsClicked() || (isMending() && !HasInPause(level)); };
-    for (Wait look(Look); look.GoesOn() || !isAnswered();) co_await NextFrame();
+    for (Wait look(FirstSight::Unexpected); look.GoesOn() || !isAnswered();) co_await NextFrame();
   }
   level.Publish(BuddyTutorialClosed{});
   SetRestrictMove(tank, true);  // a thumb may still push the stick
