@@ -268,6 +268,10 @@ class Completion {
     };
     const auto count = static_cast<int64_t>(programs_.size());
     Table sizes{old("hhea")}, limits{old("maxp")};
+    // Screens are laid out for lines as high as the size of their letters, whatever the font says.
+    const int em = own_.Face()->units_per_EM;
+    sizes.Put(4, 2, em * 3 / 4);
+    sizes.Put(6, 2, -em / 4);
     sizes.Put(34, 2, count);
     limits.Put(4, 2, count);
     for (const char* kept : {"head", "OS/2", "post", "GPOS", "GSUB", "GDEF"})
