@@ -301,7 +301,11 @@ TEST(ThreeWaysToFire, AreSeenAlsoByWhoTapsOnAsTheyCome) {
     EnterAsPlayer(game, CampaignTypeEnum::Ardennek, 2);
     const World level = game.Level();
     ASSERT_TRUE(level.GetSingleton<RectFadeGUI>()->Control());
-    level.GetSingleton<TutorialMessageGUI>()->OnCloseButton();
+    game.Run(1);
+    for (const bool isDown : {true, false}) {  // closes the sergeant's line
+      game.engine.Get<Input>().FeedKey(SDL_SCANCODE_SPACE, isDown);
+      game.Frame();
+    }
     for (int tap = 0; tap < 6; ++tap) {
       for (const Phase phase : {Phase::Began, Phase::Ended}) {
         game.engine.Get<Input>().FeedTouch({1, place * game.engine.Get<App>().ScreenSize(), phase});

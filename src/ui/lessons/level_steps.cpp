@@ -85,8 +85,9 @@ LessonStep ControlOverviewTutorialSequence(Lesson lesson) {
   lesson.EndLine();
   lesson.Panel().Hide();
   lesson.Overlay().FadeOut();
-  constexpr float Pause = 1;
-  LetBeSeen(Pause);  // the workshop lies open, and what is pressed there would meet the screen that comes
+  // The workshop lies open, and what is pressed there would meet the screen that comes. No frame is left in between.
+  constexpr float Pause = 1, Frames = 0.1f;
+  LetBeSeen(Pause + Frames);
   for (Wait wait(Pause); wait.GoesOn();) co_await NextFrame();
   if (lesson.Level().HasSingleton<ControlOverviewGUI>()) {
     ControlOverviewGUI& overview = *lesson.Level().GetSingleton<ControlOverviewGUI>();
