@@ -12,6 +12,7 @@
 #include "engine/input.h"
 #include "engine/physics.h"
 #include "game.h"
+#include "game/common/ground.h"
 #include "game/common/hit_zones.h"
 #include "game/play/artillery.h"
 #include "messages/combat.h"
@@ -87,6 +88,20 @@ TEST(Skills, NobodyDrivesIntoTheShellsThatHeCalls) {
       EXPECT_EQ(GetHP(game.Tank()).Value, whole) << speed << " after " << rollsFor;
     }
   }
+}
+
+TEST(Skills, ARadioCallReachesAMountainThatATankDrivesAt) {
+  Game game("blocks flat*1\nroad 8,1 17,6 22,9 60,9\n");
+  World level = game.Level();
+  SetRadioUses(level, {1});
+  constexpr float Foot = 102, Height = 8;
+  ASSERT_GT(GroundAt(Foot + 18), Height);
+  GetTransform(game.Tank()).Value->Find<Body>()->Place({Foot, 1}, 0);
+  game.engine.Get<Input>().FeedStick({1, 0});
+  game.Run(0.5f);
+  level.Publish(UseRadio{});
+  game.Run(0.1f);
+  EXPECT_FALSE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
 }
 
 TEST(Skills, APlacedStrikeFiresOnceWhenTheTankHasPassed) {

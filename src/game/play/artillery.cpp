@@ -278,7 +278,8 @@ class RadioSystem final : public ecs::ExecuteSystem {
     object->SetPosition(start);
     SetPosition(entity, {start});
     SetDestroy(entity, true);
-    Salvo salvo(world, strike, GetAttackObject(entity).Value, Vec2(start), GetMaxHP(player).Value);
+    constexpr Vec2 Climb(0, 20);  // the most by which the road rises until there
+    Salvo salvo(world, strike, GetAttackObject(entity).Value, Vec2(start) + Climb, GetMaxHP(player).Value);
     if (!salvo.HasTarget()) return LogErrorAlways("No ground for a radio strike");
     salvo.FireAt(ArtilleryStrikeUtility::GetBombOffsets(
         start.x, GetCameraRightEdge(cameras_.GetFirstEntity()).Value, strike.RadioLastBombPastEdge,
