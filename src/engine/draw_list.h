@@ -84,12 +84,14 @@ class DrawList {
   void Use(const Look& look) { look_ = look; }
   /// From now on only what lies in this rectangle of pixels is drawn.
   void Clip(Rect pixels);
+  void StopClipping() { clipped_ = false; }
 
   /// What these are for, the shader says. The second colour may differ between foot and head of a quad.
   void SetSecond(Color color) { SetSecond(color, color); }
   void SetSecond(Color foot, Color head);
   Vec2 extra{}, extraPerUnit{};  // the latter grows with the place in the object's space
   float glow = 0;                // 1 adds light instead of covering
+  bool covers = false;           // nothing lies behind that could be seen: all looks are opaque
 
   void Quad(Rect where, Rect uv, Color color) { Quad(where, uv, color, color); }
   /// With another colour at its foot.

@@ -82,7 +82,8 @@ class Graphics : public Subsystem {
     bool operator<(const Seen& other) const;
   };
   void Collect(const Camera&);
-  size_t ListBehindWall();
+  size_t ClipToGate();
+  void ListWall(const Drawable&);
   using Take = std::function<void(const DrawList&)>;
   void ListFrom(const Camera&, const Take&);
   void DrawFrom(const Camera&);
@@ -96,6 +97,7 @@ class Graphics : public Subsystem {
   std::vector<Camera*> cameras_, drawn_;
   std::vector<Seen> seen_;
   DrawList list_;
+  Rect gate_;  // of the closed wall that is drawn, in pixels
   std::vector<const Canvas*> canvases_;
   UiPicture canvasPicture_;
   struct Line {

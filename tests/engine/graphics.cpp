@@ -574,6 +574,44 @@ TEST(Graphics, TheWidestWindowShowsAllOfTheWorldWhereItIs) {
   }
 }
 
+TEST(Graphics, AClosedWallHidesAllButItsGate) {
+  Stage stage(true);
+  auto &land = stage.Add<SpriteDrawable>({0, 0, 0}, -1), &wall = stage.Add<SpriteDrawable>({0, 0, 0}, 0),
+       &before = stage.Add<SpriteDrawable>({6, 0, 0}, 1);
+  land.sprite = FourColors(.5f);
+  wall.sprite = before.sprite = FourColors(2);
+  wall.gate = {{.5f, .5f}, {1, 1}};
+  for (int quality = 0; quality <= 2; ++quality) {
+    stage.graphics.SetQuality(quality);
+    wall.color.a = 1;
+    EXPECT_COLOR(stage, Vec2(1, 1), {192, 192, 192});
+    EXPECT_COLOR(stage, Vec2(-1, -1), {255, 0, 0});
+    EXPECT_COLOR(stage, Vec2(-6, 6), {0, 0, 0});
+    EXPECT_COLOR(stage, Vec2(5, -1), {255, 0, 0});
+    wall.color.a = .5f;
+    EXPECT_COLOR(stage, Vec2(1, 1), {160, 160, 160});
+    EXPECT_COLOR(stage, Vec2(-6, 6), {0, 0, 255});
+  }
+}
+
+TEST(Graphics, APauseFollowsWhatStillChanges) {
+  Stage stage(true);
+  auto& mark = stage.Add<SpriteDrawable>({0, 0, 0});
+  mark.sprite = FourColors();
+  const PauseHold hold = stage.engine.HoldPause("test");
+  stage.engine.RunFrame();
+  for (int quality = 0; quality <= 2; ++quality) {
+    stage.graphics.SetQuality(quality);
+    for (const float way : {0.f, 6.f}) {
+      mark.Owner().SetPosition({way, 0, 0});
+      for (int frame = 0; frame < 2; ++frame) {
+        EXPECT_COLOR(stage, Vec2(way - 1, -1), {255, 0, 0});
+        EXPECT_COLOR(stage, Vec2(5 - way, -1), {0, 0, 0});
+      }
+    }
+  }
+}
+
 TEST(Graphics, TargetsKeepTheirPicture) {
   Stage stage(true);
   stage.Add<SpriteDrawable>({0, 0, 0}).sprite = FourColors();

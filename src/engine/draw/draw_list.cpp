@@ -68,6 +68,7 @@ void DrawList::Begin(const View& view) {
   secondFoot_ = secondHead_ = 0;
   extra = extraPerUnit = {};
   glow = 0;
+  covers = false;
   vertices_.clear();
   indices_.clear();
   runs_.clear();
@@ -162,11 +163,12 @@ void DrawList::Suit(Run& last, Look& look, uint8_t& level, uint32_t indexCount) 
 /// Takes the cheapest way that gives the same picture: `commonColor` is that of all new corners, 0 if they differ.
 void DrawList::Extend(uint8_t level, uint32_t indexCount, uint32_t commonColor) {
   Look look = look_;
+  look.opaque |= covers;
   const bool upright = EndsUpright(indexCount);
-  const bool covers = commonColor >> 24 == 255;
-  if (look.shader == Shader::Solid) look.opaque |= covers;
+  const bool isDense = commonColor >> 24 == 255;
+  if (look.shader == Shader::Solid) look.opaque |= isDense;
   if (look.shader <= Shader::Smoke && look.map) {
-    look.opaque |= covers && look.map->Stored().hollowBorder == 0;
+    look.opaque |= isDense && look.map->Stored().hollowBorder == 0;
     if (commonColor == White) look.shader = Shader::Plain;
   }
   if (!runs_.empty()) {

@@ -149,16 +149,35 @@ void Graphics::FillCanvas(const Canvas& canvas) {
   list_.Picture(canvasPicture_);
 }
 
-/// Begins a list of what lies behind a closed wall, and says how many drawables that are; 0 without one.
-size_t Graphics::ListBehindWall() {
-  const auto wall =
-      std::ranges::find_if(seen_, [](const Seen& seen) { return seen.drawable->gate && seen.drawable->color.a == 1; });
-  if (wall == seen_.end()) return 0;
+/// Has only the gate of a closed wall drawn until the wall itself comes, and says how many drawables lie behind it; 0
+/// without one.
+size_t Graphics::ClipToGate() {
+  const auto wall = std::ranges::find_if(seen_, [](const Seen& seen) {
+    return seen.drawable->gate && seen.drawable->color.a == 1 && seen.drawable->IsComplete();
+  });
+  if (wall == seen_.end() || wall == seen_.begin()) return 0;
   const Rect& gate = *wall->drawable->gate;
   list_.Place(wall->drawable->Owner().Drawn());
-  const Vec2 low = list_.Pixel({gate.min, 0}), high = list_.Pixel({gate.Max(), 0});
-  list_.Clip({low, high - low});
-  return static_cast<size_t>(std::ranges::lower_bound(seen_, wall->order, {}, &Seen::order) - seen_.begin());
+  const Vec2 low = glm::round(list_.Pixel({gate.min, 0})), high = glm::round(list_.Pixel({gate.Max(), 0}));
+  gate_ = {low, high - low};
+  list_.Clip(gate_);
+  return static_cast<size_t>(wall - seen_.begin());
+}
+
+/// Nothing lies behind a closed wall but in its gate, so only there it is mixed with what was drawn before.
+void Graphics::ListWall(const Drawable& wall) {
+  const Vec2 low = gate_.min, high = gate_.Max(), end = list_.Seen().size;
+  list_.covers = true;
+  for (const Rect& closed :
+       {Rect{{0, 0}, {end.x, low.y}}, Rect{{0, low.y}, {low.x, gate_.size.y}},
+        Rect{{high.x, low.y}, {end.x - high.x, gate_.size.y}}, Rect{{0, high.y}, {end.x, end.y - high.y}}}) {
+    list_.Clip(closed);
+    wall.Fill(list_);
+  }
+  list_.covers = false;
+  list_.Clip(gate_);
+  wall.Fill(list_);
+  list_.StopClipping();
 }
 
 void Graphics::ListFrom(const Camera& camera, const Take& take) {
@@ -168,16 +187,19 @@ void Graphics::ListFrom(const Camera& camera, const Take& take) {
   Collect(camera);
   FindCanvases(CanvasMode::World);
   std::erase_if(canvases_, [&](const Canvas* canvas) { return !(camera.sees & LayerBit(canvas->Owner().Layer())); });
-  size_t canvas = 0, listed = 0;
+  size_t canvas = 0;
   list_.Begin(camera.Now());
-  const size_t behindWall = ListBehindWall(), atTheBack = behindWall > 0 ? behindWall : SkyAndHills;
-  for (const Seen& seen : seen_) {
-    if (listed++ == atTheBack) {
+  const size_t behindWall = ClipToGate(), atTheBack = behindWall > 0 ? behindWall : SkyAndHills;
+  for (size_t i = 0; i < seen_.size(); ++i) {
+    const Seen& seen = seen_[i];
+    if (i == atTheBack) {
       take(list_);
       list_.Begin(camera.Now());
     }
     while (canvas < canvases_.size() && canvases_[canvas]->order < seen.order) FillCanvas(*canvases_[canvas++]);
-    if (seen.drawable->IsComplete()) {
+    if (i == behindWall && i > 0) {
+      ListWall(*seen.drawable);
+    } else if (seen.drawable->IsComplete()) {
       seen.drawable->Fill(list_);
     } else if (marksMissing) {
       list_.Place(seen.drawable->Owner().Drawn());

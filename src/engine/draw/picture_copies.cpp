@@ -60,6 +60,7 @@ void PictureCopies::BeginList(Vec2 view, bool isOverlay) {
   ++list_;
   isOverlay_ = isOverlay;
   painted_ = 0;
+  view_ = view;
   MakeSheet(view);
   constexpr int64_t BetweenSweeps = 16;  // lists
   if (list_ % BetweenSweeps != 0) return;
@@ -146,13 +147,14 @@ const PictureCopies::Copy* PictureCopies::FineCopyOf(const Texture& picture, Rec
   return &copy;
 }
 
-/// Whether a piece has looked the same long enough. A frame doesn't wait for many copies.
-bool PictureCopies::IsDue(Copy& copy) {
-  constexpr int64_t Patience = 20;      // lists
+/// Whether a piece has looked the same long enough: what fills the screen finds room first. A frame doesn't wait for
+/// many copies.
+bool PictureCopies::IsDue(Copy& copy, float pixels) {
   constexpr float MostAtOnce = 200000;  // pixels
   if (copy.last != list_) ++copy.wanted;
   copy.last = list_;
-  return copy.wanted >= Patience && painted_ <= MostAtOnce;
+  const int64_t patience = pixels < view_.x * view_.y ? 20 : 10;  // lists
+  return copy.wanted >= patience && painted_ <= MostAtOnce;
 }
 
 /// Letters and small pictures that stand still are copied just as they are, from pixel to pixel.
@@ -173,7 +175,7 @@ bool PictureCopies::UseStill(Corners& piece, DrawList::Run& run) {
                         look.shader,
                         {a.uv.x, a.uv.y, c.uv.x, c.uv.y, from.x, from.y, to.x, to.y, a.extra.x},
                         {a.color, a.second, c.second}}];
-  const bool isDue = IsDue(copy);
+  const bool isDue = IsDue(copy, size.x * size.y);
   if (!copy.IsThere()) {
     // A battle often changes its numbers, and the threads of the driver wait whenever something is painted.
     constexpr int64_t Pause = 200;  // lists
@@ -224,7 +226,7 @@ void PictureCopies::Use(Corners& piece, DrawList::Run& run) {
                         look.shader,
                         {part.min.x, part.min.y, part.size.x, part.size.y, size.x, size.y},
                         {a.color, a.second, c.second}}];
-  const bool isDue = IsDue(copy);
+  const bool isDue = IsDue(copy, pixels);
   if (!copy.IsThere()) {
     if (!isDue) return;
     const float reach = repeats ? std::ceil(4 * size.x / store.Size().x) + 2 : 1;  // past where it begins again

@@ -159,36 +159,28 @@ void UprightPieces::AddCut(Corners piece, const DrawList::Run& run) {
   }
 
   if (const PictureCopies::Copy* copy = CopyOf(piece, run.look)) return AddBands(piece, *copy, run);
-  AddRows({a, b, c}, run);
-  AddRows({a, c, d}, run);
+  constexpr float Even = 1e-3f;  // pixels
+  const Vec2 bend = b.position + d.position - a.position - c.position;
+  if (std::max(std::abs(bend.x), std::abs(bend.y)) < Even) return AddRows(piece, run);
+  AddRows(std::array{a, b, c}, run);
+  AddRows(std::array{a, c, d}, run);
 }
 
-/// What can't be had cheaper, pixel row by pixel row.
-void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList::Run& run) {
-  const auto& [a, b, c] = corners;
-  const Vec2 across = b.position - a.position, up = c.position - a.position;
+/// What can't be had cheaper, pixel row by pixel row: a triangle, or a rectangle that is turned.
+void UprightPieces::AddRows(std::span<const Vertex> corners, const DrawList::Run& run) {
+  const Vertex &a = corners[0], &b = corners[1], &last = corners.back();
+  const Vec2 across = b.position - a.position, up = last.position - a.position;
   const float area = Cross(across, up);
   if (std::abs(area) < .1f) return;
-  const auto perX = [&](Vec2 atB, Vec2 atC) { return (atB * up.y - atC * across.y) / area; };
-  const auto perY = [&](Vec2 atB, Vec2 atC) { return (atC * across.x - atB * up.x) / area; };
-  const Vec2 uvX = perX(b.uv - a.uv, c.uv - a.uv), uvY = perY(b.uv - a.uv, c.uv - a.uv);
-  const Vec2 extraX = perX(b.extra - a.extra, c.extra - a.extra), extraY = perY(b.extra - a.extra, c.extra - a.extra);
-  const auto [low, high] = std::minmax({a.position.y, b.position.y, c.position.y});
-  const float end = std::min(std::ceil(high), size_.y);
-  for (float y = std::max(std::floor(low), 0.f); y < end; ++y) {
-    float left = size_.x, right = 0;
-    for (size_t i = 0; i < 3; ++i) {
-      const Vec2 from = corners[i].position, way = corners[(i + 1) % 3].position - from;
-      const float share = (y + .5f - from.y) / way.y;
-      if (!(share >= 0 && share <= 1)) continue;
-      left = std::min(left, std::ceil(from.x + way.x * share - .5f));
-      right = std::max(right, std::ceil(from.x + way.x * share - .5f));
-    }
-    left = std::max(left, 0.f);
-    if (right <= left) continue;
-    const Vec2 from = Vec2(left, y) - a.position;
+  const auto perX = [&](Vec2 atB, Vec2 atLast) { return (atB * up.y - atLast * across.y) / area; };
+  const auto perY = [&](Vec2 atB, Vec2 atLast) { return (atLast * across.x - atB * up.x) / area; };
+  const Vec2 uvX = perX(b.uv - a.uv, last.uv - a.uv), uvY = perY(b.uv - a.uv, last.uv - a.uv);
+  const Vec2 extraX = perX(b.extra - a.extra, last.extra - a.extra),
+             extraY = perY(b.extra - a.extra, last.extra - a.extra);
+  const auto add = [&](Rect rows) {
+    const Vec2 from = rows.min - a.position;
     Vertex foot = a, footEnd = a, head = a, headEnd = a;
-    foot.position = {left, y};
+    foot.position = rows.min;
     foot.uv = Exact(a.uv + uvX * from.x + uvY * from.y);
     foot.extra = Exact(a.extra + extraX * from.x + extraY * from.y);
     const auto place = [&](Vertex& corner, float x, float rise) {
@@ -196,11 +188,33 @@ void UprightPieces::AddRows(const std::array<Vertex, 3>& corners, const DrawList
       corner.uv = foot.uv + Exact(uvX * x) + Exact(uvY * rise);
       corner.extra = foot.extra + Exact(extraX * x) + Exact(extraY * rise);
     };
-    place(footEnd, right - left, 0);
-    place(headEnd, right - left, 1);
-    place(head, 0, 1);
+    place(footEnd, rows.size.x, 0);
+    place(headEnd, rows.size.x, rows.size.y);
+    place(head, 0, rows.size.y);
     Add({foot, footEnd, headEnd, head}, run);
+  };
+  const auto [lowest, highest] =
+      std::ranges::minmax(corners, {}, [](const Vertex& corner) { return corner.position.y; });
+  const float end = std::min(std::ceil(highest.position.y), size_.y);
+  Rect rows{{0, std::max(std::floor(lowest.position.y), 0.f)}, {0, 0}};  // those that begin and end alike are one piece
+  for (float y = rows.min.y; y < end; ++y) {
+    float left = size_.x, right = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+      const Vec2 from = corners[i].position, way = corners[(i + 1) % corners.size()].position - from;
+      const float share = (y + .5f - from.y) / way.y;
+      if (!(share >= 0 && share <= 1)) continue;
+      left = std::min(left, std::ceil(from.x + way.x * share - .5f));
+      right = std::max(right, std::ceil(from.x + way.x * share - .5f));
+    }
+    left = std::max(left, 0.f);
+    right = std::max(right, left);
+    if (left != rows.min.x || right != rows.Max().x) {
+      if (rows.size.x > 0) add(rows);
+      rows = {{left, y}, {right - left, 0}};
+    }
+    ++rows.size.y;
   }
+  if (rows.size.x > 0) add(rows);
 }
 
 /// What leans between two sides that are both upright or both level becomes a stair, with steps too small to be seen.

@@ -35,7 +35,7 @@ class UprightPieces {
   void AddCut(Corners piece, const DrawList::Run& run);
   void AddSteps(const Corners& leaning, int axis, const DrawList::Run& run);
   void AddBands(const Corners& leaning, const PictureCopies::Copy& copy, const DrawList::Run& run);
-  void AddRows(const std::array<DrawList::Vertex, 3>& corners, const DrawList::Run& run);
+  void AddRows(std::span<const DrawList::Vertex> corners, const DrawList::Run& run);
   const PictureCopies::Copy* CopyOf(Corners& piece, const Look& look);
   const PictureCopies::Copy* CopyOf(const Texture& from, Rect part, float pixels);
 

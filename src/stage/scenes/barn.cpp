@@ -187,7 +187,7 @@ std::vector<Ref<SpriteDrawable>> AddWalls(Object& house, const std::string& draw
   SpriteDrawable& middle = AddSprite(house, drawing, drawing, order);
   const Sprite& whole = *middle.sprite;
   const float width = whole.pixels.size.x, height = whole.pixels.size.y, bare = 320;
-  const float seam = 12;  // they overlap: a roof of leaves ends in a fringe
+  const float seam = 24;  // they overlap: a roof of leaves ends in a fringe
   const struct {
     Vec2 from, size;  // a part of the drawing, from its lower left
     Vec2 corner, mirror;
