@@ -43,7 +43,7 @@ class PictureCopies {
     std::array<uint32_t, 3> colors;
     auto operator<=>(const Key&) const = default;
   };
-  bool IsDue(Copy& copy, float pixels);
+  bool IsDue(Copy& copy);
   bool UseStill(Corners& piece, DrawList::Run& run);
   void MakeSheet(Vec2 view);
   void MakeRoom();
@@ -58,12 +58,11 @@ class PictureCopies {
   std::vector<uint8_t> taken_;  // whether something lies on a square, row by row
   DrawList added_;              // painted before the sheet is shown again
   bool isPainted_ = true;
-  Vec2 view_{};
   Vec2 refused_{};  // the size for which there was no room last
   std::map<Key, Copy> copies_;
-  int64_t list_ = 0, paintedIn_ = 0;
+  int64_t list_ = 0, emptied_ = 0, paintedIn_ = 0;
   bool isOverlay_ = false;
-  float painted_ = 0;  // pixels, in this list
+  float painted_ = 0;  // pixels, in this frame
 };
 
 }  // namespace engine
