@@ -75,6 +75,17 @@ TEST(Driving, GathersSpeedQuicklyAndRollsOutAlikeAtEveryFrameRate) {
   EXPECT_LE(std::ranges::max(tops) / std::ranges::min(tops), 1.02f);
 }
 
+TEST(Driving, AHillyRoadTakesAsLongAtEveryFrameRate) {
+  constexpr float Way = 100, Seconds = 25.2f;
+  for (const int rate : {10, 30, 60, 240}) {
+    Game game("road 10,0 30,5 50,0 70,5 90,0 120,0\n", 1, rate);
+    Push(game, 1);
+    const float from = game.X();
+    game.Run(Seconds);
+    EXPECT_NEAR(game.X() - from, Way, 1) << rate;
+  }
+}
+
 TEST(Driving, TheTracksRollTheWayThatTheTankGoes) {
   Game game(Plain);
   const Object& wheel = *GetTransform(game.Tank()).Value->FindBelow<ModelDrawable>()->Owner().FindChild("sprocket");
