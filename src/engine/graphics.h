@@ -82,7 +82,7 @@ class Graphics : public Subsystem {
     bool operator<(const Seen& other) const;
   };
   void Collect(const Camera&);
-  size_t ClipToGate();
+  const Drawable* ClipToGate();
   void ListWall(const Drawable&);
   using Take = std::function<void(const DrawList&)>;
   void ListFrom(const Camera&, const Take&);

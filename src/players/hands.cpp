@@ -17,6 +17,7 @@
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/skills.h"
 #include "ui/hud/tap_target.h"
+#include "ui/kit/speech.h"
 
 namespace treadline {
 
@@ -50,7 +51,7 @@ std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = fa
   const auto* motion = widget.template Find<GUIAnimator>();
   if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
   const Vec2 pixel = MiddleOnScreen(*widget.template Find<UiRect>());
-  return isThere || PlayerDevice::Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
+  return isThere || Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
 }
 
 /// The nearest rocket launcher's.
@@ -239,11 +240,6 @@ void PlayerDevice::FireAgain(bool isDown) {
   if (hasMouse_) return PointAt(mouse_, isDown);
   MoveButtons({.fire = isDown});
   last_ = {.fire = isDown};
-}
-
-bool PlayerDevice::Meets(const Object& widget, Vec2 pixel) {
-  const auto hits = Engine::Current().Get<Ui>().HitsAt(pixel);
-  return !hits.empty() && hits[0]->IsBelow(widget);
 }
 
 void PlayerDevice::Steer(Vec2 direction) {

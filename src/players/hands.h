@@ -32,8 +32,6 @@ class PlayerDevice {
   void Drag(Vec2 pixel);
   /// Nothing is held any more.
   void LetGo();
-  /// Whether a finger there meets the widget, and nothing that lies over it.
-  static bool Meets(const Object& widget, Vec2 pixel);
   /// Whether it goes from button to button instead of being there at once.
   bool Steers() const { return device_ != Device::Screen && !hasMouse_; }
 

@@ -149,19 +149,18 @@ void Graphics::FillCanvas(const Canvas& canvas) {
   list_.Picture(canvasPicture_);
 }
 
-/// Has only the gate of a closed wall drawn until the wall itself comes, and says how many drawables lie behind it; 0
-/// without one.
-size_t Graphics::ClipToGate() {
+/// Has only the gate of a closed wall drawn until the wall itself comes. None if nothing is hidden.
+const Drawable* Graphics::ClipToGate() {
   const auto wall = std::ranges::find_if(seen_, [](const Seen& seen) {
     return seen.drawable->gate && seen.drawable->color.a == 1 && seen.drawable->IsComplete();
   });
-  if (wall == seen_.end() || wall == seen_.begin()) return 0;
+  if (wall == seen_.end()) return nullptr;
   const Rect& gate = *wall->drawable->gate;
   list_.Place(wall->drawable->Owner().Drawn());
   const Vec2 low = glm::round(list_.Pixel({gate.min, 0})), high = glm::round(list_.Pixel({gate.Max(), 0}));
   gate_ = {low, high - low};
   list_.Clip(gate_);
-  return static_cast<size_t>(wall - seen_.begin());
+  return wall->drawable;
 }
 
 /// Nothing lies behind a closed wall but in its gate, so only there it is mixed with what was drawn before.
@@ -187,18 +186,18 @@ void Graphics::ListFrom(const Camera& camera, const Take& take) {
   Collect(camera);
   FindCanvases(CanvasMode::World);
   std::erase_if(canvases_, [&](const Canvas* canvas) { return !(camera.sees & LayerBit(canvas->Owner().Layer())); });
-  size_t canvas = 0;
+  size_t canvas = 0, listed = 0;
   list_.Begin(camera.Now());
-  const size_t behindWall = ClipToGate(), atTheBack = behindWall > 0 ? behindWall : SkyAndHills;
-  for (size_t i = 0; i < seen_.size(); ++i) {
-    const Seen& seen = seen_[i];
-    if (i == atTheBack) {
+  const Drawable* wall = ClipToGate();
+  for (const Seen& seen : seen_) {
+    const bool isWall = seen.drawable == wall;
+    if (isWall || (listed++ == SkyAndHills && !wall)) {
       take(list_);
       list_.Begin(camera.Now());
     }
     while (canvas < canvases_.size() && canvases_[canvas]->order < seen.order) FillCanvas(*canvases_[canvas++]);
-    if (i == behindWall && i > 0) {
-      ListWall(*seen.drawable);
+    if (isWall) {
+      ListWall(*wall);
     } else if (seen.drawable->IsComplete()) {
       seen.drawable->Fill(list_);
     } else if (marksMissing) {
