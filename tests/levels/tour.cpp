@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <vector>
 
 #include "components/app.h"
 #include "components/combat.h"
@@ -238,6 +239,21 @@ TEST_P(Tour, WhoHasTooLittleFuelIsNotToldToRollOut) {
   const StartMissionGUI& panel = *game.Level().GetSingleton<StartMissionGUI>();
   EXPECT_TRUE(panel.IsOpen());
   EXPECT_EQ(panel.CloseButton->Owner().Parent()->Find<UiRect>()->position, Vec2(0)) << "it made room for the lines";
+}
+
+TEST_P(Tour, PanelsThatMadeRoomForALineStandWhereTheyStood) {
+  SetAmount(FindHolding(game.controller->Worlds().PlayerWorld, CurrencyTypeEnum::Premium), {10});
+  Enter(CampaignTypeEnum::Ardennek, 6);
+  const auto places = [&] {
+    std::vector<float> heights;
+    for (const PopupGUI* popup : game.engine.Get<Scenes>().FindActive<PopupGUI>())
+      heights.push_back(popup->Owner().FindBelow<HerpElement>()->Owner().Find<UiRect>()->position.y);
+    return heights;
+  };
+  const std::vector<float> before = places();
+  EXPECT_EQ(FollowTheLight().size(), 1u);
+  game.Run(1);
+  EXPECT_EQ(places(), before);
 }
 
 TEST(WorkshopLessons, TheQuestionWhetherToLeaveHasNoSecondCrossAndKeysStayInTheGame) {

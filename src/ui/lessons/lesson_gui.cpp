@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <utility>
 
 #include "components/ui.h"
 #include "engine/camera.h"
@@ -91,22 +90,11 @@ void TutorialMessageGUI::OnFrame() {
   Herp->Show();
 }
 
-/// Their titles and numbers are seen below a line that stands above them. They are back before the line has left.
-void TutorialMessageGUI::LowerPopups() {
-  constexpr float Gap = 8, Title = 62, Quickness = 20, Near = 1;
-  const bool isAbove = isShown_ && place_.y > defaultPosition_.y;
-  if (!isAbove && !std::exchange(arePopupsLow_, false)) return;
-  const float share = 1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta);
-  const float lowest = Owner().Find<UiRect>()->Local().size.y - place_.y + Gap;
-  for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>()) {
-    UiRect& panel = *popup->Owner().FindBelow<HerpElement>()->Owner().Find<UiRect>();
-    const float room = (panel.Owner().Parent()->Find<UiRect>()->Local().size.y - panel.sizeDelta.y) / 2;
-    const float top = room - (panel.Owner().FindChild("title") ? Title : 0);
-    const float wanted = isAbove && popup->IsOpen() ? -std::clamp(lowest - top, 0.0f, room) : 0;
-    const float way = wanted - panel.position.y;
-    panel.position.y += std::abs(way) < Near ? way : share * way;
-    arePopupsLow_ |= panel.position.y != 0;
-  }
+/// They are seen below a line that stands above them.
+void TutorialMessageGUI::LowerPopups() const {
+  if (!isShown_ || place_.y <= defaultPosition_.y) return;
+  const float lowest = Owner().Find<UiRect>()->Local().size.y - place_.y;
+  for (PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>()) popup->MakeRoom(lowest);
 }
 
 void TutorialMessageGUI::SetCloseButtonState(bool isActive) {

@@ -41,10 +41,10 @@ class TutorialMessageGUI final : public Component,
   void OnPointer(PointerEvent&) override { CloseButton->clicked(); }
 
  private:
-  void LowerPopups();
+  void LowerPopups() const;
   Entity entity_;
   Vec2 defaultPosition_{}, place_{};
-  bool isShown_ = false, arePopupsLow_ = false;
+  bool isShown_ = false;
   float shownSeconds_ = 0;  // for this line
   TextKey name_, line_;  // no line while it shows another text
   Signal<const Locale&>::Connection language_;
