@@ -312,7 +312,7 @@ TEST(FirstVisitToTheShop, ShowsWhatIsTaughtOnSlowComputersAndCanBeLeft) {
 
 // Below them lies the button that starts the level, and beside them is where a tap closes.
 TEST(ThreeWaysToFire, AreSeenAlsoByWhoTapsOnAsTheyCome) {
-  for (const Vec2 place : {Vec2(0.5f, 0.3f), Vec2(0.98f, 0.1f)}) {
+  for (const Vec2 place : {Vec2(0.5f, 0.3f), Vec2(0.98f, 0.1f), Vec2(0.86f, 0.09f)}) {
     Game game("blocks flat\n");
     EnterAsPlayer(game, CampaignTypeEnum::Ardennek, 2);
     const World level = game.Level();
