@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "components/level.h"
 #include "components/ui.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
@@ -67,6 +68,7 @@ void TutorialMessageGUI::Show() {
   if (!Herp->IsVisible()) Herp->VisiblePosition = place_;
   isShown_ = true;
   shownSeconds_ = 0;
+  pointerBefore_ = Engine::Current().Get<Input>().PointerPixel();
   Herp->Show();
   SetClicked(entity_, false);
 }
@@ -76,13 +78,20 @@ void TutorialMessageGUI::Hide() {
   Herp->Hide();
 }
 
+static bool IsFightGoingOn(Entity gui) {
+  return gui.IsAlive() && HasInGame(gui.GetWorld()) && !Engine::Current().Now().paused;
+}
+
 /// Once it is there it glides to its next place.
 void TutorialMessageGUI::OnFrame() {
   constexpr float Quickness = 12, Near = 1;
   LowerPopups();
   // At first the key is still meant for the gun.
   shownSeconds_ += Engine::Current().Now().unscaledDelta;
-  if (isShown_ && shownSeconds_ > FirstSight::Unexpected && IsTurned(*CloseButton)) CloseButton->clicked();
+  const bool isFight = IsFightGoingOn(entity_);
+  if (isShown_ && !isFight && shownSeconds_ > FirstSight::Unexpected && IsTurned(*CloseButton)) CloseButton->clicked();
+  const bool isOutOfReach = isFight && Engine::Current().Get<Input>().LastUsed() == Device::Gamepad;
+  CloseButton->Owner().SetActive(canClose_ && !isOutOfReach);
   const Vec2 way = place_ - Herp->VisiblePosition;
   if (!isShown_ || way == Vec2(0)) return;
   const float share = 1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta);
@@ -98,20 +107,22 @@ void TutorialMessageGUI::LowerPopups() const {
 }
 
 void TutorialMessageGUI::SetCloseButtonState(bool isActive) {
+  canClose_ = isActive;
   CloseButton->Owner().SetActive(isActive);
   Owner().Find<Image>()->takesPointer = isActive;  // an order doesn't lie before the mouse that obeys it
   if (isActive) SelectForKeys(CloseButton);
 }
 
 void TutorialMessageGUI::OnCloseButton() {
-  if (entity_.IsAlive()) SetClicked(entity_, true);
+  const bool isShot = IsFightGoingOn(entity_) && Engine::Current().Get<Input>().Map("Game").Find("Attack").PressedNow();
+  if (entity_.IsAlive() && !isShot) SetClicked(entity_, true);
 }
 
 bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClicked(entity_); }
 
 bool TutorialMessageGUI::IsPointedAt() const {
   const std::optional<Vec2> mouse = Engine::Current().Get<Input>().HoveringMouse();
-  return mouse && Meets(Owner(), *mouse);
+  return mouse && *mouse != pointerBefore_ && Meets(Owner(), *mouse);
 }
 
 void PointerGUI::Build(Object& canvas) {
