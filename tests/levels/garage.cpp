@@ -322,11 +322,16 @@ TEST_F(Garage, TheFirstLevelOfAllAsksForNoFuel) {
   }
 }
 
-TEST_F(Garage, ShowsTheStarsThatTheLevelWasWonWith) {
-  for (int stars = 0; stars <= 3; ++stars) {
+TEST_F(Garage, ShowsTheStarsThatTheLevelWasWonWithAndHowHardItIs) {
+  const struct {
+    int level, stars;
+    const char* difficulty;  // for the first tank
+  } cases[] = {{1, 0, "Normal"}, {6, 1, "Hard"}, {12, 2, "Very hard"}, {19, 3, "Extreme"}};
+  for (const auto& [level, stars, difficulty] : cases) {
     if (stars > 0)
-      PlayerLevelUtility::CompleteLevel(FindPlayer(Worlds().PlayerWorld), CampaignTypeEnum::Ardennek, 1, stars);
-    GoTo(1);
+      PlayerLevelUtility::CompleteLevel(FindPlayer(Worlds().PlayerWorld), CampaignTypeEnum::Ardennek, level, stars);
+    GoTo(level);
+    EXPECT_EQ(The<GaragePlayGUI>().DifficultyText->text.Get(), difficulty);
     const auto& board = engine.Get<Scenes>().FindActive<GarageLevelGUI>().at(0)->Stars;
     EXPECT_EQ(std::ranges::count(board, InterfaceSprite("icon-star"), [](const auto& star) { return star->sprite; }),
               stars);

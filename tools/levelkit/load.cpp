@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "components/aiming.h"
 #include "components/combat.h"
@@ -60,25 +61,27 @@ LevelLoad LoadOf(const LevelText& level, const LevelPlan& plan) {
 }
 
 LoadLimits LimitsOf(const LevelText& level, const LevelPlan& plan) {
+  using Silver = std::array<int, 2>;  // of a level, in the mean of ten
   struct Row {
     CampaignTypeEnum campaign;
     std::array<float, 2> usual, landmark, last;
-    std::array<std::array<int, 2>, 5> silver;  // of a level, in the mean of each ten
+    std::span<const Silver> silver;  // of each ten; further ones are like the last
   };
   using enum CampaignTypeEnum;
-  using Silver = std::array<std::array<int, 2>, 5>;
-  constexpr Silver Long{{{13, 17}, {18, 22}, {26, 32}, {31, 37}, {33, 41}}};
+  static constexpr Silver First[] = {{13, 20}, {18, 25}, {27, 33}, {29, 35}, {29, 35}};
+  static constexpr Silver Long[] = {{13, 17}, {18, 22}, {26, 32}, {31, 37}, {33, 41}};
+  static constexpr Silver Short[] = {{13, 17}, {24, 30}, {31, 39}};
   constexpr Row Rows[] = {
-      {Ardennek, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, {{{13, 20}, {18, 25}, {27, 33}, {29, 35}, {29, 35}}}},
+      {Ardennek, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, First},
       {RussianWinter, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
       {Desert, {.8f, 1.3f}, {1.5f, 1.9f}, {1.3f, 1.5f}, Long},
       {RussianSummer, {.8f, 1.3f}, {2, 2.8f}, {1.5f, 1.8f}, Long},
-      {Pacific, {.6f, 1}, {.9f, 1.3f}, {1, 1.2f}, {{{13, 17}, {24, 30}, {31, 39}}}},
+      {Pacific, {.6f, 1}, {.9f, 1.3f}, {1, 1.2f}, Short},
   };
   constexpr float One = .26f, OneOfLandmark = .46f;
   const Row& row = *std::ranges::find(Rows, level.campaign, &Row::campaign);
   const auto& load = IsLast(level) ? row.last : plan.IsLandmark ? row.landmark : row.usual;
-  const auto& silver = row.silver.at(static_cast<size_t>(level.index / ChapterLength));
+  const Silver& silver = row.silver[std::min<size_t>(level.index / ChapterLength, row.silver.size() - 1)];
   LoadLimits limits{load[0], load[1], IsLast(level) || plan.IsLandmark ? OneOfLandmark : One, silver[0], silver[1]};
   constexpr int Beginning = 3;
   if (level.campaign == Ardennek && level.index < Beginning) limits.lowest = 0;

@@ -143,9 +143,10 @@ std::string CampaignLine(std::span<const Played> campaign, size_t hand, size_t& 
   std::string fault;
   if (campaign.size() >= FewLevels && player != Player::Masher) {
     if (static_cast<float>(runs - wins) > mostLosses) fault += "; too many are lost";
-    if (player == Player::Gunner && static_cast<size_t>(excellent) * 2 < campaign.size())
-      fault += "; who shoots well earns three in most";
-    if (player == Player::Person && (stars < FewestStars || stars > MostStars))
+    const bool isLuck = static_cast<size_t>(runs) == campaign.size();  // one run of each, where a hit costs a star
+    if (player == Player::Gunner && !isLuck && static_cast<size_t>(excellent) * 2 < campaign.size())
+      fault += "; too few earn three stars";
+    if (player == Player::Person && !isLuck && (stars < FewestStars || stars > MostStars))
       fault += fmt::format("; {} to {} are right", FewestStars, MostStars);
   }
   faults += fault.empty() ? 0 : 1;
