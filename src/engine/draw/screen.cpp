@@ -12,6 +12,7 @@
 #include "engine/app.h"
 #include "engine/draw/driver_leaks.h"
 #include "engine/draw/keyboard_grab.h"
+#include "engine/draw/window_icon.h"
 #include "engine/draw/window_place.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -50,6 +51,7 @@ class Window final : public Screen {
     const int middle = static_cast<int>(SDL_WINDOWPOS_CENTERED_DISPLAY(place_.display));
     window_ = SDL_CreateWindow(title.c_str(), middle, middle, place_.width, place_.height, flags);
     if (!window_) Fail("no window can be opened");
+    GiveIcon(*window_);
     SDL_SetWindowMinimumSize(window_, std::min(place_.width, SmallestWindowWidth),
                              std::min(place_.height, SmallestWindowHeight));
     context_ = SDL_GL_CreateContext(window_);
