@@ -140,6 +140,23 @@ TEST_F(WindowTest, TheArrowIsThereOnlyForAMouse) {
   EXPECT_FALSE(isThere());
 }
 
+TEST_F(WindowTest, TheComputerMaySleepWhileTheGameWaitsUnseen) {
+  Engine engine(Config());
+  EXPECT_STREQ(SDL_GetHint(SDL_HINT_APP_NAME), "Treadline") << "the desktop says what keeps it awake";
+  const auto maySleepAfter = [&](SDL_WindowEventID what) {
+    Tell(what);
+    for (int frame = 0; frame < 2; ++frame) engine.RunFrame();
+    return SDL_IsScreenSaverEnabled() == SDL_TRUE;
+  };
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_SHOWN));
+  EXPECT_TRUE(maySleepAfter(SDL_WINDOWEVENT_MINIMIZED));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_RESTORED));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_LOST)) << "it goes on behind another window";
+  const PauseHold pause = engine.HoldPause("pause");
+  EXPECT_TRUE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_LOST));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_GAINED)) << "the player looks at the pause";
+}
+
 TEST_F(WindowTest, HasTheGamesIcon) {
   EngineConfig config = Config();
   config.shippedDir = DataDir();

@@ -31,6 +31,7 @@ class Window final : public Screen {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, way == Way::Egl ? "1" : "0");
+    SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());  // the desktop tells players what keeps it awake
     if (SDL_Init(SDL_INIT_VIDEO) != 0) Fail("there is no display");
     // What SDL takes when it finds no display at all: the game would be invisible.
     if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
