@@ -110,6 +110,9 @@ class Input : public Subsystem {
   bool TakeBack();
   /// The keys alone: while a tank drives, the buttons of a gamepad belong to it.
   bool TakeBackKey();
+  /// For one frame: the mouse aims, and its arrow doesn't leave a full screen.
+  void KeepArrow() { keepsArrow_ = true; }
+  bool KeepsArrow() const { return keepsArrow_; }
   /// How far a stick has to be pushed before it says anything: a worn one rests up to 17 % off the middle.
   static constexpr float DeadZone = .24f;
   /// Stick or direction pad of any gamepad.
@@ -195,7 +198,7 @@ class Input : public Subsystem {
   bool hasLostGamepad_ = false;
   bool clicksAreTouches_ = false;  // a hand-held's way to tell of fingers
   bool mouseDown_ = false, mouseWaits_ = false, mouseHovers_ = false, anythingPressed_ = false;
-  bool asksMouse_ = false, answeredDown_ = false;
+  bool asksMouse_ = false, answeredDown_ = false, keepsArrow_ = false;
   std::string typed_;
   std::vector<_SDL_GameController*> pads_;
   int32_t usedPad_ = -1;          // the system's number of the one that was pressed or pushed last

@@ -140,6 +140,28 @@ TEST_F(WindowTest, TheArrowIsThereOnlyForAMouse) {
   EXPECT_FALSE(isThere());
 }
 
+TEST_F(WindowTest, TheArrowOfAMouseThatAimsStaysOnAFullScreen) {
+  Engine engine(Config());
+  Input& input = engine.Get<Input>();
+  const auto isHeld = [&](bool aims = true) {
+    for (int frame = 0; frame < 2; ++frame) {
+      if (aims) input.KeepArrow();
+      engine.RunFrame();
+    }
+    return SDL_GetWindowMouseRect(Shown()) != nullptr;
+  };
+  EXPECT_FALSE(isHeld()) << "nothing lies beside a window but other windows";
+  Press(SDL_SCANCODE_F11);
+  EXPECT_TRUE(isHeld());
+  EXPECT_FALSE(isHeld(false));
+  Tell(SDL_WINDOWEVENT_FOCUS_LOST);
+  EXPECT_FALSE(isHeld());
+  Tell(SDL_WINDOWEVENT_FOCUS_GAINED);
+  EXPECT_TRUE(isHeld());
+  input.FeedStick({1, 0});
+  EXPECT_FALSE(isHeld());
+}
+
 TEST_F(WindowTest, TheComputerMaySleepWhileTheGameWaitsUnseen) {
   Engine engine(Config());
   EXPECT_STREQ(SDL_GetHint(SDL_HINT_APP_NAME), "Treadline") << "the desktop says what keeps it awake";
