@@ -43,6 +43,10 @@ void App::ListenToSignals() {
 
 void App::ReadEvents() {
   std::erase_if(openers_, [](int process) { return waitpid(process, nullptr, WNOHANG) != 0; });
+  if (SDL_WasInit(SDL_INIT_VIDEO)) {
+    const bool isAside = systemPauses_ || (!systemGivesFocus_ && Engine::Current().Now().paused);
+    keepsAwake_ && !isAside ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
+  }
   if (toldToEnd) {
     toldToEnd = 0;
     RequestQuit();
@@ -148,11 +152,6 @@ bool App::StartProgram(std::vector<std::string> command) {
   if (posix_spawnp(&process, arguments.front(), nullptr, nullptr, arguments.data(), environ) != 0) return false;
   openers_.push_back(process);
   return true;
-}
-
-void App::KeepAwake(bool awake) {
-  if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
-  awake ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
 }
 
 std::vector<DisplayMode> App::Modes() const {

@@ -45,7 +45,8 @@ class App : public Subsystem {
   bool mayOpenAddresses = true;
   /// Runs a program of the system's beside the game: its name and arguments. False when it can't be started.
   bool StartProgram(std::vector<std::string> command);
-  void KeepAwake(bool);
+  /// Unless the game is minimised, or paused behind another window.
+  void KeepAwake(bool awake) { keepsAwake_ = awake; }
   std::vector<DisplayMode> Modes() const;
   /// The quickest that the display can do, at least 60.
   int DisplayFrameRate() const;
@@ -74,6 +75,7 @@ class App : public Subsystem {
 
   bool hasFocus_ = true, paused_ = false, over_ = false;
   bool systemGivesFocus_ = true, systemPauses_ = false;  // said last, also while an overlay has the screen
+  bool keepsAwake_ = true;                               // as SDL begins
   enum class Quit : uint8_t { No, Asked, Saved } quit_ = Quit::No;
   int exitCode_ = 0;
   Vec2 screenSize_;

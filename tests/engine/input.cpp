@@ -1,14 +1,31 @@
 #include "engine/input.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <string>
+#include <vector>
 
+#include "engine/assets.h"
+#include "engine/text.h"
 #include "paths.h"
+
+/// What the keys of another country bear.
+static std::map<SDL_Scancode, char32_t> foreignLetters;
+
+/// Called in the place of SDL's own, which only a window system tells of other keyboards.
+SDL_Keycode SDL_GetKeyFromScancode(SDL_Scancode key) {
+  if (const auto foreign = foreignLetters.find(key); foreign != foreignLetters.end())
+    return static_cast<SDL_Keycode>(foreign->second);
+  static const auto original =
+      reinterpret_cast<decltype(&SDL_GetKeyFromScancode)>(dlsym(RTLD_NEXT, "SDL_GetKeyFromScancode"));
+  return original(key);
+}
 
 namespace engine {
 namespace {
@@ -62,6 +79,31 @@ TEST_F(InputTest, KeysMoveAlongSeparateAxes) {
   input.FeedKey(SDL_SCANCODE_D, false);
   input.FeedKey(SDL_SCANCODE_W, false);
   EXPECT_EQ(Frame(), "performed(0,100) cancelled ");
+}
+
+TEST(KeyNames, AreThoseOnTheKeyboardOrElseTheLatinOnes) {
+  using Names = std::vector<std::string>;
+  constexpr SDL_Scancode Places[] = {SDL_SCANCODE_W, SDL_SCANCODE_A, SDL_SCANCODE_S, SDL_SCANCODE_D, SDL_SCANCODE_Q};
+  const struct {
+    const char* keyboard;
+    std::u32string_view letters;
+    Names driving, shells;
+  } Cases[] = {
+      {"French", U"zqsda", {"Z", "Q", "S", "D"}, {"A"}},
+      {"Russian", U"цфывй", {"ц", "ф", "ы", "в"}, {"й"}},
+      {"Hebrew", U"'שדג/", {"W", "A", "S", "D"}, {"Q"}},
+      {"Georgian", U"წასდქ", {"W", "A", "S", "D"}, {"Q"}},
+  };
+  Engine engine{{.headless = true, .shippedDir = DataDir()}};
+  Input& input = engine.Get<Input>();
+  const std::shared_ptr<Font> font = AssetRef<Font>("Bebas Neue").Wait();
+  for (const auto& [keyboard, letters, driving, shells] : Cases) {
+    for (size_t i = 0; i < letters.size(); ++i) foreignLetters[Places[i]] = letters[i];
+    EXPECT_EQ(input.KeyNames(input.Map("Game").Find("Move"), Device::Keyboard, font), driving) << keyboard;
+    EXPECT_EQ(input.KeyNames(input.Map("Hud").Find("Shells"), Device::Keyboard, font), shells) << keyboard;
+    EXPECT_EQ(input.KeyNames(input.Map("Hud").Find("Shells"), Device::Gamepad, font), Names{"Y"}) << keyboard;
+  }
+  foreignLetters.clear();
 }
 
 TEST_F(InputTest, StickHasADeadZone) {

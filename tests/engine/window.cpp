@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,9 +10,19 @@
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/input.h"
+#include "engine/pictures.h"
 #include "engine/scene.h"
 #include "engine/ui.h"
 #include "paths.h"
+
+static std::optional<engine::Pixels> givenIcon;  // from the top down, colours not multiplied by alpha
+
+/// Called in the place of SDL's own, which doesn't say what icon a window has.
+void SDL_SetWindowIcon(SDL_Window*, SDL_Surface* icon) {
+  givenIcon = {icon->w, icon->h, false, std::vector<uint8_t>(static_cast<size_t>(icon->w * icon->h) * 4)};
+  SDL_ConvertPixels(icon->w, icon->h, icon->format->format, icon->pixels, icon->pitch, SDL_PIXELFORMAT_RGBA32,
+                    givenIcon->rgba.data(), icon->w * 4);
+}
 
 namespace engine {
 namespace {
@@ -127,6 +138,65 @@ TEST_F(WindowTest, TheArrowIsThereOnlyForAMouse) {
   EXPECT_TRUE(isThere());
   input.FeedTouch({1, {10, 20}, Phase::Began});
   EXPECT_FALSE(isThere());
+}
+
+TEST_F(WindowTest, TheArrowOfAMouseThatAimsStaysOnAFullScreen) {
+  Engine engine(Config());
+  Input& input = engine.Get<Input>();
+  const auto isHeld = [&](bool aims = true) {
+    for (int frame = 0; frame < 2; ++frame) {
+      if (aims) input.KeepArrow();
+      engine.RunFrame();
+    }
+    return SDL_GetWindowMouseRect(Shown()) != nullptr;
+  };
+  EXPECT_FALSE(isHeld()) << "nothing lies beside a window but other windows";
+  Press(SDL_SCANCODE_F11);
+  EXPECT_TRUE(isHeld());
+  EXPECT_FALSE(isHeld(false));
+  Tell(SDL_WINDOWEVENT_FOCUS_LOST);
+  EXPECT_FALSE(isHeld());
+  Tell(SDL_WINDOWEVENT_FOCUS_GAINED);
+  EXPECT_TRUE(isHeld());
+  input.FeedStick({1, 0});
+  EXPECT_FALSE(isHeld());
+}
+
+TEST_F(WindowTest, TheComputerMaySleepWhileTheGameWaitsUnseen) {
+  Engine engine(Config());
+  EXPECT_STREQ(SDL_GetHint(SDL_HINT_APP_NAME), "Treadline") << "the desktop says what keeps it awake";
+  const auto maySleepAfter = [&](SDL_WindowEventID what) {
+    Tell(what);
+    for (int frame = 0; frame < 2; ++frame) engine.RunFrame();
+    return SDL_IsScreenSaverEnabled() == SDL_TRUE;
+  };
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_SHOWN));
+  EXPECT_TRUE(maySleepAfter(SDL_WINDOWEVENT_MINIMIZED));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_RESTORED));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_LOST)) << "it goes on behind another window";
+  const PauseHold pause = engine.HoldPause("pause");
+  EXPECT_TRUE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_LOST));
+  EXPECT_FALSE(maySleepAfter(SDL_WINDOWEVENT_FOCUS_GAINED)) << "the player looks at the pause";
+}
+
+TEST_F(WindowTest, HasTheGamesIcon) {
+  EngineConfig config = Config();
+  config.shippedDir = DataDir();
+  const Engine engine(config);
+  ASSERT_TRUE(givenIcon);
+  // Above shines an orange sun, also at the smooth edges of the round corners.
+  const size_t sky = givenIcon->rgba.size() / 8;
+  size_t clear = 0;
+  for (size_t i = 0; i < sky; i += 4) {
+    const uint8_t* pixel = &givenIcon->rgba[i];
+    constexpr int HardlyThere = 25;
+    if (pixel[3] < HardlyThere)
+      ++clear;
+    else
+      ASSERT_TRUE(pixel[0] > 180 && pixel[2] < pixel[0]) << "at " << i / 4;
+  }
+  EXPECT_GT(clear, 0u);
+  EXPECT_LT(clear, sky / 4 / 2);
 }
 
 TEST_F(WindowTest, AButtonLetGoInAnotherWindowClicksAgainAtOnce) {

@@ -237,6 +237,27 @@ TEST(Aiming, APressThatAnswersIsNoShot) {
   EXPECT_EQ(press(), 1) << "it has loaded, but the fight is won";
 }
 
+TEST(Aiming, TheArrowIsHeldOnlyWhileThePlayerFights) {
+  for (const bool wins : {true, false}) {
+    Game game(Plain);
+    const World level = game.Level();
+    const auto isHeld = [&] {
+      game.Run(0.2f);
+      return game.engine.Get<Input>().KeepsArrow();
+    };
+    EXPECT_TRUE(isHeld());
+    World(level).Publish(PauseCommand{});
+    EXPECT_FALSE(isHeld());
+    World(level).Publish(ResumeCommand{});
+    EXPECT_TRUE(isHeld());
+    if (wins)
+      World(level).Publish(LevelCompletedCommand{false});
+    else
+      SetHP(game.Tank(), {0});
+    EXPECT_FALSE(isHeld()) << (wins ? "victory" : "defeat");
+  }
+}
+
 TEST(Aiming, ShellsLandOnTheMark) {
   const struct {
     std::string_view road;

@@ -12,6 +12,7 @@
 #include "engine/app.h"
 #include "engine/draw/driver_leaks.h"
 #include "engine/draw/keyboard_grab.h"
+#include "engine/draw/window_icon.h"
 #include "engine/draw/window_place.h"
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -30,6 +31,7 @@ class Window final : public Screen {
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, way == Way::Egl ? "1" : "0");
+    SDL_SetHint(SDL_HINT_APP_NAME, title.c_str());  // the desktop tells players what keeps it awake
     if (SDL_Init(SDL_INIT_VIDEO) != 0) Fail("there is no display");
     // What SDL takes when it finds no display at all: the game would be invisible.
     if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
@@ -50,6 +52,7 @@ class Window final : public Screen {
     const int middle = static_cast<int>(SDL_WINDOWPOS_CENTERED_DISPLAY(place_.display));
     window_ = SDL_CreateWindow(title.c_str(), middle, middle, place_.width, place_.height, flags);
     if (!window_) Fail("no window can be opened");
+    GiveIcon(*window_);
     SDL_SetWindowMinimumSize(window_, std::min(place_.width, SmallestWindowWidth),
                              std::min(place_.height, SmallestWindowHeight));
     context_ = SDL_GL_CreateContext(window_);
@@ -94,8 +97,10 @@ class Window final : public Screen {
     }
     input.AnswerMouse(isMouseDown);
     // The arrow is for a mouse: it would stand in the fight of a player with a gamepad or fingers.
-    SDL_ShowCursor(input.LastUsed() == Device::Keyboard ? SDL_ENABLE : SDL_DISABLE);
+    const bool hasArrow = input.LastUsed() == Device::Keyboard;
+    SDL_ShowCursor(hasArrow ? SDL_ENABLE : SDL_DISABLE);
     app.ReportFocus(hasFocus_ && !grab_.Lasts());
+    HoldArrow(hasArrow && input.KeepsArrow() && app.HasFocus());
     if (const bool types = IsTyping(); std::exchange(types_, types) != types)
       types ? SDL_StartTextInput() : SDL_StopTextInput();
     RememberPlace();
@@ -106,6 +111,17 @@ class Window final : public Screen {
     if (event.type != SDL_KEYDOWN || event.key.repeat != 0) return false;
     const SDL_Keysym& key = event.key.keysym;
     return key.scancode == SDL_SCANCODE_F11 || (key.scancode == SDL_SCANCODE_RETURN && (key.mod & KMOD_ALT) != 0);
+  }
+
+  /// On a full screen, so that it doesn't leave for a second one beside it. Nothing is grabbed: a lock screen needs the
+  /// mouse for itself.
+  void HoldArrow(bool holds) {
+    SDL_Rect room{};  // empty: it goes wherever it likes
+    if (holds && (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0)
+      SDL_GetWindowSize(window_, &room.w, &room.h);
+    if (room.w == arrowsRoom_.w && room.h == arrowsRoom_.h) return;
+    arrowsRoom_ = room;
+    SDL_SetWindowMouseRect(window_, &arrowsRoom_);
   }
 
   void ReadWindowEvent(uint8_t event, App& app) {
@@ -155,6 +171,7 @@ class Window final : public Screen {
   SDL_GLContext context_ = nullptr;
   WindowPlace place_;
   KeyboardGrab grab_;
+  SDL_Rect arrowsRoom_{};
   Signal<>::Connection quitting_;
   double placeChanged_ = 0;  // 0 once it is remembered
   bool hasFocus_ = true, types_ = false;

@@ -63,7 +63,7 @@ void Input::BeginFrame() {
   pressedNow_.reset();
   typed_.clear();
   wheel_ = {};
-  anythingPressed_ = false;
+  anythingPressed_ = keepsArrow_ = false;
   size_t kept = 0;
   for (size_t i = 0; i < touches_.size(); ++i) {
     const Touch touch = touches_[i];

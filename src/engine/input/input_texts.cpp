@@ -5,6 +5,7 @@
 
 #include "core/parse.h"
 #include "engine/input.h"
+#include "engine/text.h"
 
 namespace engine {
 
@@ -51,9 +52,9 @@ std::string ReadLines(std::string_view text, Read read) {
 }
 
 /// As it is written on this keyboard: the key beside Tab is an A in France.
-std::string NameOfKey(int code) {
+std::string NameOfKey(int code, bool inLatin = false) {
   const auto place = static_cast<SDL_Scancode>(code);
-  const std::string written = SDL_GetKeyName(SDL_GetKeyFromScancode(place));
+  const std::string written = inLatin ? "" : SDL_GetKeyName(SDL_GetKeyFromScancode(place));
   return written.empty() ? SDL_GetScancodeName(place) : written;
 }
 
@@ -79,18 +80,38 @@ std::string NameOfPadButton(int code) {
 
 }  // namespace
 
-std::vector<std::string> InputAction::KeyNames(Device device) const {
-  for (const Binding& binding : bindings_) {
-    const bool isKey = binding.source == Source::Keys || binding.source == Source::OneKey;
-    const bool isPad = binding.source == Source::PadButtons || binding.source == Source::PadButton;
-    if (device != (isKey ? Device::Keyboard : Device::Gamepad) || (!isKey && !isPad)) continue;
-    std::vector<std::string> names;
-    const size_t count = binding.source == Source::Keys || binding.source == Source::PadButtons ? 4 : 1;
-    for (const int code : std::span(binding.codes).first(count))
-      names.push_back(isKey ? NameOfKey(code) : NameOfPadButton(code));
-    return names;
+/// None where something else drives the action.
+std::span<const int> InputAction::Binding::CodesOn(Device device) const {
+  const bool isKey = source == Source::Keys || source == Source::OneKey;
+  const bool isPad = source == Source::PadButtons || source == Source::PadButton;
+  if (device != (isKey ? Device::Keyboard : Device::Gamepad) || (!isKey && !isPad)) return {};
+  return std::span(codes).first(source == Source::Keys || source == Source::PadButtons ? 4 : 1);
+}
+
+std::vector<std::string> Input::KeyNames(const InputAction& action, Device device,
+                                         const std::shared_ptr<Font>& font) const {
+  const bool isPad = device == Device::Gamepad, inLatin = !isPad && !CanWriteKeys(font);
+  std::vector<std::string> names;
+  for (const InputAction::Binding& binding : action.bindings_) {
+    for (const int code : binding.CodesOn(device))
+      names.push_back(isPad ? NameOfPadButton(code) : NameOfKey(code, inLatin));
+    if (!names.empty()) break;
   }
-  return {};
+  return names;
+}
+
+/// Keyboards with letters that no font of the game has bear Latin ones, too. These name all keys then: on a Hebrew one
+/// the Q is also a slash, and so is another key.
+bool Input::CanWriteKeys(const std::shared_ptr<Font>& font) const {
+  std::string all;
+  for (const auto& map : maps_)
+    for (const auto& action : map->actions_)
+      for (const InputAction::Binding& binding : action->bindings_)
+        for (const int key : binding.CodesOn(Device::Keyboard)) all += NameOfKey(key);
+  TextBlock text;
+  text.style.font = font;
+  text.Set(all);
+  return text.HasAllLetters();
 }
 
 std::string Input::ReadBindings(std::string_view text) {

@@ -143,7 +143,8 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   void Fire(Entity player) {
     const InputAction& attack = actions_.Find("Attack");
     bool isPulled = attack.PressedNow();
-    const Input& input = Engine::Current().Get<Input>();
+    Input& input = Engine::Current().Get<Input>();
+    input.KeepArrow();  // past the edge the next click would go to another program, and the fight would pause
     for (const Touch& touch : input.Touches()) {
       // Fingers have the buttons on the screen; 0 is the mouse, or a finger that comes as a click.
       if (touch.id != 0 || input.LastUsed() == Device::Screen) continue;

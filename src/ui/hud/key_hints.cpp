@@ -35,7 +35,8 @@ class KeyPlate final : public Component {
     Write();
   }
   void Write() {
-    const std::vector<std::string> names = action_.KeyNames(device_);
+    const std::vector<std::string> names =
+        Engine::Current().Get<Input>().KeyNames(action_, device_, Letters->text.style.font);
     if (index_ >= names.size()) return;
     Letters->text.Set(names[index_]);
     Owner().Find<UiRect>()->sizeDelta = {std::max(Height, Letters->text.Preferred().x + 28), Height};
@@ -60,9 +61,9 @@ class Row {
   }
   /// Nothing where the device has no key for it.
   Row& Key(const InputAction& action, Device device, size_t index = 0) {
-    if (index >= action.KeyNames(device).size()) return *this;
-    Image& key = AddPicture(object_, "key", {}, device == Device::Keyboard ? "hint-key" : "hint-round");
     TextStyle style = TitleStyle(34);
+    if (index >= Engine::Current().Get<Input>().KeyNames(action, device, style.font).size()) return *this;
+    Image& key = AddPicture(object_, "key", {}, device == Device::Keyboard ? "hint-key" : "hint-round");
     style.color = Ink;
     key.Owner().Add<KeyPlate>(action, device, index).Letters =
         AddText(key.Owner(), {Middle, {0, 1}, {200, Height}}, style);
