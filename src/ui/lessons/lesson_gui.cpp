@@ -123,7 +123,7 @@ bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClic
 
 bool TutorialMessageGUI::IsPointedAt() const {
   const std::optional<Vec2> mouse = Engine::Current().Get<Input>().HoveringMouse();
-  return mouse && Meets(Owner(), *mouse);
+  return mouse && Engine::Current().Get<Ui>().Meets(Owner(), *mouse);
 }
 
 void PointerGUI::Build(Object& canvas) {
