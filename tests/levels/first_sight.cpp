@@ -99,7 +99,7 @@ const Arrival Arrivals[] = {
     {"KnockedOut", 1, FirstOf<ReviveForAdGUI>, KnockOut},
     {"NoShells", 1, FirstOf<BulletForAdGUI>, [](Game& game) { SetAmount(GetBulletEntity(game.Tank()).Value, {0}); }},
     {"NoKits", 1, FirstOf<RepairForAdGUI>, [](Game& game) { World(game.Level()).Publish(RepairCommand{}); }},
-    {"Defeat", 1.3f, FirstOf<DefeatGUI>, [](Game& game) { SetDead(game.Tank(), true); }},
+    {"Defeat", 0.4f, FirstOf<DefeatGUI>, [](Game& game) { SetDead(game.Tank(), true); }},
     {"Victory", 1.3f, FirstOf<VictoryGUI>,
      [](Game& game) { World(game.Level()).Publish(LevelCompletedCommand{false}); }},
     {"Pause", 0.4f, FirstOf<PauseGUI>, [](Game& game) { World(game.Level()).Publish(PauseCommand{}); }},
