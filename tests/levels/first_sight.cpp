@@ -145,3 +145,18 @@ TEST(Impatience, SkipsNoPageOfTheCommander) {
   }
   EXPECT_FALSE(story.IsSpeaking());
 }
+
+TEST(Impatience, SkipsNoVictoryBelowTheCommander) {
+  Impatient player(Hand::Mouse);
+  const World level = player.game.Level();
+  World(level).Publish(LevelCompletedCommand{false});
+  player.game.Run(5);
+  StoryGUI& story = player.The<StoryGUI>();
+  story.Show(World(level).CreateEntity(), {{{}, -1, "We made it!"}},
+             player.game.engine.Get<Assets>().Settings<StoryCharacters>().Characters.front());
+  player.SecondsUntilPressed(*story.CloseButton, [] {});
+  EXPECT_FALSE(story.IsSpeaking());
+  const float seconds = player.SecondsUntilPressed(FirstOf<VictoryGUI>(player), [] {});
+  EXPECT_GE(seconds, 0.4f);
+  EXPECT_LT(seconds, 0.75f);
+}
