@@ -18,13 +18,17 @@
 #include "components/unit.h"
 #include "data/database/guids.h"
 #include "engine/engine.h"
+#include "engine/input.h"
+#include "game/common/pause.h"
 #include "game/common/rocket_launchers.h"
 #include "game/common/trajectory.h"
 #include "messages/combat.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/tap_target.h"
 #include "ui/hud/victory_gui.h"
+#include "ui/kit/reading_time.h"
 #include "ui/kit/tank_title.h"
+#include "ui/lessons/lesson_gui.h"
 
 namespace treadline {
 
@@ -38,12 +42,14 @@ void Critic::Watch(const World& level) {
     level_ = level;
     launchers_.clear();
     heldSeconds_ = life_ = 0;
+    line_.clear();
     shots_ = level_.Subscribe<AttackObjectCreated>([this](const auto& shot) { OnShot(shot.ParentEntity); });
     hits_ = level_.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); });
   }
   const float seconds = Engine::Current().Now().delta;
   WatchLaunchers(seconds);
   WatchTank(seconds);
+  WatchSergeant(seconds);
 }
 
 void Critic::FindScreens() {
@@ -168,6 +174,18 @@ void Critic::WatchTank(float seconds) {
     if (!TrajectoryUtility::TryGetHit(middle, middle + reach * ahead, &hull, meets))
       Mind("nothing stands before the tank, and it doesn't get on", fmt::format(" at {:.0f}", x));
   }
+}
+
+/// What he explains as the fight goes on stands until it could be read, unless the player closes it. A gamepad can't:
+/// its button is a shot.
+void Critic::WatchSergeant(float seconds) {
+  const TutorialMessageGUI& panel = *level_.GetSingleton<TutorialMessageGUI>();
+  const std::string line = panel.CanClose() && !IsToldNews(level_) ? panel.Text->text.Get() : "";
+  const bool isClosed = panel.IsClicked() && Engine::Current().Get<Input>().LastUsed() != Device::Gamepad;
+  if (line != line_ && lineSeconds_ < SecondsToRead(line_) && !isClosed)
+    Mind("\"" + line_ + "\" goes before it could be read", fmt::format(" ({:.1f} s)", lineSeconds_));
+  lineSeconds_ = line == line_ ? lineSeconds_ + seconds : 0;
+  line_ = line;
 }
 
 bool Critic::Misses(const std::vector<SeenButton>& seen, float seconds) {

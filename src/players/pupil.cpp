@@ -19,6 +19,12 @@ namespace treadline {
 Pupil::Pupil(Universe& worlds, PlayerDevice device, float reading, const Person& person, uint64_t luck)
     : worlds_(worlds), device_(device), player_(worlds, Player::Person, device, person, luck), reading_(reading) {}
 
+/// In a fight a gamepad has no button to close a line with, so it is read by the way.
+static bool IsReadByTheWay(const World& level) {
+  const TutorialMessageGUI& panel = *level.GetSingleton<TutorialMessageGUI>();
+  return panel.CanClose() && !panel.CloseButton->Owner().ActiveSelf();
+}
+
 void Pupil::Play() {
   const World& level = worlds_.SimulationWorld;
   if (!level) return;
@@ -26,7 +32,7 @@ void Pupil::Play() {
     return Close(*level.GetSingleton<StoryGUI>()->CloseButton);
   if (level.HasSingleton<ControlOverviewGUI>() && level.GetSingleton<ControlOverviewGUI>()->IsOpen())
     return Close(*level.GetSingleton<ControlOverviewGUI>()->First);
-  const bool isAlone = !IsTeaching(level);
+  const bool isAlone = !IsTeaching(level) || IsReadByTheWay(level);
   if (std::exchange(isAlone_, isAlone) != isAlone) LetGo();
   if (isAlone)
     player_.Play();

@@ -139,7 +139,7 @@ TEST(AchievementBanner, DoesNotComeAgainAfterThereWasTimeToReadIt) {
     const Ref<AchievementEarnedGUI> banner = game.controller->Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
     game.Until([&] { return banner->Herp->IsVisible(); });
     const std::string earned = banner->Text->text.Get();
-    game.Run(isRead ? 2 : 0.5f);
+    game.Run(isRead ? 2 : 1.2f);
     const Entity lesson = level.CreateEntity();
     lesson.Set<TutorialEntry>({});
     game.Until([&] { return !banner->Herp->IsVisible(); });

@@ -89,9 +89,12 @@ TEST_P(ByDevice, TheFirstFriendIsMendedByDoingWhatIsSaid) {
       device.Move(level, before);
       return game.engine.Now().paused;
     });
+    const float beside = game.X();
     play(then, 0.9f);
     EXPECT_TRUE(game.engine.Now().paused) << name << " can read first";
-    play(then, 1.5f);
+    play(then, 0.7f);
+    EXPECT_NEAR(game.X(), beside, 0.1f) << name << " stays with him";
+    play(then, 0.8f);
     EXPECT_FALSE(HasCaterpillarDamage(game.The<BuddyComponent>())) << name;
     EXPECT_TRUE(HasBuddyTutorialSeen(FindPlayer(game.controller->Worlds().PlayerWorld))) << name;
     const float x = game.X();

@@ -140,7 +140,7 @@ TEST_P(Walk, ThreePressesLeadFromTheMenuIntoTheFight) {
 
 TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   WinFirstLevel();
-  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 2));
+  ScheduleSceneLoad(Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 5));
   EnterWorkshop();
   World(Level()).Publish(PlayCommand{});
   Run(2);
@@ -155,7 +155,7 @@ TEST_P(Walk, TwoPressesLeadFromAVictoryIntoTheNextFight) {
   Run(1);
   EXPECT_FALSE(PopupGUI::IsAnyOpen());
   Press("next");
-  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3)) && HasInGarage(Level()); },
+  Reach([&] { return IsIn(KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 6)) && HasInGarage(Level()); },
         "workshop");
   Press("start");
   Run(2);

@@ -78,10 +78,11 @@ void SayAll(Tour& tour, std::string_view screen, const Ref<Label>& label, std::s
 }
 
 void ShowErrors(Tour& tour, std::initializer_list<TextKey> keys) {
+  constexpr int MostFrames = 60 * 20;
   for (const TextKey key : keys) {
     SetShowError(tour.Level().CreateEntity(), {"", LocalizedText(key).Text()});
     tour.Show("message");
-    tour.Run(3);
+    tour.engine.RunUntil([&] { return !tour.Level().HasSingleton<ShowErrorComponent>(); }, MostFrames);
   }
 }
 

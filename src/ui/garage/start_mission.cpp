@@ -18,6 +18,7 @@
 #include "engine/input.h"
 #include "game/common/ammo_cost.h"
 #include "game/common/core_entity_utility.h"
+#include "game/common/event_system.h"
 #include "game/common/fuel.h"
 #include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
@@ -109,20 +110,29 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
     if (panel_.Instance()->IsOpen()) ShowTank();
   }
 
-  /// The way leads straight on: the workshop is seen for a moment, then the panel opens by itself, unless the player
-  /// has found something else to do there, came for that, or was just taught something that he may want to do there. In
-  /// a level that begins anew it opens at once.
+  /// A control there, or a key that leads to one. Any other press only asks to go on.
+  static bool IsAnythingUsed() {
+    Input& input = Engine::Current().Get<Input>();
+    return (input.AnythingPressedNow() && EventSystemUtility::IsPointerUnderGUI()) ||
+           input.Map("Ui").Find("Move").PressedNow();
+  }
+
+  /// The way leads straight on: the workshop is seen for a moment, what is called to mind can be read or ended with a
+  /// press, then the panel opens by itself, unless the player has found something else to do there, came for that, or
+  /// was just taught something that he may want to do there. In a level that begins anew it opens at once.
   void OfferNextFight() {
     constexpr float Moment = 1;
-    const bool isTaught = world.HasSingleton<TutorialComponent>() && !world.HasSingleton<TutorialRepeatComponent>();
+    const bool isReminded = world.HasSingleton<TutorialRepeatComponent>();
+    const bool isTaught = world.HasSingleton<TutorialComponent>() && !isReminded;
     const bool isTold =
         world.HasSingleton<Story>() || world.HasSingleton<SingleStory>() || world.HasSingleton<StoryComponent>();
     isOffered_ = isTaught;
     if (isTaught || isTold) return;
     seconds_ += GetDeltaTime(world).Unscaled;
     const bool isRestart = IsSameSceneReloaded(world);
-    const bool isBusy = PopupGUI::IsAnyOpen() || (!isRestart && Engine::Current().Get<Input>().AnythingPressedNow());
-    isOffered_ = isRestart || seconds_ > Moment || isBusy;
+    const bool isBusy = PopupGUI::IsAnyOpen() || (!isRestart && IsAnythingUsed());
+    const bool isRead = !isReminded || Engine::Current().Get<Input>().AnythingPressedNow();
+    isOffered_ = isBusy || isRestart || (seconds_ > Moment && isRead);
     if (!isOffered_ || isBusy || HasGarageVisit(world) || !ComesFromAnotherScene(world)) return;
     const CampaignTypeEnum campaign = LevelOfScene(CoreEntityUtility::GetSceneInfoSet(world)).Campaign;
     if (HasPurchaseDate(FindSelectedTank(worlds_.PlayerWorld, campaign))) Open();

@@ -13,7 +13,7 @@ namespace treadline {
 /// A speech bubble that stays above its speaker for a moment.
 class TrackedMessageGUI final : public Component {
  public:
-  float VisibleSeconds = 1.5f;
+  float VisibleSeconds = 1.5f;  // longer if it takes longer to read
   Ref<UiRect> Panel;
   Ref<Label> Text;
   Ref<LocalizedLabel> StringEvent;  // keeps it in the player's language

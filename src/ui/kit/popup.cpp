@@ -1,6 +1,7 @@
 #include "ui/kit/popup.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/engine.h"
@@ -17,9 +18,27 @@ void PopupGUI::Created() {
 }
 
 void PopupGUI::OnFrame() {
+  PlacePanel();
   if (!IsOpen()) return;
   if (AnswerScreen::IsAnyOpen()) return;  // it lies over all popups
   if (Engine::Current().Get<Input>().TakeBack()) Uppermost()->AskToClose();
+}
+
+void PopupGUI::PlacePanel() {
+  constexpr float StandsOut = 70;  // the title, above the panel's edge
+  constexpr float Quickness = 20, Near = 1;
+  const float covered = std::exchange(covered_, 0.0f);
+  if (covered == 0 && lowered_ == 0) return;
+  const HerpElement& shown = *Owner().FindBelow<HerpElement>();
+  UiRect& panel = *shown.Owner().Find<UiRect>();
+  const float home = shown.VisiblePosition.y;
+  const float margin = (panel.Owner().Parent()->Find<UiRect>()->Local().size.y - panel.sizeDelta.y) / 2;
+  const float above = margin - home, below = margin + home;
+  const float wanted = covered == 0 ? 0 : std::clamp(covered + StandsOut - above, 0.0f, below);
+  const float way = wanted - lowered_;
+  if (way == 0) return;
+  lowered_ += std::abs(way) < Near ? way : (1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta)) * way;
+  panel.position.y = home - lowered_;
 }
 
 void PopupGUI::AskToClose() {

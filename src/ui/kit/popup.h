@@ -34,13 +34,18 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   void AskToClose();
   /// Meanwhile the player can't close it.
   void SetCloseLocked(bool locked);
+  /// Something covers the screen from its upper edge so far down: the panel lies below it, for as long as this is
+  /// called in each frame.
+  void MakeRoom(float covered) { covered_ = covered; }
 
  protected:
   Universe worlds;
 
  private:
   void Darken(bool dark);
+  void PlacePanel();
   int place_ = 0;  // counted from below; 0 while it is closed
+  float covered_ = 0, lowered_ = 0;
   bool isCloseLocked_ = false;
 };
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <utility>
 
+#include "components/level.h"
 #include "components/ui.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
@@ -68,6 +68,7 @@ void TutorialMessageGUI::Show() {
   if (!Herp->IsVisible()) Herp->VisiblePosition = place_;
   isShown_ = true;
   shownSeconds_ = 0;
+  pointerBefore_ = Engine::Current().Get<Input>().PointerPixel();
   Herp->Show();
   SetClicked(entity_, false);
 }
@@ -77,13 +78,20 @@ void TutorialMessageGUI::Hide() {
   Herp->Hide();
 }
 
+static bool IsFightGoingOn(Entity gui) {
+  return gui.IsAlive() && HasInGame(gui.GetWorld()) && !Engine::Current().Now().paused;
+}
+
 /// Once it is there it glides to its next place.
 void TutorialMessageGUI::OnFrame() {
   constexpr float Quickness = 12, Near = 1;
   LowerPopups();
   // At first the key is still meant for the gun.
   shownSeconds_ += Engine::Current().Now().unscaledDelta;
-  if (isShown_ && shownSeconds_ > FirstSight::Unexpected && IsTurned(*CloseButton)) CloseButton->clicked();
+  const bool isFight = IsFightGoingOn(entity_);
+  if (isShown_ && !isFight && shownSeconds_ > FirstSight::Unexpected && IsTurned(*CloseButton)) CloseButton->clicked();
+  const bool isOutOfReach = isFight && Engine::Current().Get<Input>().LastUsed() == Device::Gamepad;
+  CloseButton->Owner().SetActive(canClose_ && !isOutOfReach);
   const Vec2 way = place_ - Herp->VisiblePosition;
   if (!isShown_ || way == Vec2(0)) return;
   const float share = 1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta);
@@ -91,39 +99,30 @@ void TutorialMessageGUI::OnFrame() {
   Herp->Show();
 }
 
-/// Their titles and numbers are seen below a line that stands above them. They are back before the line has left.
-void TutorialMessageGUI::LowerPopups() {
-  constexpr float Gap = 8, Title = 62, Quickness = 20, Near = 1;
-  const bool isAbove = isShown_ && place_.y > defaultPosition_.y;
-  if (!isAbove && !std::exchange(arePopupsLow_, false)) return;
-  const float share = 1 - std::exp(-Quickness * Engine::Current().Now().unscaledDelta);
-  const float lowest = Owner().Find<UiRect>()->Local().size.y - place_.y + Gap;
-  for (const PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>()) {
-    UiRect& panel = *popup->Owner().FindBelow<HerpElement>()->Owner().Find<UiRect>();
-    const float room = (panel.Owner().Parent()->Find<UiRect>()->Local().size.y - panel.sizeDelta.y) / 2;
-    const float top = room - (panel.Owner().FindChild("title") ? Title : 0);
-    const float wanted = isAbove && popup->IsOpen() ? -std::clamp(lowest - top, 0.0f, room) : 0;
-    const float way = wanted - panel.position.y;
-    panel.position.y += std::abs(way) < Near ? way : share * way;
-    arePopupsLow_ |= panel.position.y != 0;
-  }
+/// They are seen below a line that stands above them.
+void TutorialMessageGUI::LowerPopups() const {
+  if (!isShown_ || place_.y <= defaultPosition_.y) return;
+  const float lowest = Owner().Find<UiRect>()->Local().size.y - place_.y;
+  for (PopupGUI* popup : Engine::Current().Get<Scenes>().FindActive<PopupGUI>()) popup->MakeRoom(lowest);
 }
 
 void TutorialMessageGUI::SetCloseButtonState(bool isActive) {
+  canClose_ = isActive;
   CloseButton->Owner().SetActive(isActive);
   Owner().Find<Image>()->takesPointer = isActive;  // an order doesn't lie before the mouse that obeys it
   if (isActive) SelectForKeys(CloseButton);
 }
 
 void TutorialMessageGUI::OnCloseButton() {
-  if (entity_.IsAlive()) SetClicked(entity_, true);
+  const bool isShot = IsFightGoingOn(entity_) && Engine::Current().Get<Input>().Map("Game").Find("Attack").PressedNow();
+  if (entity_.IsAlive() && !isShot) SetClicked(entity_, true);
 }
 
 bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClicked(entity_); }
 
 bool TutorialMessageGUI::IsPointedAt() const {
   const std::optional<Vec2> mouse = Engine::Current().Get<Input>().HoveringMouse();
-  return mouse && Engine::Current().Get<Ui>().Meets(Owner(), *mouse);
+  return mouse && *mouse != pointerBefore_ && Engine::Current().Get<Ui>().Meets(Owner(), *mouse);
 }
 
 void PointerGUI::Build(Object& canvas) {

@@ -11,7 +11,7 @@
 namespace treadline {
 
 /// What the commander says in a lesson, while the game goes on. A press of its button, or beside it on the panel, marks
-/// its entity as clicked.
+/// its entity as clicked. While a fight goes on, what fires is for the gun alone.
 class TutorialMessageGUI final : public Component,
                                  public IUniverseInitializationCompletedListener,
                                  public PointerTarget {
@@ -35,17 +35,21 @@ class TutorialMessageGUI final : public Component,
   void SetCloseButtonState(bool isActive);
   void OnCloseButton();
   bool IsClicked() const;
-  /// The mouse is on it, perhaps on its way to the button.
+  /// It explains something, and orders nothing.
+  bool CanClose() const { return isShown_ && canClose_; }
+  /// The mouse has come to it, perhaps on its way to the button. One that was left lying there doesn't count.
   bool IsPointedAt() const;
   uint16_t Handles() const override { return static_cast<uint16_t>(UiEvent::Click); }
   void OnPointer(PointerEvent&) override { CloseButton->clicked(); }
 
  private:
-  void LowerPopups();
+  void LowerPopups() const;
   Entity entity_;
   Vec2 defaultPosition_{}, place_{};
-  bool isShown_ = false, arePopupsLow_ = false;
+  bool isShown_ = false;
   float shownSeconds_ = 0;  // for this line
+  Vec2 pointerBefore_{};    // where it was when this line came
+  bool canClose_ = false;
   TextKey name_, line_;  // no line while it shows another text
   Signal<const Locale&>::Connection language_;
 };
