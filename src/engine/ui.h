@@ -357,6 +357,8 @@ class Ui : public Subsystem {
   bool PointerOverUi() const;
   /// From the top down.
   std::vector<Ref<Object>> HitsAt(Vec2 pixel) const;
+  /// Whether a press of this pixel would meet the part, or something below it.
+  bool Meets(const Object& part, Vec2 pixel) const;
   /// Delivers a single event to its handler at its pixel.
   void Send(PointerEvent);
   /// Keys go on there; what lies below something that covers the screen has its turn when that is gone. While they

@@ -23,17 +23,14 @@
 #include "game/common/rocket_launchers.h"
 #include "game/common/trajectory.h"
 #include "messages/combat.h"
-#include "ui/hud/result_gui.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/tap_target.h"
+#include "ui/hud/victory_gui.h"
 #include "ui/kit/reading_time.h"
 #include "ui/kit/tank_title.h"
 #include "ui/lessons/lesson_gui.h"
 
 namespace treadline {
-
-/// How long something is seen before it answers, in seconds.
-static constexpr float Expected = 0.4f, NextPage = 0.5f, Unexpected = 1;
 
 void Critic::Mind(const std::string& what, const std::string& more) {
   const std::string text = fmt::format("{}: {}", Engine::Current().Get<Scenes>().Active()->name, what);
@@ -84,7 +81,7 @@ bool Critic::WatchScreens(const World& level) {
       Notice(screen);
     else
       OnAnswer(screen);
-    isSurprise |= isThere && screen.moment == Unexpected;
+    isSurprise |= isThere && screen.moment == FirstSight::Unexpected;
   }
   return isSurprise;
 }
@@ -92,9 +89,9 @@ bool Critic::WatchScreens(const World& level) {
 void Critic::Notice(Screen& screen) {
   const Component* gui = screen.gui.Get();
   const bool isInFight = HasInGame(onScreen_) && !HasInPause(onScreen_) && !HasGameplayStatReward(onScreen_);
-  const bool isNews = dynamic_cast<const ResultGUI*>(gui) || dynamic_cast<const StoryGUI*>(gui);
+  const bool isNews = dynamic_cast<const VictoryGUI*>(gui) || dynamic_cast<const StoryGUI*>(gui);
   screen.since = Engine::Current().Now().unscaledTime;
-  screen.moment = isInFight || isNews ? Unexpected : Expected;
+  screen.moment = isInFight || isNews ? FirstSight::Unexpected : FirstSight::Expected;
   screen.buttons.clear();
   for (Button* button : screen.gui->Owner().FindAllBelow<Button>())
     screen.buttons.push_back(button->clicked.Add([this, &screen] { OnAnswer(screen); }));
@@ -106,7 +103,7 @@ void Critic::OnAnswer(Screen& screen) {
   if (seconds < screen.moment)
     Mind(screen.gui->Owner().name + " is answered before it could be seen", fmt::format(" ({:.2f} s)", seconds));
   const auto* story = dynamic_cast<const StoryGUI*>(screen.gui.Get());
-  screen.moment = story && story->IsOpen() ? NextPage : 0;
+  screen.moment = story && story->IsOpen() ? FirstSight::NextPage : 0;
 }
 
 /// The time in which he can be tapped.

@@ -17,7 +17,6 @@
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/skills.h"
 #include "ui/hud/tap_target.h"
-#include "ui/kit/speech.h"
 
 namespace treadline {
 
@@ -51,7 +50,7 @@ std::optional<Vec2> PixelOf(const World& level, bool isWanted, bool isThere = fa
   const auto* motion = widget.template Find<GUIAnimator>();
   if (motion && motion->Percentage() < 1) return {};  // a finger waits until it stands there
   const Vec2 pixel = MiddleOnScreen(*widget.template Find<UiRect>());
-  return isThere || Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
+  return isThere || Engine::Current().Get<Ui>().Meets(widget, pixel) ? std::optional(pixel) : std::nullopt;
 }
 
 /// The nearest rocket launcher's.
@@ -197,7 +196,7 @@ void PlayerDevice::MoveFingers(const World& level, const Hands& hands) {
     const UIJoystick& stick = *level.GetSingleton<UIJoystick>();
     const Vec2 reach = (stick.Frame->Local().size - stick.Handle->Local().size.x) / 2.0f;
     thumb = stick.Frame->ToScreen(Vec2(hands.drive, hands.aim) * reach);
-    if (!isDown_[Thumb] && !Meets(stick.Owner(), *thumb)) thumb.reset();
+    if (!isDown_[Thumb] && !Engine::Current().Get<Ui>().Meets(stick.Owner(), *thumb)) thumb.reset();
   }
   Touch(Thumb, thumb);
   Touch(OnFire, PixelOf<UIAttackButton>(level, hands.fire, isDown_[OnFire]));

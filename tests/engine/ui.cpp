@@ -597,6 +597,14 @@ TEST_F(UiTest, WhatHasJustComeUpIsOnlySeen) {
   Touch(Phase::Began, {20, 20});
   EXPECT_FALSE(input.TakeBack());
   EXPECT_TRUE(ui.PointerOverUi()) << "no shot either";
+
+  Pad("stick", {-500, 0}, {200, 200}, Clicks | UiEvent::DragPrepare | UiEvent::Drag);
+  Frame();
+  ui.IgnorePresses(.05);
+  EXPECT_EQ(Touch(Phase::Began, {460, 540}, 2), "");
+  EXPECT_EQ(Touch(Phase::Held, {465, 540}, 2), "") << "a finger is never still";
+  EXPECT_EQ(Touch(Phase::Held, {500, 540}, 2), "stick.drag");
+  EXPECT_EQ(Touch(Phase::Ended, {500, 540}, 2), "stick.up") << "and no click";
 }
 
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
@@ -645,15 +653,19 @@ TEST_F(UiTest, ScrollViewClipsGlidesAndReturns) {
   for (const auto& vertex : picture.vertices) right = std::max(right, vertex.position.x);
   EXPECT_NEAR(right, 1160, .01f);
 
-  Touch(Phase::Began, {1000, 540});
-  for (int i = 1; i <= 10; ++i) Touch(Phase::Held, {1000.f - 20 * static_cast<float>(i), 540});
-  EXPECT_NEAR(content.position.x, -180, .01f) << "the first step only began the drag";
-  Touch(Phase::Ended, {800, 540});
-  EXPECT_LT(view.velocity.x, -600);
-  for (int i = 0; i < 300; ++i) Frame();
-  EXPECT_EQ(view.velocity.x, 0);
-  EXPECT_GT(content.position.x, -600.5f);
-  EXPECT_LT(content.position.x, -350);
+  for (const bool isOnlySeen : {false, true}) {
+    content.position.x = 0;
+    if (isOnlySeen) ui.IgnorePresses(.1);
+    Touch(Phase::Began, {1000, 540});
+    for (int i = 1; i <= 10; ++i) Touch(Phase::Held, {1000.f - 20 * static_cast<float>(i), 540});
+    EXPECT_NEAR(content.position.x, -180, .01f) << "the first step only began the drag";
+    Touch(Phase::Ended, {800, 540});
+    EXPECT_LT(view.velocity.x, -600);
+    for (int i = 0; i < 300; ++i) Frame();
+    EXPECT_EQ(view.velocity.x, 0);
+    EXPECT_GT(content.position.x, -600.5f);
+    EXPECT_LT(content.position.x, -350);
+  }
   content.position.x = 80;
   for (int i = 0; i < 100; ++i) Frame();
   EXPECT_NEAR(content.position.x, 0, .5f) << "back at its edge";

@@ -258,6 +258,24 @@ TEST(Aiming, TheArrowIsHeldOnlyWhileThePlayerFights) {
   }
 }
 
+TEST(Aiming, AfterAPauseTheGunAnswersAtOnce) {
+  for (const bool isHeld : {false, true}) {  // by the button that went on, or pressed after another one
+    Game game(Plain);
+    Input& input = game.engine.Get<Input>();
+    const auto press = [&](int button, float seconds) {
+      for (const bool down : {true, false}) {
+        input.FeedPadButton(button, down);
+        game.Run(down ? seconds : 0.1f);
+      }
+    };
+    press(SDL_CONTROLLER_BUTTON_START, 0.1f);
+    game.Run(1);
+    press(isHeld ? SDL_CONTROLLER_BUTTON_A : SDL_CONTROLLER_BUTTON_START, 0.05f);
+    press(SDL_CONTROLLER_BUTTON_A, isHeld ? 0.4f : 0.05f);
+    EXPECT_EQ(GetGameplayStat(game.Level()).BulletFired, 1) << isHeld;
+  }
+}
+
 TEST(Aiming, ShellsLandOnTheMark) {
   const struct {
     std::string_view road;

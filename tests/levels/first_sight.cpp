@@ -99,7 +99,7 @@ const Arrival Arrivals[] = {
     {"KnockedOut", 1, FirstOf<ReviveForAdGUI>, KnockOut},
     {"NoShells", 1, FirstOf<BulletForAdGUI>, [](Game& game) { SetAmount(GetBulletEntity(game.Tank()).Value, {0}); }},
     {"NoKits", 1, FirstOf<RepairForAdGUI>, [](Game& game) { World(game.Level()).Publish(RepairCommand{}); }},
-    {"Defeat", 1.3f, FirstOf<DefeatGUI>, [](Game& game) { SetDead(game.Tank(), true); }},
+    {"Defeat", 0.4f, FirstOf<DefeatGUI>, [](Game& game) { SetDead(game.Tank(), true); }},
     {"Victory", 1.3f, FirstOf<VictoryGUI>,
      [](Game& game) { World(game.Level()).Publish(LevelCompletedCommand{false}); }},
     {"Pause", 0.4f, FirstOf<PauseGUI>, [](Game& game) { World(game.Level()).Publish(PauseCommand{}); }},
@@ -144,4 +144,19 @@ TEST(Impatience, SkipsNoPageOfTheCommander) {
     EXPECT_LT(seconds, least + 0.35f);
   }
   EXPECT_FALSE(story.IsSpeaking());
+}
+
+TEST(Impatience, SkipsNoVictoryBelowTheCommander) {
+  Impatient player(Hand::Mouse);
+  const World level = player.game.Level();
+  World(level).Publish(LevelCompletedCommand{false});
+  player.game.Run(5);
+  StoryGUI& story = player.The<StoryGUI>();
+  story.Show(World(level).CreateEntity(), {{{}, -1, "We made it!"}},
+             player.game.engine.Get<Assets>().Settings<StoryCharacters>().Characters.front());
+  player.SecondsUntilPressed(*story.CloseButton, [] {});
+  EXPECT_FALSE(story.IsSpeaking());
+  const float seconds = player.SecondsUntilPressed(FirstOf<VictoryGUI>(player), [] {});
+  EXPECT_GE(seconds, 0.4f);
+  EXPECT_LT(seconds, 0.75f);
 }

@@ -31,6 +31,11 @@ std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
   return {hits.begin(), hits.end()};
 }
 
+bool Ui::Meets(const Object& part, Vec2 pixel) const {
+  const Object* top = fingers_->Top(pixel);
+  return top != nullptr && top->IsBelow(part);
+}
+
 bool Ui::PointerOverUi() const {
   const std::span<const Touch> touches = Engine::Current().Get<Input>().Touches();
   return std::any_of(touches.begin(), touches.end(), [this](const Touch& touch) { return fingers_->IsOnUi(touch); });

@@ -130,9 +130,10 @@ void Ui::Fingers::Take(const Touch& touch) {
   if (touch.phase == Phase::Began) {
     pointer.pixel = pointer.start = touch.pixel;
     Object* const top = Top(touch.pixel);
-    pointer.down = !Ignores(top);
-    pointer.beganOnUi = top != nullptr || !pointer.down;
-    if (pointer.down) Press(pointer, top);
+    const bool isIgnored = Ignores(top);
+    pointer.beganOnUi = top != nullptr || isIgnored;
+    pointer.down = true;
+    isIgnored ? Grab(pointer, top) : Press(pointer, top);
   } else if (pointer.down) {
     if (pointer.pixel != touch.pixel) Move(pointer, touch.pixel);
     if (touch.phase == Phase::Ended) Release(pointer, touch.cancelled);
@@ -172,6 +173,13 @@ void Ui::Fingers::Press(Pointer& pointer, Object* top) {
   Deliver(pressed, down);
   Deliver(pointer.dragged.Get(), prepare);
   pointer.useThreshold = prepare.useDragThreshold;
+}
+
+/// What takes no presses yet can be drawn along all the same.
+void Ui::Fingers::Grab(Pointer& pointer, Object* top) {
+  pointer.pressed = pointer.dragged = HandlerOf(top, UiEvent::Drag);
+  pointer.mayClick = pointer.dragging = false;
+  pointer.useThreshold = true;
 }
 
 void Ui::Fingers::Move(Pointer& pointer, Vec2 pixel) {

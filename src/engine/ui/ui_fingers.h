@@ -51,6 +51,7 @@ struct Ui::Fingers {
   Pointer& Find(int id);
   void DropLost(Pointer&);
   void Press(Pointer&, Object* top);
+  void Grab(Pointer&, Object* top);
   void Move(Pointer&, Vec2 pixel);
   void StartDrag(Pointer&);
   void Release(Pointer&, bool cancelled);

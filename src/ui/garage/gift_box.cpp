@@ -53,7 +53,10 @@ Object& AddGiftBox(Object& tools) {
   dropdown.Children = row;
   dropdown.Arrow = AddPicture(*toggle.Face, "arrow", {Right, {-14, 4}, {24, 24}, Middle}, "glyph-next").Owner();
   dropdown.WarningSign = AddBadge(area);
-  toggle.clicked.Keep([&dropdown] { dropdown.OpenClose(); });
+  toggle.clicked.Keep([&dropdown, &toggle] {
+    dropdown.OpenClose();
+    Engine::Current().Get<Ui>().IgnorePresses(toggle.Owner(), FirstSight::Expected);
+  });
   return row;
 }
 

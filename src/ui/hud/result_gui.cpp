@@ -59,12 +59,6 @@ void ResultGUI::OnEntityInitializationCompleted(World simulationWorld) {
   OnHide();
 }
 
-void ResultGUI::OnShow() {
-  ScreenGUI::OnShow();
-  constexpr float SlideSeconds = 0.3f;
-  LetBeSeen(SlideSeconds + FirstSight::Unexpected);
-}
-
 void ResultGUI::FillRewards() {
   xpReward = HasPlayerXpReward(world) ? GetPlayerXpReward(world) : PlayerXpRewardComponent{1, 0, 0, 1, false, {}};
   enemiesKilled_ = HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0;

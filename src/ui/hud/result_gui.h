@@ -27,7 +27,6 @@ class ResultGUI : public ScreenGUI, public IEntityInitializationCompletedListene
   Ref<Image> TankImage;
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World simulationWorld) override;
-  void OnShow() override;
 
  protected:
   /// The tank of the run, filmed on its stage, below the sign of how it went. The one that stands in the world is no

@@ -78,6 +78,7 @@ void StoryGUI::OnCloseButton() {
     return LetBeSeen(FirstSight::NextPage);
   }
   Close();
+  LetBeSeen(FirstSight::Expected);  // what it has covered
   TutorialVoice::Stop(voice_);
   if (storyEntity_.IsAlive()) SetDestroy(storyEntity_, true);
   storyEntity_ = Entity::Dummy;

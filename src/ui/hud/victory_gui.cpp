@@ -157,6 +157,8 @@ Task<> VictoryGUI::Present() {
   co_await AwaitTank(token);
   if (token.Cancelled()) co_return;
   OnShow();
+  constexpr float SlideSeconds = 0.3f;
+  LetBeSeen(SlideSeconds + FirstSight::Unexpected);
   co_await DropStars(token);
   if (token.Cancelled()) co_return;
   if (xpReward.HasDifficulty)

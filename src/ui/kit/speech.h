@@ -7,8 +7,6 @@ namespace treadline {
 
 // What the sergeant and the commanders say.
 
-/// Whether a press of this pixel would meet the part.
-bool Meets(const Object& part, Vec2 pixel);
 /// Whether the key that fires has just been pressed before this button: new players try it first to go on.
 bool IsTurned(const Button& next);
 

@@ -122,7 +122,7 @@ bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClic
 
 bool TutorialMessageGUI::IsPointedAt() const {
   const std::optional<Vec2> mouse = Engine::Current().Get<Input>().HoveringMouse();
-  return mouse && *mouse != pointerBefore_ && Meets(Owner(), *mouse);
+  return mouse && *mouse != pointerBefore_ && Engine::Current().Get<Ui>().Meets(Owner(), *mouse);
 }
 
 void PointerGUI::Build(Object& canvas) {
