@@ -376,6 +376,8 @@ class Ui : public Subsystem {
   void IgnorePresses(Object& part, double seconds);
   /// Whether a press can do anything now.
   bool TakesPresses() const;
+  /// Whether something that covers the screen lies over a part.
+  bool IsCovered(const Object&) const;
   /// What a rectangle would like to measure; below 0 when it doesn't care.
   static float Preferred(const UiRect&, int axis);
 

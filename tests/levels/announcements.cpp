@@ -56,15 +56,19 @@ TEST(Announcements, TheFirstLauncherIsAloneAndExplained) {
   const auto upper = std::ranges::max(corners, {}, &Vec3::y);
   EXPECT_LT(upper.y, line[0].y) << "the hand leaves the line free";
   ASSERT_EQ(launchers().Count(), 1);
+  const Entity first = launchers().GetFirstEntity();
   for (const Key key : {SDL_SCANCODE_ESCAPE, SDL_SCANCODE_P}) {
     for (const bool isPause : {true, false}) {
       for (const bool down : {true, false}) game.engine.Get<Input>().FeedKey(key, down);
       game.Run(0.5f);
       EXPECT_EQ(HasInPause(level), isPause);
+      if (!isPause) continue;
+      for (const bool down : {true, false}) game.engine.Get<Input>().FeedKey(SDL_SCANCODE_X, down), game.Frame();
+      EXPECT_FALSE(HasClicked(first)) << "the pause lies over the lesson";
     }
   }
   EXPECT_TRUE(IsPaused(game)) << "the lesson has a pause of its own";
-  SetClicked(launchers().GetFirstEntity(), true);
+  SetClicked(first, true);
   game.Run(0.1f);
   EXPECT_FALSE(IsPaused(game));
   EXPECT_TRUE(HasRocketLauncherTutorialSeen(Player(game)));

@@ -5,6 +5,7 @@
 #include "components/camera.h"
 #include "components/driving.h"
 #include "components/health.h"
+#include "components/layers.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -43,6 +44,26 @@ TEST(Skills, SmokeLandsAheadOfTheTankAndHidesIt) {
   EXPECT_FALSE(level.GetEntities().With<FogComponent>().AsSet().IsEmpty());
 }
 
+namespace {
+
+/// Where the shells of salvos land.
+struct Landings {
+  explicit Landings(World level)
+      : heard(level.SubscribeEntityComponentAdded<DeadComponent>([this](Entity shell, const DeadComponent&) {
+          if (!shell.Has<ArtilleryBomb>()) return;
+          ++shells;
+          first = std::min(first, GetPosition(shell).Value.x);
+          last = std::max(last, GetPosition(shell).Value.x);
+        })) {}
+  float first = 1e6f, last = 0;
+  int shells = 0;
+  ecs::Subscription heard;
+};
+
+constexpr int WholeRow = 7;
+
+}  // namespace
+
 TEST(Skills, ARadioCallCoversTheRoadToTheEdgeOfTheView) {
   Game game("blocks flat*2\n@90 tank PKW_2\n");
   World level = game.Level();
@@ -51,28 +72,21 @@ TEST(Skills, ARadioCallCoversTheRoadToTheEdgeOfTheView) {
   EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
 
   SetRadioUses(level, {1});
-  float first = 1e6f, last = 0;
-  int shells = 0;
-  const auto landed = level.SubscribeEntityComponentAdded<DeadComponent>([&](Entity shell, const DeadComponent&) {
-    if (!shell.Has<ArtilleryBomb>()) return;
-    ++shells;
-    first = std::min(first, GetPosition(shell).Value.x);
-    last = std::max(last, GetPosition(shell).Value.x);
-  });
+  const Landings landings(level);
   const float x = game.X(), hp = GetHP(game.Tank()).Value;
   const float edge =
       GetCameraRightEdge(level.GetEntities().With<CameraRightEdgeComponent>().AsSet().GetFirstEntity()).Value;
   level.Publish(UseRadio{});
   game.Run(5);
-  EXPECT_GE(shells, 4);
-  EXPECT_NEAR(first, x + 8.5f, 0.7f);
-  EXPECT_NEAR(last, edge + 2, 0.7f);
+  EXPECT_GE(landings.shells, WholeRow);
+  EXPECT_NEAR(landings.first, x + 8.5f, 0.7f);
+  EXPECT_NEAR(landings.last, edge + 2, 0.7f);
   EXPECT_EQ(GetHP(game.Tank()).Value, hp);
   EXPECT_EQ(GetRadioUses(level).Value, 0);
   EXPECT_TRUE(level.GetEntities().With<ArtilleryBomb>().AsSet().IsEmpty());
 }
 
-TEST(Skills, NobodyDrivesIntoTheShellsThatHeCalls) {
+TEST(Skills, ATankThatDrivesCallsAsManyShellsAndNeverMeetsThem) {
   constexpr float Slowest = 2.9f, Quickest = 7.1f;
   for (const float speed : {Slowest, Quickest}) {
     for (const float rollsFor : {0.0f, 0.3f, 0.6f, 3.0f}) {
@@ -83,11 +97,29 @@ TEST(Skills, NobodyDrivesIntoTheShellsThatHeCalls) {
       const float whole = GetHP(game.Tank()).Value;
       game.engine.Get<Input>().FeedStick({1, 0});
       game.Run(rollsFor);
+      const Landings landings(level);
       level.Publish(UseRadio{});
       game.Run(5);
       EXPECT_EQ(GetHP(game.Tank()).Value, whole) << speed << " after " << rollsFor;
+      EXPECT_GE(landings.shells, WholeRow) << speed << " after " << rollsFor;
     }
   }
+}
+
+TEST(Skills, ATankThatPushesAgainstAWallCallsAsOneThatStands) {
+  Game game("blocks flat*2\n@190 tank PKW_2\n");
+  World level = game.Level();
+  SetRadioUses(level, {1});
+  Object& wall = GetTransform(game.Tank()).Value->Home()->Create("wall");
+  wall.SetLayer(Layers::Solid);
+  wall.SetPosition({game.X() + 6, 0, 0});
+  wall.Add<Collider>().SetBox({1, 20});
+  game.engine.Get<Input>().FeedStick({1, 0});
+  game.Run(3);
+  const Landings landings(level);
+  level.Publish(UseRadio{});
+  game.Run(5);
+  EXPECT_NEAR(landings.first, game.X() + 8.5f, 0.7f);
 }
 
 TEST(Skills, ARadioCallReachesAMountainThatATankDrivesAt) {

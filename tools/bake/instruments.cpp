@@ -91,8 +91,10 @@ void Synth::Beat(const Step& step) {
     for (size_t i = 1; i < step.words.size(); ++i)
       for (const char stroke : step.words[i]) {
         if (stroke == '|') continue;
-        if (stroke != '-')
-          PlayDrum(drum, now + .003 * dice_.Unit(), gain * (stroke == 'X' ? 1 : .5) * dice_.Between(.85, 1));
+        if (stroke != '-') {
+          const double loudness = gain * (stroke == 'X' ? 1 : .5) * dice_.Between(.85, 1), late = .003 * dice_.Unit();
+          PlayDrum(drum, now + late, loudness);
+        }
         now += beat / 4;
       }
 }

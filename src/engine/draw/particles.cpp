@@ -75,7 +75,8 @@ std::optional<Vec3> Particles::PlaceOnModel() {
 
 Vec3 Particles::Birthplace() {
   if (const std::optional<Vec3> place = PlaceOnModel()) return *place;
-  return Owner().World().Apply(boxSize * .5f * Vec3(Roll(), Roll(), Roll()));
+  const float z = Roll(), y = Roll(), x = Roll();
+  return Owner().World().Apply(boxSize * .5f * Vec3(x, y, z));
 }
 
 void Particles::Emit(int count) {

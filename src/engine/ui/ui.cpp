@@ -24,6 +24,7 @@ bool Ui::ShowsSelection() const { return fingers_->selectionShown; }
 void Ui::IgnorePresses(double seconds) { fingers_->IgnorePresses(nullptr, seconds); }
 void Ui::IgnorePresses(Object& part, double seconds) { fingers_->IgnorePresses(&part, seconds); }
 bool Ui::TakesPresses() const { return !fingers_->Ignores(nullptr); }
+bool Ui::IsCovered(const Object& part) const { return fingers_->IsCovered(part); }
 
 std::vector<Ref<Object>> Ui::HitsAt(Vec2 pixel) const {
   std::vector<Object*> hits;

@@ -32,6 +32,7 @@ struct Ui::Fingers {
   /// Without a part: of everything.
   void IgnorePresses(Object* part, double seconds);
   bool Ignores(const Object* pressed) const;
+  bool IsCovered(const Object&);
   /// What the pixel touches first.
   Object* Top(Vec2 pixel);
   /// Also where a quick press was answered already, and what it met is gone.
@@ -59,7 +60,6 @@ struct Ui::Fingers {
   void Navigate();
   void ShowSelection(bool shown);
   bool MoveSelection(Vec2 direction);
-  bool IsCovered(const Object&);
   bool CanPress(const Selectable&);
   /// The same, where a window may have to move first.
   bool CanReach(const Selectable&);

@@ -98,7 +98,8 @@ void BuildForest(Scene& scene) {
   for (const auto& row : rows) {
     const float width = SandboxEnd * (1 + row.z / SandboxView);
     for (float x = -width; x < width; x += row.gap * dice.Range(0.7f, 1.4f)) {
-      const float scale = row.scale * dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
+      float scale = row.scale * dice.Range(0.8f, 1.15f);
+      if (dice.Unit() < 0.5f) scale = -scale;
       const float ground = row.z < 10 ? HillAt(x) : -4.5f * (1 + row.z / SandboxView);
       Place(scene, dice.Unit() < 0.4f ? "birch" : "pine", {x, ground, row.z}, scale, row.air);
     }

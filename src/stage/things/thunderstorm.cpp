@@ -110,8 +110,11 @@ class Lightning final : public TankWatch {
     const float half = camera->HeightAt(std::abs(eye.z)) / 2;
     Vec3 point(eye.x + dice_.Range(-half, half) * camera->Aspect() * 0.8f, eye.y + half + 1, 0);
     std::vector<Vec3> way;
-    for (; point.y > eye.y - Foot; point += Vec3(dice_.Range(-Sideways, Sideways), -dice_.Range(Step / 2, Step), 0))
+    while (point.y > eye.y - Foot) {
       way.push_back(point);
+      const float down = dice_.Range(Step / 2, Step), sideways = dice_.Range(-Sideways, Sideways);
+      point += Vec3(sideways, -down, 0);
+    }
     bolt_->way = std::move(way);
   }
 

@@ -59,6 +59,8 @@ void RocketLauncherEnemyGUI::OnClick() {
   SetClicked(entity_, true);
 }
 
+TouchButton& RocketLauncherEnemyGUI::Touched() const { return *Owner().FindBelow<TouchButton>(); }
+
 bool RocketLauncherEnemyGUI::IsShown() const {
   return IsActive() && Group().IsInteractable() && Group().BlocksPointer();
 }
@@ -137,7 +139,8 @@ class RocketLauncherDisplaySystem final : public ecs::ExecuteSystem {
     for (const Entity launcher : marks_) {
       const auto& mark = launcher.Get<RocketLauncherEnemyGUI>();
       const auto distance = [x](const RocketLauncherEnemyGUI& each) { return std::abs(each.CenterPosition.x - x); };
-      if (mark && mark->IsShown() && (!nearest || distance(*mark) < distance(*nearest))) nearest = mark.Get();
+      if (mark && mark->Touched().HearsKey() && (!nearest || distance(*mark) < distance(*nearest)))
+        nearest = mark.Get();
     }
     if (nearest) nearest->OnClick();
   }

@@ -3,6 +3,7 @@
 #include "authoring/entity_listener.h"
 #include "components/widgets.h"
 #include "engine/ui.h"
+#include "ui/kit/touch_button.h"
 
 namespace treadline {
 
@@ -23,6 +24,8 @@ class RocketLauncherEnemyGUI final : public Component, public IEntityListener, p
   Object& Target() const override { return Owner(); }
   void OnClick();
   bool IsShown() const;
+  /// The face. The key of the marks presses that of the nearest one.
+  TouchButton& Touched() const;
   /// Puts the mark where the camera sees its middle.
   void Place();
   /// Its face never leaves the picture, nor lies under the buttons of the fight. Those of others who have been left

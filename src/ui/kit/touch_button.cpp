@@ -32,12 +32,16 @@ void TouchButton::Disabled() {
 
 void TouchButton::OnFrame() {
   if (!action_) return;
-  const bool listens = CanInteract() && (worksInPause || !Engine::Current().Now().paused);
-  if (listens && action_->PressedNow()) {
+  if (action_->PressedNow() && HearsKey()) {
     Press(key_, true);
     clicked();
   }
-  if (!listens || !action_->IsPressed()) Press(key_, false);
+  if (key_ && (!action_->IsPressed() || !HearsKey())) Press(key_, false);
+}
+
+bool TouchButton::HearsKey() const {
+  Engine& engine = Engine::Current();
+  return CanInteract() && (worksInPause || !engine.Now().paused) && !engine.Get<Ui>().IsCovered(Owner());
 }
 
 void TouchButton::Press(bool& by, bool down) {

@@ -20,8 +20,10 @@ class TouchButton final : public Button {
   explicit TouchButton(std::string action = {});
   /// True when it is pressed, false when it is let go or taken away.
   Signal<bool> held;
-  /// Its key is heard while the game stands, too.
+  /// Its key is heard while the game stands, too, but not through another screen.
   bool worksInPause = false;
+  /// Whether its key does something now.
+  bool HearsKey() const;
   bool IsHeld() const { return finger_ || key_; }
 
   uint16_t Handles() const override { return Button::Handles() | UiEvent::Down | UiEvent::Up; }

@@ -144,7 +144,9 @@ LessonStep TellOfLaunchers(World level, Entity launcher) {
   const auto isTapped = [=] { return isThere() && HasClicked(launcher); };
   for (float left = 1; left > 0 && !isTapped(); left -= Engine::Current().Now().delta) co_await NextFrame();
   if (isThere() && !isTapped() && IsRunOn(level)) {
-    const Object& mark = launcher.Get<RocketLauncherEnemyGUI>()->Owner().FindBelow<Button>()->Owner();
+    TouchButton& button = launcher.Get<RocketLauncherEnemyGUI>()->Touched();
+    button.worksInPause = true;
+    const Object& mark = button.Owner();
     TutorialEntry said = LauncherLine();
     said.Position = PlaceBeside(level, *mark.Find<UiRect>());
     const StoppedForLine line(level, said, false);

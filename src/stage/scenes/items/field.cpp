@@ -28,8 +28,8 @@ void PlantRow(Scene& scene, const LevelPlan& plan, const LevelItem& item, Row ro
   for (float x = item.X + dice.Range(0, apart); x < end; x += apart * dice.Range(.8f, 1.2f)) {
     const float usual = isWheat ? 1 : isReeds ? 1.1f : .8f;
     const float inside = std::min(std::min(x - item.X, end - x) / Edge, 1.0f);  // a field is lower at its ends
-    const float size =
-        std::lerp(Shortest, 1.0f, inside) * dice.Range(.85f, 1.1f) * (dice.Unit() < .5f ? -usual : usual);
+    float size = std::lerp(Shortest, 1.0f, inside) * dice.Range(.85f, 1.1f);
+    size *= dice.Unit() < .5f ? -usual : usual;
     const PlantSpot spot{{x, plan.HeightAt(x) - sunk, 0}, size, row, Mix(from, to, (x - item.X) / (end - item.X))};
     if (isWheat)
       AddWheat(scene, spot, dice.Index(0, 3));

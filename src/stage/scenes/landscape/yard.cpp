@@ -78,7 +78,8 @@ std::vector<OpenView> AddYard(Scene& scene, const LevelPlan& plan, const Landsca
     for (int i = 0; i < (isLine ? 3 : 1); ++i) {
       const float at = x + static_cast<float>(i) * gap;
       if (IsShown(sights, at, Margin)) break;
-      const float scale = dice.Range(0.6f, 0.8f) * (!isLine && dice.Unit() < 0.5f ? -1.0f : 1.0f);
+      float scale = dice.Range(0.6f, 0.8f);
+      if (!isLine && dice.Unit() < 0.5f) scale = -scale;
       SpriteDrawable* picture = PlaceInYard(scene, plan, layer, piece, at, scale);
       if (!picture) continue;
       picture->materials.push_back(mist);
@@ -105,7 +106,8 @@ void AddFrame(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer, 
     const std::string& piece = dice.AnyOf(layer.pieces);
     const bool isBush = piece.starts_with("bush");
     if (IsShown(views, x, isBush ? Bush : 0) || (isOpen && !isBush)) continue;
-    const float scale = dice.Range(0.8f, 1.15f) * (dice.Unit() < 0.5f ? -1.0f : 1.0f);
+    float scale = dice.Range(0.8f, 1.15f);
+    if (dice.Unit() < 0.5f) scale = -scale;
     if (x < BankOf(plan)) continue;
     const Color light = Firelight::On(layer.color, fires.ShareAt(x));
     SpriteDrawable* tree =
