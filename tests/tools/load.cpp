@@ -5,6 +5,11 @@
 using namespace treadline;
 
 TEST(Load, LevelsThatFollowTheLastTenPayLikeThem) {
-  EXPECT_EQ(LimitsOf({.campaign = CampaignTypeEnum::Ardennek, .index = 50}, {}).mostSilver, 35);
-  EXPECT_EQ(LimitsOf({.campaign = CampaignTypeEnum::Pacific, .index = 30}, {}).mostSilver, 39);
+  LevelText level;
+  level.campaign = CampaignTypeEnum::Ardennek;
+  level.index = 50;
+  EXPECT_EQ(LimitsOf(level, {}).mostSilver, 35);
+  level.campaign = CampaignTypeEnum::Pacific;
+  level.index = 30;
+  EXPECT_EQ(LimitsOf(level, {}).mostSilver, 39);
 }
