@@ -255,13 +255,16 @@ void Graphics::DrawEverything() {
   for (auto camera = drawn_.begin(); camera != toScreen; ++camera) RenderNow(**camera);
 
   const std::span world(toScreen, drawn_.end());
+  uint64_t look = 0;
   if (Engine::Current().Now().paused)
-    for (const Camera* camera : world) ListFrom(*camera, [this](const DrawList& list) { device_->Recognise(list); });
-  if (device_->BeginWorld(quality_, screenSize_))
+    for (const Camera* camera : world)
+      ListFrom(*camera, [&](const DrawList& list) { look = device_->Recognise(list, look); });
+  device_->DrawWorld({look, quality_, screenSize_}, [&] {
     for (const Camera* camera : world) DrawFrom(*camera);
+  });
   const auto shown = std::ranges::find_if(world, [](const Camera* camera) { return camera->post.enabled; });
-  device_->EndWorld(shown == world.end() ? nullptr : &(*shown)->post,
-                    static_cast<float>(Engine::Current().Now().frame % 64));
+  device_->ShowWorld(shown == world.end() ? nullptr : &(*shown)->post,
+                     static_cast<float>(Engine::Current().Now().frame % 64));
 
   FindCanvases(CanvasMode::Overlay);
   list_.Begin(View::OfPixels(screenSize_));
