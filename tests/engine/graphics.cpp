@@ -579,17 +579,22 @@ TEST(Graphics, AClosedWallHidesAllButItsGate) {
   auto &land = stage.Add<SpriteDrawable>({0, 0, 0}, -1), &wall = stage.Add<SpriteDrawable>({0, 0, 0}, 0),
        &before = stage.Add<SpriteDrawable>({6, 0, 0}, 1);
   land.sprite = FourColors(.5f);
-  wall.sprite = before.sprite = FourColors(2);
-  wall.gate = {{.5f, .5f}, {1, 1}};
+  before.sprite = FourColors(2);
+  wall.gate = {{4.5f, 4.5f}, {1, 1}};
   for (int quality = 0; quality <= 2; ++quality) {
     stage.graphics.SetQuality(quality);
+    wall.sprite = FourColors(.2f);
     wall.color.a = 1;
-    EXPECT_COLOR(stage, Vec2(1, 1), {192, 192, 192});
-    EXPECT_COLOR(stage, Vec2(-1, -1), {255, 0, 0});
-    EXPECT_COLOR(stage, Vec2(-6, 6), {0, 0, 0});
+    EXPECT_COLOR(stage, Vec2(5, 5), {192, 192, 192});
+    EXPECT_COLOR(stage, Vec2(3, 3), {128, 128, 128});
     EXPECT_COLOR(stage, Vec2(5, -1), {255, 0, 0});
     wall.color.a = .5f;
-    EXPECT_COLOR(stage, Vec2(1, 1), {160, 160, 160});
+    EXPECT_COLOR(stage, Vec2(5, 5), {160, 160, 160});
+    EXPECT_COLOR(stage, Vec2(3, 3), {160, 160, 160});
+    // One that ends within the view hides nothing beside it.
+    wall.sprite = FourColors(2);
+    wall.color.a = 1;
+    EXPECT_COLOR(stage, Vec2(1, 1), {192, 192, 192});
     EXPECT_COLOR(stage, Vec2(-6, 6), {0, 0, 255});
   }
 }

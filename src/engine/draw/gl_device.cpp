@@ -7,10 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <functional>
 #include <stdexcept>
-#include <string_view>
-#include <utility>
 
 #include "engine/draw/painted_sheet.h"
 
@@ -270,15 +267,9 @@ uint32_t GlDevice::NameOf(const Texture* texture, uint8_t level, uint32_t missin
 
 // ---- where pictures go
 
-const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size, int quality) {
-  const bool isExact = quality == 1, isResolved = quality == 2;
-  if (!target || Vec2(target->width, target->height) != size || target->Stored().isExact != isExact ||
-      target->Stored().isResolved != isResolved) {
+const DrawTarget& GlDevice::Sized(std::shared_ptr<DrawTarget>& target, Vec2 size) {
+  if (!target || Vec2(target->width, target->height) != size)
     target = DrawTarget::Make(static_cast<int>(size.x), static_cast<int>(size.y));
-    target->Stored().isExact = isExact;
-    target->Stored().isResolved = isResolved;
-    Upload(*target);
-  }
   return *target;
 }
 
@@ -289,7 +280,6 @@ void GlDevice::Bind(uint32_t framebuffer, Vec2 size) {
 }
 
 void GlDevice::DrawToScreen(Vec2 size) {
-  screenSize_ = size;
   if (records_ || !screen_->HasSurface()) {
     DrawTo(Sized(memory_, size));
   } else {
@@ -313,12 +303,6 @@ void GlDevice::Clear(Color color) {
   glClear(GL_COLOR_BUFFER_BIT);
 }
 
-/// Three quarters of a small window; on a large screen half shows as much.
-static Vec2 SmallerWorld(Vec2 size) {
-  constexpr float Rows = 540;
-  return glm::max(glm::floor(size * std::clamp(Rows / size.y, .5f, .75f)), Vec2(1));
-}
-
 /// Whether the driver has four samples for each pixel of a picture as large as this.
 bool GlDevice::CanSmooth(Vec2 size) {
   if (smoothSize_ == size) return canSmooth_;
@@ -333,56 +317,37 @@ bool GlDevice::CanSmooth(Vec2 size) {
   return canSmooth_ = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
-void GlDevice::Recognise(const DrawList& list) {
-  const auto add = [this](const auto& values) {
-    const auto bytes = std::as_bytes(std::span(values));
-    look_ = look_ * 31 + std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  };
-  add(list.Vertices());
-  add(list.Indices());
-  for (const DrawList::Run& run : list.Runs()) {
-    const auto [shader, opaque, map, overlay, pattern] = run.look;
-    add(std::array{map ? map->Stored().serial : 0, uint64_t{run.firstIndex}, uint64_t{run.level},
-                   static_cast<uint64_t>(shader), uint64_t{opaque}});
-    add(std::array{run.clip});
-    if (map) map->Stored().drawn = frame_;
-  }
+uint64_t GlDevice::Recognise(const DrawList& list, uint64_t before) {
+  for (const DrawList::Run& run : list.Runs())
+    if (run.look.map) run.look.map->Stored().drawn = frame_;
+  return WorldPicture::LookOf(list, before);
 }
 
-bool GlDevice::BeginWorld(int quality, Vec2 size) {
-  const World world{std::exchange(look_, 0), quality, size};
-  if (world.look != 0 && world == kept_) return false;
-  kept_ = world;
-  worldQuality_ = quality == 2 && !CanSmooth(size) ? 1 : quality;
-  isSmoothed_ = false;
-  screenSize_ = size;
-  if (worldQuality_ == 1 && world.look == 0) {
-    DrawToScreen(size);
-  } else {
-    DrawTo(Sized(world_, worldQuality_ == 0 ? SmallerWorld(size) : size, worldQuality_));
-    if (worldQuality_ == 2) Bind(smoothFramebuffer_, size);
-  }
+void GlDevice::DrawWorld(WorldPicture::World world, const std::function<void()>& draw) {
+  if (world.quality == 2 && !CanSmooth(world.size)) world.quality = 1;
+  if (!world_.Change(world)) return;
+  const auto& target = world_.target;
+  target ? DrawTo(*target) : DrawToScreen(world.size);
+  if (world.quality == 2) Bind(smoothFramebuffer_, world.size);
   Clear({0, 0, 0, 1});
-  return true;
+  draw();
+  if (world.quality != 2) return;
+  StopClipping();
+  const int width = target->width, height = target->height;
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target->Stored().framebuffer);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
-void GlDevice::EndWorld(const PostEffects* effects, float moment) {
-  if (worldQuality_ == 1 && kept_.look == 0) return;
+void GlDevice::ShowWorld(const PostEffects* effects, float moment) {
+  const auto& [look, quality, size] = world_.shown;
+  if (!world_.target) return;
   StopClipping();
-  if (worldQuality_ == 2) {
-    if (!std::exchange(isSmoothed_, true)) {
-      const int width = world_->width, height = world_->height;
-      glBindFramebuffer(GL_READ_FRAMEBUFFER, smoothFramebuffer_);
-      glBindFramebuffer(GL_DRAW_FRAMEBUFFER, world_->Stored().framebuffer);
-      glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    }
-    if (effects) return AddEffects(*effects, moment);
-  }
+  if (quality == 2 && effects) return AddEffects(*effects, moment);
   // As an ordinary sprite, since nothing is faster.
-  DrawToScreen(screenSize_);
-  stretch_.Begin(View::OfPixels(screenSize_));
-  stretch_.Use({.opaque = true, .map = world_.get()});
-  stretch_.Quad({{0, 0}, screenSize_}, {{0, 0}, {1, 1}}, {});
+  DrawToScreen(size);
+  stretch_.Begin(View::OfPixels(size));
+  stretch_.Use({.opaque = true, .map = world_.target.get()});
+  stretch_.Quad({{0, 0}, size}, {{0, 0}, {1, 1}}, {});
   Draw(stretch_);
 }
 
@@ -401,14 +366,15 @@ void GlDevice::Cover(const DrawTarget& from) {
 }
 
 void GlDevice::AddEffects(const PostEffects& effects, float moment) {
+  const Vec2 size = world_.shown.size;
   SetBlending(false);
   glBindVertexArray(noLayout_);
   const float bloom = effects.bloom.active ? effects.bloom.intensity : 0;
   if (bloom > 0) {
-    const Vec2 small = glm::max(glm::floor(screenSize_ / 4.f), Vec2(1));
+    const Vec2 small = glm::max(glm::floor(size / 4.f), Vec2(1));
     DrawTo(Sized(bright_, small));
     UsePass(Pass::Bright);
-    Cover(*world_);
+    Cover(*world_.target);
     const GLint along = glGetUniformLocation(UsePass(Pass::Blur), "along");
     DrawTo(Sized(blurred_, small));
     glUniform2f(along, 1.5f / small.x, 0);
@@ -417,17 +383,17 @@ void GlDevice::AddEffects(const PostEffects& effects, float moment) {
     glUniform2f(along, 0, 1.5f / small.y);
     Cover(*blurred_);
   }
-  DrawToScreen(screenSize_);
+  DrawToScreen(size);
   const uint32_t program = UsePass(Pass::Finish);
   const auto set = [program](const char* name) { return glGetUniformLocation(program, name); };
   glUniform3f(set("strength"), bloom, effects.vignette.active ? effects.vignette.intensity : 0,
               effects.grain.active ? effects.grain.intensity : 0);
   glUniform4f(set("vignette"), effects.vignetteCenter.x, effects.vignetteCenter.y,
-              effects.rounded ? screenSize_.x / screenSize_.y : 1, effects.smoothness);
+              effects.rounded ? size.x / size.y : 1, effects.smoothness);
   glUniform3f(set("shadow"), effects.vignetteColor.r, effects.vignetteColor.g, effects.vignetteColor.b);
   glUniform1f(set("moment"), moment);
   UseTexture(1, bloom > 0 ? NameOf(bright_.get(), 0, clear_) : clear_);
-  Cover(*world_);
+  Cover(*world_.target);
   glBindVertexArray(layout_);
 }
 

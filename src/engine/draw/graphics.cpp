@@ -149,18 +149,28 @@ void Graphics::FillCanvas(const Canvas& canvas) {
   list_.Picture(canvasPicture_);
 }
 
-/// Has only the gate of a closed wall drawn until the wall itself comes. None if nothing is hidden.
+/// Has only the gate of a closed wall drawn until the wall itself comes. None if nothing is hidden, or if the view
+/// reaches past the wall and its further pieces, which have an empty gate.
 const Drawable* Graphics::ClipToGate() {
-  const auto wall = std::ranges::find_if(seen_, [](const Seen& seen) {
-    return seen.drawable->gate && seen.drawable->color.a == 1 && seen.drawable->IsComplete();
-  });
-  if (wall == seen_.end()) return nullptr;
-  const Rect& gate = *wall->drawable->gate;
-  list_.Place(wall->drawable->Owner().Drawn());
+  const Drawable* wall = nullptr;
+  Vec2 from = list_.Seen().size, to{};
+  list_.PlaceInWorld();
+  for (const Seen& seen : seen_) {
+    const Drawable& piece = *seen.drawable;
+    if (!piece.gate || piece.color.a != 1 || !piece.IsComplete()) continue;
+    if (piece.gate->size.x > 0) wall = &piece;
+    const Bounds bounds = piece.WorldBounds();
+    from = glm::min(from, list_.Pixel(bounds.center - bounds.half));
+    to = glm::max(to, list_.Pixel(bounds.center + bounds.half));
+  }
+  const Rect whole{from, to - from};
+  if (!wall || !whole.Contains({0, 0}) || !whole.Contains(list_.Seen().size)) return nullptr;
+  const Rect& gate = *wall->gate;
+  list_.Place(wall->Owner().Drawn());
   const Vec2 low = glm::round(list_.Pixel({gate.min, 0})), high = glm::round(list_.Pixel({gate.Max(), 0}));
   gate_ = {low, high - low};
   list_.Clip(gate_);
-  return wall->drawable;
+  return wall;
 }
 
 /// Nothing lies behind a closed wall but in its gate, so only there it is mixed with what was drawn before.
@@ -245,13 +255,16 @@ void Graphics::DrawEverything() {
   for (auto camera = drawn_.begin(); camera != toScreen; ++camera) RenderNow(**camera);
 
   const std::span world(toScreen, drawn_.end());
+  uint64_t look = 0;
   if (Engine::Current().Now().paused)
-    for (const Camera* camera : world) ListFrom(*camera, [this](const DrawList& list) { device_->Recognise(list); });
-  if (device_->BeginWorld(quality_, screenSize_))
+    for (const Camera* camera : world)
+      ListFrom(*camera, [&](const DrawList& list) { look = device_->Recognise(list, look); });
+  device_->DrawWorld({look, quality_, screenSize_}, [&] {
     for (const Camera* camera : world) DrawFrom(*camera);
+  });
   const auto shown = std::ranges::find_if(world, [](const Camera* camera) { return camera->post.enabled; });
-  device_->EndWorld(shown == world.end() ? nullptr : &(*shown)->post,
-                    static_cast<float>(Engine::Current().Now().frame % 64));
+  device_->ShowWorld(shown == world.end() ? nullptr : &(*shown)->post,
+                     static_cast<float>(Engine::Current().Now().frame % 64));
 
   FindCanvases(CanvasMode::Overlay);
   list_.Begin(View::OfPixels(screenSize_));

@@ -59,7 +59,8 @@ void PictureCopies::MakeSheet(Vec2 view) {
 
 void PictureCopies::BeginList(Vec2 view, bool isOverlay) {
   ++list_;
-  if (std::exchange(isOverlay_, isOverlay)) painted_ = 0;  // what lies over the world is the last list of a frame
+  // What lies over the world ends a frame. A world that was drawn smaller or kept comes before it in the same way.
+  if (std::exchange(isOverlay_, isOverlay)) painted_ = 0;
   MakeSheet(view);
   constexpr int64_t BetweenSweeps = 16;  // lists
   if (list_ % BetweenSweeps != 0) return;
