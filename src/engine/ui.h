@@ -369,8 +369,8 @@ class Ui : public Subsystem {
   bool IsSelecting() const;
   /// Whether the selected one shows that it is: to a player with keys, until he takes a finger or the mouse.
   bool ShowsSelection() const;
-  /// What has just come up is seen before it answers: for so many seconds of real time fingers, the mouse, and the keys
-  /// that press and go back do nothing. Nor does a press that began earlier, however late it ends. Keys may choose.
+  /// What has just come up is seen before it answers: for so many seconds of real time no press counts, nor the key
+  /// that goes back, nor a press that began earlier, however late it ends. Keys may choose, and fingers move lists.
   void IgnorePresses(double seconds);
   /// The same for an object and what lies below it; all else answers, and so does the back key.
   void IgnorePresses(Object& part, double seconds);

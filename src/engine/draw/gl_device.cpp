@@ -5,8 +5,6 @@
 #include <GLES2/gl2ext.h>
 
 #include <algorithm>
-#include <cmath>
-#include <cstring>
 #include <stdexcept>
 
 #include "engine/draw/painted_sheet.h"
