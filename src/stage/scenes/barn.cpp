@@ -208,7 +208,7 @@ std::vector<Ref<SpriteDrawable>> AddWalls(Object& house, const std::string& draw
     part->pivot = {0, 0};
     wall.sprite = part;
     wall.order = order;
-    wall.gate = Rect{};
+    wall.gate = Rect{};  // none here, where the same wall goes on
     walls.push_back(wall);
   }
   return walls;
