@@ -72,6 +72,7 @@ struct TrackedMessageRequested {
   Ref<Object> Target;
   Vec3 Offset;
   LocalizedText Text;
+  bool IsSaidOnce = false;  // never again in this game, so it must be read now
 };
 
 struct FireModeAnnouncementRequested {};

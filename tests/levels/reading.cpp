@@ -108,3 +108,21 @@ TEST(Reading, WhatGoesByItselfStandsUntilItIsRead) {
     EXPECT_GT(stands(message->Herp), 3.9f) << language;
   }
 }
+
+TEST(Reading, AShortCallDoesntReplaceAWarningForGood) {
+  Game game("blocks flat\n");
+  const auto says = [&](std::string_view text, bool isSaidOnce) {
+    TrackedMessageUtility::PublishAboveHPBar(game.Level(), game.Tank(), text, isSaidOnce);
+    game.Run(0.5f);
+    return game.Level().GetSingleton<TrackedMessagePoolGUI>()->Owner().FindBelow<TrackedMessageGUI>();
+  };
+  const Ref<TrackedMessageGUI> bubble = says("notification_shells_are_kept", true);
+  const std::string warning = bubble->Text->text.Get();
+  says("notification_nothing_to_repair", false);
+  EXPECT_NE(bubble->Text->text.Get(), warning);
+  game.Run(3);
+  EXPECT_TRUE(bubble->Owner().ActiveSelf());
+  EXPECT_EQ(bubble->Text->text.Get(), warning);
+  game.Run(3);
+  EXPECT_FALSE(bubble->Owner().ActiveSelf());
+}

@@ -96,7 +96,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
     const PlayerWorldCache& player = playerWorld_.Get<PlayerWorldCache>();
     if (!player.PlayerEntity.IsAlive() || player.HasNotificationSeen(NoticeOfShells)) return;
     SetNotificationSeen(PlayerRecordUtility::CreateRecord(player.PlayerEntity), {NoticeOfShells});
-    TrackedMessageUtility::PublishAboveHPBar(world, players_.GetSingleton(), "notification_shells_are_kept");
+    TrackedMessageUtility::PublishAboveHPBar(world, players_.GetSingleton(), "notification_shells_are_kept", true);
   }
 
   void OnScene(Entity scene) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "authoring/entity_initializer.h"
@@ -18,8 +19,8 @@ class TrackedMessageGUI final : public Component {
   Ref<Label> Text;
   Ref<LocalizedLabel> StringEvent;  // keeps it in the player's language
   static void Build(Object& root);
-  /// Says something else when it already speaks.
-  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
+  /// Says something else when it already speaks. What is said once in a game comes back after that.
+  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text, bool isSaidOnce);
   bool IsFor(const Object& speaker) const { return Owner().ActiveSelf() && speaker_.Get() == &speaker; }
   /// From where it points to its upper edge.
   float WorldHeight() const;
@@ -28,11 +29,13 @@ class TrackedMessageGUI final : public Component {
  private:
   /// The panel is as wide as what it says.
   void OnTextUpdated();
+  void Say(const LocalizedText& text, bool isSaidOnce);
   void Follow();
-  Task<> HideLater(int show);
+  Task<> HideLater(int show, bool isSaidOnce);
   Ref<Camera> camera_;
   Ref<Object> speaker_;
   Vec3 offset_{};
+  std::optional<LocalizedText> unread_;  // said once, and something else was said meanwhile
   int shows_ = 0;
 };
 
@@ -42,7 +45,7 @@ class TrackedMessagePoolGUI final : public Component,
                                     public IUniverseInitializationCompletedListener {
  public:
   void OnUniverseInitializationCompleted(Universe& universe) override;
-  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text);
+  void Show(Ref<Camera> worldCamera, Ref<Object> speaker, Vec3 offset, const LocalizedText& text, bool isSaidOnce);
   bool TryGetWorldHeight(const Object& speaker, float& height) const override;
 
  private:
