@@ -18,6 +18,7 @@
 #include "game/common/levels.h"
 #include "game/common/scene_request.h"
 #include "game/common/tracked_message.h"
+#include "messages/level.h"
 #include "messages/screens.h"
 #include "ui/hud/speech_bubbles.h"
 #include "ui/kit/error_popup.h"
@@ -51,13 +52,14 @@ float SpeaksDuring(Game& game, const Press& press) {
 
 /// The sergeant speaks while the fight goes on, where the mouse was left lying. Shots don't sound like a button either;
 /// the first tells which device is used now.
-float SpeaksInFightDuring(const Press& press) {
+float SpeaksInFightDuring(const Press& press, bool isWon = false) {
   Game game("blocks flat\n");
   game.engine.Get<Assets>().Settings<TutorialSetting>() = ReadLessons("Ardennek 4 Talk\n  Intro tutorial_0_repair\n");
   game.Run(3);  // until the loading screen has gone
   game.engine.Get<Input>().FeedMouse(game.engine.Get<App>().ScreenSize() * Vec2(.5f, .8f), false);
   ScheduleSceneLoad(game.controller->Worlds(), KorvathUtility::LevelScene(CampaignTypeEnum::Ardennek, 3));
   game.Until([&] { return IsSpeaking(game); });
+  if (isWon) World(game.Level()).Publish(LevelCompletedCommand{false});
   int clicks = 0;
   const auto counted = game.Level().GetSingleton<TutorialMessageGUI>()->CloseButton->clicked.Add([&] { ++clicks; });
   const float seconds = SpeaksDuring(game, press);
@@ -82,6 +84,7 @@ float SpeaksInPauseDuring(const Press& press) {
 TEST(Reading, ShotsDontCloseWhatTheSergeantSaysInAFight) {
   for (const Press& shot : {Space, A}) EXPECT_NEAR(SpeaksInFightDuring(shot), 9, 1);
   EXPECT_LT(SpeaksInFightDuring(Enter), 1);
+  EXPECT_LT(SpeaksInFightDuring(Space, true), 5) << "it stands before the stars";
   for (const Press& press : {Space, A, Enter}) EXPECT_LT(SpeaksInPauseDuring(press), 3);
 }
 

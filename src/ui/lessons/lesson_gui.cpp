@@ -79,7 +79,8 @@ void TutorialMessageGUI::Hide() {
 }
 
 static bool IsFightGoingOn(Entity gui) {
-  return gui.IsAlive() && HasInGame(gui.GetWorld()) && !Engine::Current().Now().paused;
+  if (!gui.IsAlive() || Engine::Current().Now().paused) return false;
+  return HasInGame(gui.GetWorld()) && !HasGameplayStatReward(gui.GetWorld());  // that comes with its end
 }
 
 /// Once it is there it glides to its next place.
