@@ -59,8 +59,8 @@ class Played {
       if (std::ranges::any_of(rows_, [&](const auto row) { return row[i].wasEmpty; }))
         faults.push_back(fmt::format("{} has no shell left before {}", who_.name, levels_[i].name));
       const auto rests = [&](const auto row) { return Complain(row[i].rests[0], row[i].rests[1], Patience); };
-      // In a single run an enemy who fills the way may have fallen to a lucky shot from afar.
-      const bool isProof = IsGood() && rows_.size() > 1;
+      // In one run or two an enemy who fills the way may have fallen to a lucky shot from afar.
+      const bool isProof = IsGood() && rows_.size() >= Enough;
       if (isProof && std::ranges::none_of(rows_, [&](const auto row) { return rests(row).empty(); }))
         faults.push_back(fmt::format("{}: {}", levels_[i].name, rests(rows_.front())));
     }
@@ -78,7 +78,7 @@ class Played {
  private:
   using Row = std::span<const RowLevel>;
   static constexpr size_t Whole = 30;  // levels of the shortest campaign
-  static constexpr size_t Enough = 6;  // rows: one or two may be lucky all the way
+  static constexpr size_t Enough = 6;  // rows: one or two may be lucky
   static constexpr float Patience = 1.25f;
 
   /// The one that needs no help, and must not be bored.
