@@ -607,6 +607,21 @@ TEST_F(UiTest, WhatHasJustComeUpIsOnlySeen) {
   EXPECT_EQ(Touch(Phase::Ended, {500, 540}, 2), "stick.up") << "and no click";
 }
 
+TEST_F(UiTest, WhatAPressBringsUpIsSeenAsLongOnSlowComputers) {
+  constexpr double LongFrame = .08;
+  int clicks = 0, frames = 0;
+  Pad("button", {}, {100, 100}, 0).Add<Button>().clicked.Keep([&] {
+    ++clicks;
+    ui.IgnorePresses(.2);
+  });
+  for (int i = 0; i < 3; ++i) engine.RunFrame(LongFrame);
+  for (; clicks < 2 && frames < 100; ++frames) {
+    for (const Phase phase : {Phase::Began, Phase::Ended}) input.FeedTouch({1, {960, 540}, phase});
+    engine.RunFrame(LongFrame);
+  }
+  EXPECT_EQ(frames, 5);
+}
+
 TEST_F(UiTest, ValuesChangeUnderFingersAndKeys) {
   auto& toggle = Pad("toggle", {0, 200}, {100, 100}, 0).Add<Toggle>();
   toggle.display = scene.Create("mark", &toggle.Owner());

@@ -94,6 +94,7 @@ class Tour : public testing::TestWithParam<Device> {
     for (const bool down : {true, false}) {
       if (GetParam() == Device::Keyboard) input.FeedKey(SDL_SCANCODE_ESCAPE, down);
       if (GetParam() == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_B, down);
+      if (GetParam() == Device::Screen) input.FeedKey(SDL_SCANCODE_AC_BACK, down);
       game.Run(0.1f);
     }
   }
@@ -159,24 +160,36 @@ TEST_P(Tour, EndsWithAnUpgradeAndTheLevel) {
   EXPECT_TRUE(HasInGame(game.Level()));
 }
 
-TEST_P(Tour, WhatIsCalledToMindEndsByItselfOrWithWhateverIsDoneInstead) {
+TEST_P(Tour, WhatIsCalledToMindEndsByItselfOrWithWhateverIsPressed) {
   Enter(CampaignTypeEnum::Ardennek, 7);
   FollowTheLight();
-  for (const bool isShopWanted : {false, true}) {
+  enum class Way : uint8_t { Wait, Tick, Back, Shop };
+  for (const Way way : {Way::Wait, Way::Tick, Way::Back, Way::Shop}) {
     Enter(CampaignTypeEnum::Ardennek, 12);
     Enter(CampaignTypeEnum::Ardennek, 7);
     ASSERT_TRUE(IsTold());
-    if (isShopWanted) {
+    if (way == Way::Tick) Press(*game.Level().GetSingleton<TutorialMessageGUI>()->CloseButton);
+    if (way == Way::Back) GoBack();
+    if (way == Way::Shop) {
       const Object& header = game.Level().GetSingleton<GarageHeaderGUI>()->Owner();
       const Selectable& shop = *header.FindBelow<ScienceDisplayGUI>()->Owner().Find<Button>();
       game.engine.Get<Ui>().Select(&shop.Owner());
       Press(shop);
     }
-    game.Run(isShopWanted ? 2 : 10);
+    game.Run(way == Way::Wait ? 10 : 2);
     EXPECT_FALSE(IsTold());
-    EXPECT_EQ(IsFightOffered(), !isShopWanted);
-    EXPECT_EQ(game.Level().GetSingleton<ShopGUI>()->IsOpen(), isShopWanted);
+    EXPECT_EQ(IsFightOffered(), way != Way::Shop);
+    EXPECT_EQ(game.Level().GetSingleton<ShopGUI>()->IsOpen(), way == Way::Shop);
   }
+}
+
+TEST_P(Tour, ASecondPressClosesNoLineUnseen) {
+  Enter(CampaignTypeEnum::Ardennek, 3);
+  const TutorialMessageGUI& panel = *game.Level().GetSingleton<TutorialMessageGUI>();
+  for (int press = 0; press < 2; ++press) Press(*panel.CloseButton);
+  game.Run(0.5f);
+  EXPECT_EQ(panel.Text->text.Get(), LocalizedText(LocalizationKeys::tutorial_3_garage_tank_selector).Text());
+  EXPECT_TRUE(IsTold());
 }
 
 TEST_P(Tour, WhateverHasAnXClosesWithOnePress) {

@@ -116,7 +116,9 @@ void TutorialMessageGUI::SetCloseButtonState(bool isActive) {
 
 void TutorialMessageGUI::OnCloseButton() {
   const bool isShot = IsFightGoingOn(entity_) && Engine::Current().Get<Input>().Map("Game").Find("Attack").PressedNow();
-  if (entity_.IsAlive() && !isShot) SetClicked(entity_, true);
+  if (!entity_.IsAlive() || isShot) return;
+  SetClicked(entity_, true);
+  if (HasInGarage(entity_.GetWorld())) LetBeSeen(FirstSight::NextPage);  // what comes next
 }
 
 bool TutorialMessageGUI::IsClicked() const { return entity_.IsAlive() && HasClicked(entity_); }
