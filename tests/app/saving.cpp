@@ -185,6 +185,15 @@ TEST_F(OldSave, WithoutAVersionIsTheFirst) {
   EXPECT_EQ(GetInstallVersion(Player()).Value, -994);
 }
 
+TEST_F(OldSave, AHoldingWithoutAnAmountHoldsNothingUp) {
+  const std::string smoke = R"("BulletType":{"Value":"Smoke"},"GUID":{"Value":2},"ParentGUID":{"Value":0}})";
+  const std::string silver = R"({"CurrencyType":{"Value":"Soft"},"GUID":{"Value":1},"ParentGUID":{"Value":0}})";
+  for (const std::string& holdings : {"{" + smoke, R"({"Amount":{"Value":10},)" + smoke + silver}) {
+    Start(R"({"GUID":{"Value":0},"Player":true})" + holdings);
+    EXPECT_EQ(GetSerializedVersion(Player()).Value, 23);
+  }
+}
+
 TEST_F(OldSave, WhatStandsTwiceCountsOnce) {
   const std::string tank =
       R"("CampaignType":{"Value":"Ardennek"},"ParentGUID":{"Value":0},"Selected":true,"Tank":true)";
