@@ -118,7 +118,6 @@ class Muster {
     const float size = 1 - SmallerAfar * depth;
     object->SetLocalScale({side * size, size, 1});
     const float watched = GetVisibilityCheckPosition(field_.Entity).Value;
-    SetPosition(soldier, {spawn});
     SetTargetPosition(soldier, {goal});
     SetTransform(soldier, {object});
     SetVisibilityCheckPosition(soldier, {watched});
