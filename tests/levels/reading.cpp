@@ -32,6 +32,9 @@ using Press = std::function<void(Input& hands, bool isDown)>;
 const Press Space = [](Input& hands, bool isDown) { hands.FeedKey(SDL_SCANCODE_SPACE, isDown); };
 const Press Enter = [](Input& hands, bool isDown) { hands.FeedKey(SDL_SCANCODE_RETURN, isDown); };
 const Press A = [](Input& hands, bool isDown) { hands.FeedPadButton(SDL_CONTROLLER_BUTTON_A, isDown); };
+const Press MouseOnLine = [](Input& hands, bool) {
+  hands.FeedMouse(Engine::Current().Get<App>().ScreenSize() * Vec2(.45f, .8f), false);
+};
 
 bool IsSpeaking(const Game& game) {
   const World& level = game.Level();
@@ -83,6 +86,7 @@ float SpeaksInPauseDuring(const Press& press) {
 
 TEST(Reading, ShotsDontCloseWhatTheSergeantSaysInAFight) {
   for (const Press& shot : {Space, A}) EXPECT_NEAR(SpeaksInFightDuring(shot), 9, 1);
+  EXPECT_NEAR(SpeaksInFightDuring(MouseOnLine), 15, 1);
   EXPECT_LT(SpeaksInFightDuring(Enter), 1);
   EXPECT_LT(SpeaksInFightDuring(Space, true), 5) << "it stands before the stars";
   for (const Press& press : {Space, A, Enter}) EXPECT_LT(SpeaksInPauseDuring(press), 3);
