@@ -18,11 +18,14 @@ constexpr int64_t TicksPerMinute = 60 * DateTime::TicksPerSecond, TicksPerDay = 
 constexpr int64_t EpochTicks = 621'355'968'000'000'000;  // 1970, where the system's clock begins
 constexpr int64_t LastTick = 3'155'378'975'999'999'999;  // of the year 9999: later ones have no text
 
-/// How far the device's clock is ahead of UTC at this moment of UTC.
+/// How far the device's clock is ahead of UTC at this moment of UTC, as far as a text can say it. Before there were
+/// zones, towns differed by seconds, and some by more than 14 hours.
 int64_t LocalOffset(int64_t utcTicks) {
+  constexpr long MostMinutes = 14 * 60;
   const time_t seconds = (utcTicks - EpochTicks) / DateTime::TicksPerSecond;
   std::tm local{};
-  return localtime_r(&seconds, &local) ? local.tm_gmtoff * DateTime::TicksPerSecond : 0;
+  return localtime_r(&seconds, &local) ? std::clamp(local.tm_gmtoff / 60, -MostMinutes, MostMinutes) * TicksPerMinute
+                                       : 0;
 }
 
 int64_t OffsetOfLocal(int64_t localTicks) {

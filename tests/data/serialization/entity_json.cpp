@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <ctime>
 #include <fstream>
 #include <functional>
 #include <set>
@@ -102,9 +104,16 @@ TEST(EntityJson, ValuesHaveOneTextEach) {
 
 // Whatever the device's clock makes of them.
 TEST(EntityJson, TheEndsOfTimeCanBeReadAgain) {
-  for (const char* date : {"0001-01-01T00:00:00+14:00", "9999-12-31T23:59:59-14:00"}) {
-    const std::string once = Again(R"({"InstallDate":{"Value":")" + std::string(date) + "\"}}");
-    EXPECT_EQ(Again(once), once);
+  const char* const zone = std::getenv("TZ");
+  const std::string home = zone ? zone : ":/etc/localtime";
+  // In the year 1 each town had a time of its own.
+  for (const std::string& town : {std::string("Berlin-0:53:28"), std::string("Manila15:56:08"), home}) {
+    setenv("TZ", town.c_str(), 1);
+    tzset();
+    for (const char* date : {"0001-01-01T00:00:00+14:00", "9999-12-31T23:59:59-14:00"}) {
+      const std::string once = Again(R"({"InstallDate":{"Value":")" + std::string(date) + "\"}}");
+      EXPECT_EQ(Again(once), once) << town;
+    }
   }
 }
 
