@@ -67,7 +67,7 @@ struct DeathCountComponent {
 COMPONENT(DeathCount, Value)
 SAVED(DeathCount)
 
-/// The level that its campaign was last played in, and the tank.
+/// The level that its campaign was last played in, and the own tank that returns after a look at others.
 FLAG(LastPlayed)
 SAVED(LastPlayed)
 

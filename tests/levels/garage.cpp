@@ -14,6 +14,7 @@
 #include "allocations.h"
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
@@ -227,6 +228,21 @@ TEST_F(GarageScreens, StayOpenWhenTheirButtonIsPressedTwice) {
         GoBack();  // half a second after it came up
       }
     }
+  }
+}
+
+TEST_F(GarageScreens, SpendEaglesOnceWhenAPriceIsPressedTwice) {
+  const std::vector<Screen> screens = Screens();
+  for (const auto& [screen, name, price] : {std::tuple("shop", "price/buy", 1), {"exchange", "panel/buy", 11}}) {
+    std::ranges::find(screens, std::string_view(screen), &Screen::first)->second();
+    for (const Hand hand : {Hand::Mouse, Hand::Enter})
+      for (const float gap : {0.1f, 0.3f}) {
+        Give(CurrencyTypeEnum::Premium, 60);
+        Run(1);
+        PressTwice(name, hand, gap);
+        EXPECT_EQ(Owns(CurrencyTypeEnum::Premium), 60 - price) << screen << " after " << gap << " s";
+      }
+    GoBack();
   }
 }
 
@@ -450,7 +466,7 @@ TEST_F(Garage, ATappedTankStandsInTheWorkshopAndWaitsForItsPrice) {
   EXPECT_EQ(Tank(), before);
 }
 
-TEST_F(Garage, ALevelBeginsWithTheOwnTankThatDroveLast) {
+TEST_F(Garage, ALevelBeginsWithTheOwnTankThatWasChosenLast) {
   const auto lookAt = [this](size_t card) {
     The<TankPresentationGUI>().Cards[card]->Button->clicked();
     Run(0.5f);
@@ -462,17 +478,22 @@ TEST_F(Garage, ALevelBeginsWithTheOwnTankThatDroveLast) {
     EXPECT_EQ(GetPlayerRecord(driven).Value, Tank());
     return Tank();
   };
-  const Entity weak = Tank(), strong = lookAt(2);
-  SetPurchaseDate(strong, {PlayerRecordUtility::UtcNow()});
-  EXPECT_FALSE(HasPurchaseDate(lookAt(3)));
-  EXPECT_EQ(begin(2), strong) << "none has driven yet";
-  lookAt(0);
+  const Entity weak = Tank();
   World(Worlds().SimulationWorld).Publish(PlayCommand{});
   Run(0.5f);
+  begin(1);
+  const Entity strong = lookAt(2);
+  SetPurchaseDate(strong, {PlayerRecordUtility::UtcNow()});
+  EXPECT_FALSE(HasPurchaseDate(lookAt(3)));
+  EXPECT_EQ(begin(1), strong) << "it was bought";
+  lookAt(3);
+  SetLastPlayed(strong, false);
+  EXPECT_EQ(begin(1), strong) << "an older save has the strongest";
+  lookAt(0);
   for (const int level : {10, 4, 0}) {
-    begin(1);
     lookAt(3);
     EXPECT_EQ(begin(level), weak) << level;
+    begin(1);
   }
 }
 

@@ -37,13 +37,6 @@ void TakeOwnTank(const World& playerWorld, CampaignTypeEnum campaign) {
   SetSelected(own, true);
 }
 
-void MarkLastDriven(const World& playerWorld, CampaignTypeEnum campaign) {
-  const Entity driven = FindSelectedTank(playerWorld, campaign);
-  if (!driven.IsAlive()) return;
-  for (const Entity tank : playerWorld.GetEntities().With<TankComponent>().AsSet())
-    if (GetCampaignType(tank).Value == GetCampaignType(driven).Value) SetLastPlayed(tank, tank == driven);
-}
-
 Entity SelectedTankModel(const World& playerWorld, CampaignTypeEnum campaign) {
   const Entity tank = FindSelectedTank(playerWorld, campaign);
   const int64_t guid = HasDatabaseGUID(tank) ? GetDatabaseGUID(tank).GUID : RulesOf(campaign).Tanks.front();

@@ -24,12 +24,9 @@ class PlayerTank {
 /// The player's record of the tank chosen for a campaign; a dead entity when there is none.
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign);
 
-/// A level begins with a tank that the player owns. One that was only looked at gives way to the one that drove last;
-/// saves that don't know it yet have the strongest.
+/// A level begins with a tank that the player owns. One that was only looked at gives way to the own one before it;
+/// saves that don't know that yet have the strongest.
 void TakeOwnTank(const World& playerWorld, CampaignTypeEnum campaign);
-
-/// From now on the chosen tank is the one that drove last.
-void MarkLastDriven(const World& playerWorld, CampaignTypeEnum campaign);
 
 /// The database record of that tank, or of the campaign's first one.
 Entity SelectedTankModel(const World& playerWorld, CampaignTypeEnum campaign);

@@ -1,5 +1,6 @@
 #include "components/economy.h"
 #include "components/level.h"
+#include "components/player.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
@@ -40,6 +41,9 @@ class ProcessSelectTankSystem final : public ecs::ProcessCommandSystem<SelectTan
     const Entity current = FindTankOnShow(playerWorld_, scenes_);
     if (!current.IsAlive()) return;
     if (GetCampaignType(wanted.Value).Value != GetCampaignType(current).Value) return;
+    if (HasPurchaseDate(current))  // it comes back if the player only looks at others
+      for (const Entity tank : playerWorld_.GetEntities().With<TankComponent>().AsSet())
+        if (GetCampaignType(tank).Value == GetCampaignType(current).Value) SetLastPlayed(tank, tank == current);
     SetSelected(current, false);
     SetSelected(wanted.Value, true);
   }

@@ -2,7 +2,6 @@
 #include "components/player.h"
 #include "ecs/system.h"
 #include "game/common/campaigns.h"
-#include "game/common/player_tank.h"
 #include "messages/level.h"
 #include "messages/saving.h"
 
@@ -28,7 +27,7 @@ class PublishActiveCampaignSystem final : public ExecuteSystem {
 };
 SYSTEM(PublishActiveCampaignSystem)
 
-/// Remembers the level that was started last, so that menu and map begin there, and the tank.
+/// Remembers the level that was started last, so that menu and map begin there.
 class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
  public:
   explicit TrackLastPlayedCampaignSystem(Universe& universe)
@@ -51,7 +50,6 @@ class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
     if (campaign == CampaignTypeEnum::None) return;
     SetLastPlayedCampaign(cache.PlayerEntity, {campaign});
     MapStartLevel::MarkLastPlayed(cache, campaign, GetLevelIndex(scene).Value);
-    MarkLastDriven(playerWorld_, campaign);
     playerWorld_.Publish(TrySaveCommand{});
   }
   World playerWorld_;
