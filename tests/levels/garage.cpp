@@ -485,7 +485,10 @@ TEST_F(Garage, ALevelBeginsWithTheOwnTankThatWasChosenLast) {
   const Entity strong = lookAt(2);
   SetPurchaseDate(strong, {PlayerRecordUtility::UtcNow()});
   EXPECT_FALSE(HasPurchaseDate(lookAt(3)));
-  EXPECT_EQ(begin(1), strong) << "it was bought";
+  ScheduleSceneLoad(Worlds(), KorvathUtility::CampaignIdToMapAddress(0));
+  Run(5);
+  EXPECT_EQ(Tank(), strong) << "it was bought, and stands on the map";
+  begin(1);
   lookAt(3);
   SetLastPlayed(strong, false);
   EXPECT_EQ(begin(1), strong) << "an older save has the strongest";

@@ -24,7 +24,7 @@ class PlayerTank {
 /// The player's record of the tank chosen for a campaign; a dead entity when there is none.
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign);
 
-/// A level begins with a tank that the player owns. One that was only looked at gives way to the own one before it;
+/// Map and level show a tank that the player owns. One that was only looked at gives way to the own one before it;
 /// saves that don't know that yet have the strongest.
 void TakeOwnTank(const World& playerWorld, CampaignTypeEnum campaign);
 

@@ -72,6 +72,7 @@ void MapSelectorController::Created() {
 
 void MapSelectorController::OnUniverseInitializationCompleted(Universe& universe) {
   universe_ = universe;
+  TakeOwnTank(universe_.PlayerWorld, CampaignType);
   Detach(LoadTank(*this), "map");
 }
 
