@@ -17,15 +17,15 @@ using std::chrono::sys_days;
 constexpr int64_t TicksPerMinute = 60 * DateTime::TicksPerSecond, TicksPerDay = 24 * 60 * TicksPerMinute;
 constexpr int64_t EpochTicks = 621'355'968'000'000'000;  // 1970, where the system's clock begins
 constexpr int64_t LastTick = 3'155'378'975'999'999'999;  // of the year 9999: later ones have no text
+constexpr int64_t MostHours = 14;                        // ahead of UTC or behind it: texts know no more
 
 /// How far the device's clock is ahead of UTC at this moment of UTC, as far as a text can say it. Before there were
-/// zones, towns differed by seconds, and some by more than 14 hours.
+/// zones, towns differed by seconds, and some by more hours.
 int64_t LocalOffset(int64_t utcTicks) {
-  constexpr long MostMinutes = 14 * 60;
   const time_t seconds = (utcTicks - EpochTicks) / DateTime::TicksPerSecond;
   std::tm local{};
-  return localtime_r(&seconds, &local) ? std::clamp(local.tm_gmtoff / 60, -MostMinutes, MostMinutes) * TicksPerMinute
-                                       : 0;
+  if (!localtime_r(&seconds, &local)) return 0;
+  return std::clamp<int64_t>(local.tm_gmtoff / 60, -MostHours * 60, MostHours * 60) * TicksPerMinute;
 }
 
 int64_t OffsetOfLocal(int64_t localTicks) {
@@ -90,7 +90,7 @@ std::optional<int64_t> TakeOffset(std::string_view& text) {
   const std::optional<int> hours = TakeDigits(text, 2);
   if (!hours || !TakeMark(text, ':')) return std::nullopt;
   const std::optional<int> minutes = TakeDigits(text, 2);
-  if (!minutes || *hours > 14 || *minutes > 59) return std::nullopt;
+  if (!minutes || *hours > MostHours || *minutes > 59) return std::nullopt;
   return (isBehind ? -1 : 1) * (*hours * 60 + *minutes) * TicksPerMinute;
 }
 

@@ -41,7 +41,7 @@ class ProcessSelectTankSystem final : public ecs::ProcessCommandSystem<SelectTan
     const Entity current = FindTankOnShow(playerWorld_, scenes_);
     if (!current.IsAlive()) return;
     if (GetCampaignType(wanted.Value).Value != GetCampaignType(current).Value) return;
-    if (HasPurchaseDate(current))  // it comes back if the player only looks at others
+    if (HasPurchaseDate(current))  // TakeOwnTank brings it back from a look at others
       for (const Entity tank : playerWorld_.GetEntities().With<TankComponent>().AsSet())
         if (GetCampaignType(tank).Value == GetCampaignType(current).Value) SetLastPlayed(tank, tank == current);
     SetSelected(current, false);
