@@ -36,6 +36,7 @@ class Graphics : public Subsystem {
   int Quality() const { return quality_; }
   Vec2 ScreenSize() const { return screenSize_; }
   Signal<Vec2> resized;
+  Signal<> slept;  // the computer has: pictures that a camera took once may be lost
   /// The picture of this moment as a PNG file; empty without a graphics driver.
   std::vector<uint8_t> Capture();
   /// The same as pixels, from the bottom up.

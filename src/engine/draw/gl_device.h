@@ -22,6 +22,8 @@ class GlDevice {
   ~GlDevice();
   Screen& Shown() { return *screen_; }
 
+  /// Asked once a frame. Some cards lose what they painted while the computer slept, so then all is painted anew.
+  bool HasSlept();
   /// Frees textures and buffers without an owner.
   void Sweep();
   void Upload(const Texture& texture);
@@ -92,7 +94,8 @@ class GlDevice {
   uint32_t smoothBuffer_ = 0, smoothFramebuffer_ = 0;
   Vec2 smoothSize_{};
   bool canSmooth_ = true;
-  int64_t frame_ = 0;
+  int64_t frame_ = 0, sleeps_ = 0;
+  double awake_ = 0;
   DrawList stretch_;
 
   Vec2 boundSize_{};

@@ -274,6 +274,7 @@ void Graphics::DrawEverything() {
 
 void Graphics::Draw() {
   if (!device_) return;
+  if (device_->HasSlept()) slept();
   device_->Sweep();
   const Screen& screen = device_->Shown();
   if (isWatched_ && screen.Size().x > 0 && screen.Size().y > 0) DrawEverything();

@@ -44,12 +44,12 @@ std::vector<Texture::Store::Level> EmptyLevels(int width, int height) {
 
 }  // namespace
 
-void Texture::Store::LeaveCard() {
+void Texture::Store::LeaveCard(size_t firstLevel) {
   const std::shared_ptr<GlTrash> card = std::exchange(trash, {});
   if (!card) return;
   const std::lock_guard lock(card->mutex);
-  for (Level& level : levels)
-    if (level.name) card->textures.push_back(std::exchange(level.name, 0));
+  for (size_t i = firstLevel; i < levels.size(); ++i)
+    if (levels[i].name) card->textures.push_back(std::exchange(levels[i].name, 0));
   if (framebuffer) card->framebuffers.push_back(std::exchange(framebuffer, 0));
 }
 

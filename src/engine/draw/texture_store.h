@@ -35,8 +35,9 @@ struct Texture::Store {
   std::function<const DrawList&(Vec2 size)> paint;     // or draws them, in each of the sizes
   std::vector<std::shared_ptr<PaintedSheet>> painted;  // the same tank in the paints that are worn
   void Fill(std::vector<uint8_t> rgba);
-  void LeaveCard();
-  int64_t drawn = 0;  // the last frame that showed it
+  void LeaveCard(size_t firstLevel = 0);
+  int64_t drawn = 0;   // the last frame that showed it
+  int64_t sleeps = 0;  // of the computer, before it was last sure to be whole
   bool repeats = false, isTarget = false;
   ShownParts shown;
   int hollowBorder = -1;    // outside this many pixels nothing behind can be seen; -1: it has holes

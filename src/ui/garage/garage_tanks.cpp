@@ -17,6 +17,7 @@
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "engine/graphics.h"
 #include "engine/texture.h"
 #include "game/common/core_entity_utility.h"
 #include "game/common/level_of_scene.h"
@@ -138,6 +139,10 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
     }
   }
 
+  void OnSlept() {
+    if (!gui_.HasInstance()) return;
+    for (const Card& card : gui_.Instance()->Cards) Ask(card);
+  }
   void OnPainted() {
     for (const Card& card : gui_.Instance()->Cards)
       if (card->State == TankPresentationCardGUI::StateType::Selected) Ask(card);
@@ -168,6 +173,7 @@ class TankPresentationDisplaySystem final : public ecs::ExecuteSystem {
   std::vector<Card> waiting_;
   std::shared_ptr<bool> isFilming_;
   ecs::RequiresSingleton<TankPresentationGUI> gui_;
+  Signal<>::Connection slept_ = Engine::Current().Get<Graphics>().slept.Add([this] { OnSlept(); });
 };
 SYSTEM(TankPresentationDisplaySystem)
 
