@@ -67,7 +67,9 @@ class DesktopNotices final : public Notifications {
       const auto due = std::ranges::partition(waiting_, [&](const Notice& notice) { return notice.at > now; });
       const auto last = std::ranges::max_element(due, {}, &Notice::at);
       App& app = Engine::Current().Get<App>();
-      if (last != due.end() && !app.HasFocus()) app.StartProgram({Program, "--", last->title, last->text});
+      const std::filesystem::path icon = Engine::Current().Get<Files>().ShippedDir() / "app-icon-0.png";
+      if (last != due.end() && !app.HasFocus())
+        app.StartProgram({Program, "--icon=" + icon.string(), "--", last->title, last->text});
       waiting_.erase(due.begin(), due.end());
     }
     isDelivering_ = false;

@@ -27,7 +27,7 @@ namespace {
 class Reminders : public testing::Test {
  protected:
   Reminders() {
-    std::ofstream(folder.path / "notify-send") << "#!/bin/sh\necho \"$3\" >> " << told.string() << "\n";
+    std::ofstream(folder.path / "notify-send") << "#!/bin/sh\necho \"$4\" >> " << told.string() << "\n";
     std::filesystem::permissions(folder.path / "notify-send", std::filesystem::perms::owner_all);
     setenv("PATH", (folder.path.string() + ":" + path).c_str(), 1);
   }
