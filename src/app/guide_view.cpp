@@ -91,7 +91,7 @@ class UnitGuides final : public Component, public IGuideLines {
       if (HasVisible(unit) && HasCombatArea(unit)) {
         const CombatAreaComponent area = GetCombatArea(unit);
         toolbox::DebugDrawExtension::DrawRect({{area.Start, at.y}, {area.End - area.Start, AreaHeight}}, Area);
-      } else if (!HasVisible(unit) && HasSleeper(unit) && !GetSleeper(unit).WakesWhenSeen) {
+      } else if (HasSleeper(unit) && !GetSleeper(unit).WakesWhenSeen) {
         DrawWaking(at, GetSleeper(unit).WakesAt);
       } else if (!HasVisible(unit) && HasActivationTriggerPosition(unit)) {
         DrawWaking(at, GetActivationTriggerPosition(unit).Value);

@@ -25,7 +25,7 @@ struct ActivationTriggerPositionComponent {
 COMPONENT(ActivationTriggerPosition, Value)
 
 /// The enemy lets the player's tank come to a place, or into his view, and then takes his time. A hit wakes him at
-/// once.
+/// once. Gone when he is awake.
 struct SleeperComponent {
   float WakesAt;  // x of the tank
   bool WakesWhenSeen;

@@ -58,7 +58,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AudioSystem::OnScene)
         .Each(world.GetEntities().WhenAdded<GUIDComponent>(), &AudioSystem::OnSpawned)
         .Each(world.GetEntities().WhenAdded<StationaryComponent>(), &AudioSystem::StartIdling)
-        .Each(world.GetEntities().With<SleeperComponent>().WhenAdded<VisibleComponent>(), &AudioSystem::StartIdling)
+        .Each(world.GetEntities().WhenRemoved<SleeperComponent>(), &AudioSystem::StartIdling)
         .Each(world.GetEntities().WhenAdded<WorldDisposingComponent>(), &AudioSystem::OnLeaving)
         .Each(world.GetEntities().With<TankMoveSoundComponent>(), &AudioSystem::PitchEngine)
         .Any(world.GetEntities().WhenRemoved<TutorialEntry>().AsSet(), &AudioSystem::EndLessonVoice)
@@ -159,7 +159,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
   }
   void StartIdling(Entity tank) {
     if (!HasEngineSounds(tank) || HasTankIdleSound(tank)) return;
-    const bool isAsleep = HasSleeper(tank) && !GetSleeper(tank).WakesWhenSeen && !HasVisible(tank);
+    const bool isAsleep = HasSleeper(tank) && !GetSleeper(tank).WakesWhenSeen;
     if (!isAsleep) SetTankIdleSound(tank, {PlayEngine(tank, GetEngineSounds(tank).Idle)});
   }
   /// The driving engine answers the pedal first, then the speed. Where it would only rumble, the idling one is heard

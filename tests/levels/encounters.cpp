@@ -65,6 +65,11 @@ TEST(Bunkers, FireBurstsOfSixAndFallToAHitThroughTheirOpening) {
   EXPECT_EQ(shots, 0);
   game.Until([&] { return HasReloading(bunker); });
   EXPECT_EQ(shots, 6);
+  const Entity smoke = World(game.Level()).CreateEntity();  // while it reloads
+  SetPosition(smoke, {{20, 0, 0}});
+  SetFog(smoke, {3});
+  game.Run(4);
+  EXPECT_EQ(shots, 6);
   EXPECT_LT(GetHP(game.Tank()).Value, hp);
 
   const auto hit = [&](const Ref<Collider>& part) {
@@ -291,6 +296,18 @@ void PressTarget(Game& game, bool down) { game.engine.Get<Input>().FeedKey(SDL_S
 
 }  // namespace
 
+TEST(RocketLaunchers, FallAlsoToBulletsFromFarAway) {
+  Game game("blocks flat*20\n@300 rockets\n");
+  GetRigidbody2D(game.Tank()).Value->Place({298, .3f}, 0);
+  game.Until([&] { return HasActive(Launchers(game)[0]); });
+  GetRigidbody2D(game.Tank()).Value->Place({10, .3f}, 0);
+  game.Run(0.5f);
+  PressTarget(game, true);
+  game.Frame();
+  PressTarget(game, false);
+  game.Until([&] { return !IsWhole(Launchers(game)[0]); });
+}
+
 TEST(RocketLaunchers, WakeTogetherAndFallToTheMachineGunAlone) {
   Game game("blocks flat*4\n@50 rockets n=3 gap=4 lag=1 left=-30 right=13\n", 3);
   std::vector<Entity> group = Launchers(game);
@@ -501,6 +518,7 @@ TEST(Buddies, AreGuardedWhileTheirTrackIsMended) {
     return places;
   };
   game.Until([&] { return slots().size() == 2; });
+  EXPECT_FALSE(HasFiringVisible(game.The<BuddySlotComponent>())) << "it still comes";
   game.Run(2);
   ASSERT_EQ(slots().size(), 2u);  // never more
   EXPECT_NEAR(slots()[0], 17.5f, 0.1f);

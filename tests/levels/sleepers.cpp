@@ -9,6 +9,7 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
+#include "components/visibility.h"
 #include "data/database/entity_utility.h"
 #include "data/database/guids.h"
 #include "engine/physics.h"
@@ -50,6 +51,9 @@ TEST(Sleepers, WakeWhenTheTankIsNearOrLateOrByAHit) {
     MoveTank(game, each.tankAt);
     if (each.seconds >= 0) {
       EXPECT_NEAR(game.Until([&] { return HasActive(enemy); }), each.seconds, 0.5f);
+      game.Until([&] { return HasFiringVisible(enemy); });
+      MoveTank(game, 0);
+      game.Until([&] { return !HasFiringVisible(enemy); });  // it holds its fire out of sight
       continue;
     }
     game.Run(4);

@@ -23,15 +23,9 @@ class SleeperSystem final : public ecs::ExecuteSystem {
   explicit SleeperSystem(World& owner)
       : ExecuteSystem(owner),
         players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
-        campers_(world.GetEntities()
-                     .With<CampComponent>()
-                     .With<SleeperComponent>()
-                     .With<PositionComponent>()
-                     .Without<VisibleComponent>()
-                     .AsSet()) {
-    Steps().EachBuffered(
-        world.GetEntities().With<SleeperComponent>().With<PositionComponent>().Without<VisibleComponent>(),
-        &SleeperSystem::OnSleeper);
+        campers_(world.GetEntities().With<CampComponent>().With<SleeperComponent>().With<PositionComponent>().AsSet()) {
+    Steps().EachBuffered(world.GetEntities().With<SleeperComponent>().With<PositionComponent>(),
+                         &SleeperSystem::OnSleeper);
     Keep(world.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); }));
   }
 
@@ -78,7 +72,9 @@ class SleeperSystem final : public ecs::ExecuteSystem {
     if (isAsleep) return;
     const float left = sleeper.Late - GetDeltaTime(world).Scaled;
     if (left > 0) return SetSleeper(enemy, {-Never, false, left});
-    SetActivationTriggerPosition(enemy, {-Never});
+    RemoveSleeper(enemy);
+    RemoveActivationTriggerPosition(enemy);
+    SetActive(enemy, true);
   }
 
   ecs::EntitySet players_, campers_;

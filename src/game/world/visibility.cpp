@@ -8,6 +8,7 @@
 #include "components/app.h"
 #include "components/camera.h"
 #include "components/combat.h"
+#include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
@@ -174,7 +175,16 @@ class FiringVisibilitySystem final : public ExecuteSystem {
   }
 
  private:
-  void OnEnemy(Entity enemy) { SetFiringVisible(enemy, HasVisible(enemy) || FiresFromTheEdge(enemy)); }
+  void OnEnemy(Entity enemy) {
+    SetFiringVisible(enemy, (HasVisible(enemy) && !IsStillComing(enemy)) || FiresFromTheEdge(enemy));
+  }
+
+  /// Those that come for a friend are awake out of sight. They hold their fire until their bow shows.
+  bool IsStillComing(Entity enemy) const {
+    const std::optional<float> edge = RightEdgeOfView(world);
+    return edge && HasSkipVisibilityCheck(enemy) && HasHullFront(enemy) &&
+           GetPosition(enemy).Value.x - GetHullFront(enemy).Value > *edge;
+  }
 
   /// An enemy that a hit has woken fires while only a part of it shows.
   bool FiresFromTheEdge(Entity enemy) const {

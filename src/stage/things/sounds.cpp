@@ -3,7 +3,7 @@
 #include <cmath>
 #include <string>
 
-#include "components/visibility.h"
+#include "components/enemies.h"
 #include "engine/assets.h"
 
 namespace treadline {
@@ -27,8 +27,8 @@ void Snores::OnLinkEntity(Entity sleeper) {
   snoring.loop = true;
   snoring.pitch = Deepest + Step * std::fmod(std::abs(Owner().Position().x), Steps);  // each in its own time
   snoring.Play();
-  awake_ = sleeper.GetWorld().SubscribeEntityComponentAdded<VisibleComponent>(
-      [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, VisibleComponent) {
+  awake_ = sleeper.GetWorld().SubscribeEntityComponentRemoved<SleeperComponent>(
+      [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, const SleeperComponent&) {
         if (awake == sleeper && sound) sound->Stop();
       });
 }
