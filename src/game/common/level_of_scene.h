@@ -12,6 +12,9 @@ struct LevelOfScene {
     if (HasCampaignType(scene)) Campaign = GetCampaignType(scene).Value;
     if (HasLevelIndex(scene)) Index = GetLevelIndex(scene).Value;
   }
+  /// Of the whole game.
+  bool IsFirst() const { return Campaign == CampaignTypeEnum::Ardennek && Index == 0; }
+
   CampaignTypeEnum Campaign{};
   int Index = -1;
 };

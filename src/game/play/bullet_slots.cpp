@@ -61,9 +61,9 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
 
   /// The very first level never begins with an empty magazine.
   void GrantFirstShells() {
-    const LevelOfScene level(sceneInfo_);
-    const bool isFirstLevel = level.Campaign == CampaignTypeEnum::Ardennek && level.Index == 0;
-    if (!isFirstLevel || StockOf(BulletTypeEnum::Normal) > 0 || StockOf(BulletTypeEnum::ArmorPiercer) > 0) return;
+    if (!LevelOfScene(sceneInfo_).IsFirst() || StockOf(BulletTypeEnum::Normal) > 0 ||
+        StockOf(BulletTypeEnum::ArmorPiercer) > 0)
+      return;
     if (const Entity record = RecordOf(FirstLevelAmmoType); record.IsAlive()) AddTo(record, FirstLevelStartingAmmo);
   }
 

@@ -12,9 +12,9 @@
 #include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
+#include "game/common/level_of_scene.h"
 #include "game/common/payment.h"
 #include "game/common/presence.h"
-#include "game/play/landing.h"
 #include "game/play/upright.h"
 #include "messages/combat.h"
 #include "messages/purchases.h"
@@ -80,7 +80,7 @@ class ReviveSystem final : public ecs::ExecuteSystem {
   bool CanOffer() const {
     return HasInGame(world) && !HasGameplayStatReward(world) && !HasInPause(world) &&
            (!HasReviveUsed(world) || PlayerRecordUtility::InfiniteRevive.IsOn()) &&
-           !world.HasSingleton<Level0PlayerSpawner>() && HasCanBePurchased(Offer()) &&
+           !LevelOfScene(CoreEntityUtility::GetSceneInfoSet(world)).IsFirst() && HasCanBePurchased(Offer()) &&
            world.HasSingleton<IReviveForAdGUI>();
   }
   void OnRequest(Entity request) {
