@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "components/level.h"
 #include "messages/level.h"
 
 namespace treadline {
@@ -9,6 +10,9 @@ namespace treadline {
 void LevelEnd::TriggerBegin(const Contact& contact) {
   if (isTriggered_ || !IsPlayer(contact)) return;
   isTriggered_ = true;
+  // Leaving from a pause in that moment loses nothing.
+  leaving_ = world_.SubscribeEntityComponentAdded<WorldDisposingComponent>(
+      [world = world_](Entity, const WorldDisposingComponent&) { world.Publish(LevelCompletedCommand{false}); });
   Detach(Complete(), "finish");
 }
 

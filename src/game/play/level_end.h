@@ -16,6 +16,7 @@ class LevelEnd final : public Component, public IFinish, public IUniverseInitial
   void TriggerBegin(const Contact& contact) override;
   Task<> Complete();
   World world_;
+  ecs::Subscription leaving_;
   bool isTriggered_ = false;
 };
 
