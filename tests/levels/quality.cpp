@@ -30,14 +30,25 @@ TEST(Quality, TheFinestHasEffectsAndTheGarageDarkCorners) {
     EXPECT_EQ(post.enabled, each.effects);
   }
 
-  const float full = post.vignette.intensity;
   SetInGarage(level, true);
   game.Frame();
   EXPECT_TRUE(post.vignette.active);
-  EXPECT_EQ(post.vignette.intensity, full);
+  const float full = post.vignette.intensity;
+  EXPECT_GT(full, 0);
+  game.Run(0.3f);
+  EXPECT_EQ(post.vignette.intensity, full) << "it comes at once";
   SetInGarage(level, false);
   game.Run(0.3f);
   EXPECT_LT(post.vignette.intensity, full);
   game.Run(0.3f);
   EXPECT_FALSE(post.vignette.active);
+
+  SetGraphicsQuality(record, {GraphicsQualityEnum::Medium});
+  for (const bool isInside : {true, false}) {
+    SetInGarage(level, isInside);
+    game.Run(1);
+  }
+  SetGraphicsQuality(record, {GraphicsQualityEnum::High});
+  game.Frame();
+  EXPECT_FALSE(post.vignette.active) << "it was left while nothing showed it";
 }
