@@ -96,7 +96,7 @@ TEST(AchievementDatabase, HasOneForEachNumber) {
 TEST_F(Achievements, APlaneIsSeenWhenItComesNotWhileItWaits) {
   Open(SceneTypeEnum::Game, 3);
   const Entity plane = world.CreateEntity();
-  SetEnemyType(plane, {EnemyTypeEnum::Harrowhawk});
+  SetEnemyType(plane, {EnemyTypeEnum::Spitfire});
   EXPECT_TRUE(Earned().empty());
   SetVisible(plane, true);
   EXPECT_EQ(Earned().size(), 1);
