@@ -62,7 +62,7 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
     source.clip = sound.Has<AudioClipComponent>() ? sound.Get<AudioClipComponent>().Value : nullptr;
     source.positional = !(HasAudioSetting(sound) && GetAudioSetting(sound).Is2D);
     if (source.positional) Place(sound, source);
-    source.loop = HasAudioLoop(sound);
+    source.loop = source.playOnEnable = HasAudioLoop(sound);  // what it follows may be hidden for a while
     if (source.loop && HasLifetime(sound)) RemoveLifetime(sound);
     source.pitch = HasAudioPitch(sound) ? GetAudioPitch(sound).Value : 1;
     if (HasAudioRandomPitch(sound))
@@ -122,6 +122,7 @@ class PlayAudioSystem final : public ecs::ExecuteSystem {
   void GiveBack(SoundSource* source) {
     if (!source) return;
     source->Stop();
+    source->playOnEnable = false;
     source->Owner().SetParent(nullptr);
     source->Owner().SetActive(false);
     free_.push_back(*source);

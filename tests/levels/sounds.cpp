@@ -43,6 +43,17 @@ TEST(Sounds, AnEngineFallsSilentWithItsTank) {
   EXPECT_LE(engines.Count(), 2) << "the player's own, standing and driving";
 }
 
+TEST(Sounds, AnEngineGoesOnWhenItsTankWasHidden) {
+  Game game("blocks flat\n");
+  game.Until([&] { return LoudnessOf(game, "usa-engine-idle") > 0; });
+  const Ref<Object> tank = GetTransform(game.Tank()).Value;
+  for (const bool isThere : {false, true}) {
+    tank->SetActive(isThere);
+    game.Run(0.5f);
+    EXPECT_EQ(LoudnessOf(game, "usa-engine-idle") > 0, isThere);
+  }
+}
+
 TEST(Sounds, OneThatEndsBeforeItBeganLeavesNothingBehind) {
   Game game("blocks flat\n");
   const Audio& audio = game.engine.Get<Audio>();
