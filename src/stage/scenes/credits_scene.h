@@ -2,7 +2,7 @@
 
 namespace treadline {
 
-/// A quiet road with a board for each of its makers.
+/// A quiet road. Boards beside it name the makers of the game.
 void RegisterCredits();
 
 }  // namespace treadline

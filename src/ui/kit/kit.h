@@ -1,7 +1,8 @@
 #pragma once
 
-// Everything that screens are made of. A screen is one file that reads from top to bottom: the widget with its `Build`,
-// then the system that fills it. Screens of the garage stand in `ui/garage`, what several rooms show stands here.
+// Everything that screens are made of. A screen is a header with its widget, and a file that reads from top to bottom:
+// `Build`, what the widget does, then the system that fills it. Screens of the garage stand in `ui/garage`, those that
+// several rooms show in `ui/shared`.
 //
 //   class TankOfferGUI final : public Popup<TankOfferGUI> {   // found as `RequiresSingleton<TankOfferGUI>`
 //    public:

@@ -24,7 +24,7 @@
 
 // A friend with a broken track, and the enemies that come for him once the player is there:
 //
-//   @120 buddy M24 every=6 : PKW_2*2 PKW_3/1.5     two, then one, 6 seconds apart; the next after PKW_3 comes at once
+//   @120 buddy M24 every=6 : PKW_2*2 PKW_3/1.5 PKW_4     6 seconds apart; PKW_4 comes 1.5 seconds after PKW_3
 //   @120 buddy SHERMAN order=random hp=300 : PKW_2*3 PKW_3+korvath
 //
 // He needs 30 units of free road on his left, and 35 on his right for those that come. Two of them stand at least 60
