@@ -191,6 +191,9 @@ TEST_F(Purchases, ShellsAreBoughtAgainAndAgainUntilTheSilverIsGone) {
   EXPECT_EQ(Answer(request), false);
   EXPECT_EQ(shop_, Soft);
   EXPECT_EQ(GetAmount(shells).Value, 37);
+  Give(Soft, 3);
+  Frame();
+  EXPECT_TRUE(HasCanBePurchased(request));
 }
 
 TEST_F(Purchases, ALessonGivesShellsForNothing) {
@@ -223,6 +226,9 @@ TEST_F(Purchases, GoldBecomesSilver) {
   EXPECT_EQ(Amount(Premium), 0);
   Frame();
   EXPECT_FALSE(HasCanBePurchased(request));
+  Give(Premium, 1);
+  Frame();
+  EXPECT_TRUE(HasCanBePurchased(request));
 }
 
 TEST_F(Purchases, NoMoneyWithoutGoodsAndNoGoodsWithoutMoney) {
