@@ -1,8 +1,11 @@
 #include "presentation/audio_volume.h"
 
+#include <cmath>
+
 #include "components/audio.h"
 #include "engine/audio.h"
 #include "engine/engine.h"
+#include "engine/files.h"
 
 namespace treadline {
 
@@ -35,7 +38,19 @@ void AudioVolumeRule::Apply() {
   changedSounds_.Complete();
   OnSettingChanged(changedMusicSetting_, music_);
   OnSettingChanged(changedSoundSetting_, sounds_);
-  Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, ValueOf(soundSettings_));
+  Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, SceneryVolume());
+}
+
+float AudioVolumeRule::SceneryVolume() const {
+  constexpr std::string_view Key = "SoundPercent";
+  constexpr float Whole = 100;
+  Preferences& device = Engine::Current().Get<Preferences>();
+  const int remembered = device.GetInt(Key, static_cast<int>(Whole));
+  if (soundSettings_.IsEmpty()) return static_cast<float>(remembered) / Whole;
+  const float volume = ValueOf(soundSettings_);
+  if (const int percent = static_cast<int>(std::lround(volume * Whole)); percent != remembered)
+    device.Set(Key, percent);
+  return volume;
 }
 
 void AudioVolumeRule::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {

@@ -14,6 +14,8 @@ class AudioVolumeRule {
  private:
   static float ValueOf(const ecs::EntitySet& settings);
   float SettingFor(Entity sound) const;
+  /// The logo is heard before the save is read, so the device remembers how loud sounds are.
+  float SceneryVolume() const;
   void OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
   ecs::EntitySet changedSounds_, changedMusicSetting_, changedSoundSetting_, music_, sounds_;
   ecs::EntitySet musicSettings_, soundSettings_;

@@ -5,6 +5,7 @@
 #include "app/logo.h"
 #include "app/start.h"
 #include "components/app.h"
+#include "components/audio.h"
 #include "components/player.h"
 #include "components/saving.h"
 #include "engine/audio.h"
@@ -197,6 +198,22 @@ TEST_F(Start, TheTankIsHeardOnItsWayAndMusicInTheMenu) {
   EXPECT_TRUE(isHeard(SoundGroup::Scenery));
   ASSERT_TRUE(ReachMenu(3600));
   EXPECT_TRUE(isHeard(SoundGroup::Music));
+}
+
+TEST_F(Start, TheTankIsAsLoudAsThePlayerLastHadIt) {
+  ASSERT_TRUE(ReachMenu(3600));
+  const Entity sound = worlds().PlayerWorld.Get<PlayerWorldCache>().SoundEntity;
+  SetAudioMasterVolume(sound, {0});
+  engine.RunFrame();
+  sound.Dispose();  // as before a save is read
+  ScheduleSceneLoad(worlds(), std::string(LogoSceneKey));
+  const auto engineOfTank = [&]() -> std::optional<Audio::Heard> {
+    for (const Audio::Heard& heard : engine.Get<Audio>().HeardNow())
+      if (heard.clip == "usa-engine-moving") return heard;
+    return {};
+  };
+  ASSERT_TRUE(engine.RunUntil([&] { return engineOfTank().has_value(); }, 300));
+  EXPECT_EQ(engineOfTank()->gain, 0);
 }
 
 TEST_F(Start, EscapeInTheMenuAsksBeforeTheGameEnds) {
