@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "components/app.h"
+#include "components/level.h"
 #include "components/purchases.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
@@ -24,6 +25,7 @@ using std::chrono::milliseconds;
 namespace {
 
 constexpr float BelowTitles = -304, AbovePopups = -12, LeastHeight = 84, WidestText = 1500;
+constexpr float BelowGoals = -192;  // of a fight, and above what is said over the tank
 
 }  // namespace
 
@@ -52,11 +54,18 @@ void ErrorPopupGUI::ShowError(Entity request) {
   ContentTransform->SetHeight(std::max(LeastHeight, text.HeightFor(WidestText) + Margin / 3));
   const PopupGUI* popup = PopupGUI::Uppermost();
   const bool isDarkAbove = popup && popup->Owner().FindBelow<DarknessGUI>();
-  Herp->VisiblePosition.y = isDarkAbove ? AbovePopups : BelowTitles;
+  Herp->VisiblePosition.y = isDarkAbove ? AbovePopups : HasInGame(request.GetWorld()) ? BelowGoals : BelowTitles;
   const float wanted = HasShowErrorDuration(request) ? GetShowErrorDuration(request).Value : UsualSeconds;
   const float seconds = std::max(wanted, SecondsToRead(text.Get()));
   SetShowingError(guiEntity_, true);
   Detach(Display(*this, milliseconds(static_cast<int>(seconds * 1000))), "error popup");
+}
+
+/// The bill at the end of a run may come while a message is shown.
+void ErrorPopupGUI::OnFrame() {
+  if (!HasGameplayStatReward(guiEntity_.GetWorld())) return;
+  ContentTransform->position.y += AbovePopups - Herp->VisiblePosition.y;
+  Herp->VisiblePosition.y = AbovePopups;
 }
 
 Task<> ErrorPopupGUI::Display(Ref<ErrorPopupGUI> popup, milliseconds duration) {

@@ -21,6 +21,7 @@ class ErrorPopupGUI final : public Component, public IUniverseInitializationComp
   static void Build(Object& canvas);
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void ShowError(Entity request);
+  void OnFrame() override;
 
  private:
   static Task<> Display(Ref<ErrorPopupGUI> popup, std::chrono::milliseconds duration);

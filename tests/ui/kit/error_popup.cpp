@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "components/app.h"
+#include "components/level.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "components/unit.h"
@@ -75,6 +76,16 @@ TEST_F(ErrorPopup, ShowsEachMessageOnceAndOneAfterTheOther) {
   ask("no gold");
   system->Update();
   EXPECT_EQ(popup->DescriptionText->text.Get(), "no gold");
+}
+
+TEST_F(ErrorPopup, GivesWayToTheBillOfARun) {
+  SetInGame(world, true);
+  SetShowError(world.CreateEntity(), {"", "no gold"});
+  Play(1);
+  const float inFight = popup->ContentTransform->position.y;
+  SetGameplayStatReward(world, {});
+  engine.RunFrame();
+  EXPECT_GT(popup->ContentTransform->position.y, inFight + 100);
 }
 
 TEST_F(ErrorPopup, RepeatsWhatTheSaveHasToSayUntilItWasReadInFull) {
