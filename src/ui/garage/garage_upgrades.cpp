@@ -161,10 +161,11 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     Steps()
         .Any(world.GetEntities().WhenAdded<PlayerComponent>(), &Self::Redraw)
         .Any(playerWorld_.GetEntities().With<CurrencyTypeComponent>().WhenChanged<AmountComponent>(), &Self::Redraw)
-        .Any(playerWorld_.GetEntities().WhenChanged<LanguageComponent>(), &Self::Redraw)
         .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<DrawComponent>(), &Self::DrawUpgrade)
         .EachBuffered(world.GetEntities().With<TankStatusGUI>().WhenAdded<DrawComponent>(), &Self::DrawStatus)
-        .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<ClickedComponent>(), &Self::OnClicked);
+        .EachBuffered(world.GetEntities().With<TankInformationGUI>().WhenAdded<ClickedComponent>(), &Self::OnClicked)
+        // Last, and so drawn in the next update: numbers are written in the new language only then.
+        .Any(playerWorld_.GetEntities().WhenChanged<LanguageComponent>(), &Self::Redraw);
   }
 
  private:
