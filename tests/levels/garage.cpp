@@ -54,6 +54,7 @@
 #include "ui/garage/upgrade_popup.h"
 #include "ui/kit/counters.h"
 #include "ui/shared/currency_conversion.h"
+#include "ui/shared/options_gui.h"
 #include "ui/shared/shop_gui.h"
 
 using namespace treadline;
@@ -118,6 +119,13 @@ TEST_F(Garage, AnUpgradeIsBoughtWithExactlyItsPriceAndNotWithOneLess) {
   EXPECT_EQ(LevelOfGun(), 1);
   EXPECT_EQ(Owns(CurrencyTypeEnum::Science), 0);
   EXPECT_EQ(popup.upgradeGUI->currentLevel, 1);
+}
+
+TEST_F(Garage, WhatAnUpgradeBringsIsWrittenInTheLanguageOfTheMoment) {
+  The<OptionsGUI>().StepLanguage(2);
+  Run(0.1f);
+  ASSERT_EQ(engine.Get<Localization>().Selected()->code, "de");
+  EXPECT_TRUE(Gun().NextText->text.Get().find(',') != std::string::npos) << Gun().NextText->text.Get();
 }
 
 TEST_F(Garage, TwoPressesInOneFrameBuyOneStepOnce) {
