@@ -63,7 +63,7 @@ void ErrorPopupGUI::ShowError(Entity request) {
 
 /// The bill at the end of a run may come while a message is shown.
 void ErrorPopupGUI::OnFrame() {
-  if (!HasGameplayStatReward(guiEntity_.GetWorld())) return;
+  if (!guiEntity_.IsAlive() || !HasGameplayStatReward(guiEntity_.GetWorld())) return;
   ContentTransform->position.y += AbovePopups - Herp->VisiblePosition.y;
   Herp->VisiblePosition.y = AbovePopups;
 }
