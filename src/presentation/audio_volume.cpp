@@ -42,7 +42,7 @@ void AudioVolumeRule::Apply() {
 }
 
 float AudioVolumeRule::SceneryVolume() const {
-  constexpr std::string_view Key = "SoundPercent";
+  constexpr std::string_view Key = "sound_percent";
   constexpr float Whole = 100;
   Preferences& device = Engine::Current().Get<Preferences>();
   const int remembered = device.GetInt(Key, static_cast<int>(Whole));
