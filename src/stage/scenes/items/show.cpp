@@ -50,6 +50,7 @@ float EndOf(const LevelPlan& plan, const LevelItem& item) {
 /// Lanes lie one behind the other on the bank behind the road and rise and fall with it.
 void BuildBattle(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   constexpr float Nearest = 4, Point = 2;
+  constexpr float Bank = 0.25f;  // higher, and soldiers would hang in the air where only sky is behind the road
   Object& field = scene.Create("battle");
   field.SetPosition({item.X, plan.HeightAt(item.X), 0});
   auto& battle = field.Add<SoldierCinematicBehaviour>();
@@ -61,7 +62,7 @@ void BuildBattle(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
     const float z = Nearest + (battle.TerrainDepth.y - Nearest) * depth;
     SoldierPath& path = battle.Paths.emplace_back();
     for (float x = 0; x <= battle.FieldDistance; x += Point)
-      path.Positions.emplace_back(item.X + x, plan.HeightAt(item.X + x) + 0.5f * depth, z);
+      path.Positions.emplace_back(item.X + x, plan.HeightAt(item.X + x) + Bank * depth, z);
   }
 }
 
