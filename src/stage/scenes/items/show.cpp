@@ -25,6 +25,7 @@
 // What happens behind the road and above it while the player passes: "@40 show battle lanes=10", "@90 show dogfight".
 // "@24 show smoke up=6" rises from the chimney of a sight.
 //
+//   @60 show battle lanes=8 length=40                both sides are seen; if longer, the far one has fallen before
 //   @60 show passing steam-engine wagon*8 speed=9    drives by behind the road once the tank is there
 //   @60 show passing flatcar*3 speed=-6 to=90        from the right, slower and slower; the first one rests there
 //   @60 show passing truck*40 lead=8                 drives and halts with the tank, the first so far before it
