@@ -2,8 +2,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-
 #include "engine/assets.h"
 #include "engine/audio.h"
 #include "engine/scene.h"

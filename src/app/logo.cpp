@@ -11,7 +11,6 @@
 #include "components/level.h"
 #include "components/saving.h"
 #include "components/tanks.h"
-#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
 #include "data/database/reference_resolver.h"

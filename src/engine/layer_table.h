@@ -22,7 +22,6 @@ class LayerTable {
   LayerTable() { meets_.fill(~0u); }
   /// Two layers meet when one of them says so.
   void Set(std::span<const LayerRow> rows);
-  void SetMeets(int a, int b, bool meets);
   LayerMask Meets(int layer) const { return meets_[layer & 31]; }
   bool DoMeet(int a, int b) const { return (Meets(a) & LayerBit(b)) != 0; }
   std::string_view Name(int layer) const { return names_[layer & 31]; }

@@ -52,7 +52,6 @@ class Body : public Component {
   ~Body() override;
   /// What the body weighs, whatever its shapes.
   void SetMass(float);
-  float Mass() const;
   void SetGravityScale(float);
   float GravityScale() const;
   /// For shells: never passes through another body between two steps.
@@ -199,7 +198,6 @@ class Physics : public Subsystem {
   void SyncTransforms();
   /// Replaces the whole table of layers that touch each other.
   void SetLayers(std::span<const LayerRow>);
-  void SetMeets(int layerA, int layerB, bool);
   LayerMask MeetsMask(int layer) const;
   std::string_view LayerName(int) const;
   /// Queries fill the span and return how many fit. Casts give the nearest hits, one for each collider, by distance;

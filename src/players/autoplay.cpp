@@ -11,7 +11,6 @@
 
 #include "components/aiming.h"
 #include "components/combat.h"
-#include "components/driving.h"
 #include "components/economy.h"
 #include "components/enemies.h"
 #include "components/health.h"

@@ -9,7 +9,6 @@
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/visibility.h"
-#include "engine/physics.h"
 #include "game/common/ground.h"
 #include "game/common/standing_enemies.h"
 #include "game/common/unit_parts.h"

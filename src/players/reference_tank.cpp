@@ -1,8 +1,6 @@
 #include "players/reference_tank.h"
 
-#include <algorithm>
 #include <array>
-#include <iterator>
 #include <limits>
 
 #include "components/combat.h"

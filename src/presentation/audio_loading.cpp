@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-#include "components/app.h"
 #include "components/audio.h"
 #include "components/motion.h"
 #include "data/database/database_world.h"

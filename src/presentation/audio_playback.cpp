@@ -4,7 +4,6 @@
 #include "components/aiming.h"
 #include "components/app.h"
 #include "components/audio.h"
-#include "components/health.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"

@@ -7,7 +7,6 @@
 
 #include "components/aiming.h"
 #include "components/camera.h"
-#include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"

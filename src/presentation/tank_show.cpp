@@ -1,7 +1,6 @@
 #include "presentation/tank_show.h"
 
 #include "authoring/entity_listener.h"
-#include "authoring/scene_type.h"
 #include "components/layers.h"
 #include "components/level.h"
 #include "components/records.h"

@@ -67,8 +67,6 @@ class AdKeeper {
   /// Tries at once, whatever has failed before.
   void EnsureLoaded();
   RewardedAdEcpm LoadedEcpm() const;
-  /// Seconds until the next one is offered after a reward.
-  float RestSeconds() const { return rest_; }
 
   // Banners come and go as the game likes.
   bool IsLoaded() const { return isLoaded_; }

@@ -4,7 +4,6 @@
 
 #include "components/economy.h"
 #include "components/level.h"
-#include "components/player.h"
 #include "components/text_keys.h"
 #include "data/database/lesson_list.h"
 #include "data/player/player_world.h"

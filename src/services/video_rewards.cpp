@@ -1,4 +1,3 @@
-#include "components/combat.h"
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"

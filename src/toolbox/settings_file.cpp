@@ -1,7 +1,5 @@
 #include "toolbox/settings_file.h"
 
-#include <system_error>
-
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "toolbox/file_tools.h"

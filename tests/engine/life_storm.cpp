@@ -1,7 +1,6 @@
 // Hooks that do anything to any object, at every moment of a life.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <string>
 #include <vector>
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <string_view>
-
 #include "components/app.h"
 #include "components/health.h"
 #include "components/level.h"

@@ -12,7 +12,6 @@
 #include "components/tanks.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"
-#include "data/database/upgrade_cache.h"
 #include "data/player/player_records.h"
 #include "data/player/player_world.h"
 #include "game/common/ammo_cost.h"

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <string_view>
 
-#include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"

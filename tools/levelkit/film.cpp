@@ -1,8 +1,5 @@
 #include "film.h"
 
-#include <algorithm>
-#include <cstdint>
-
 #include "app/app_controller.h"
 #include "app/start.h"
 #include "components/level.h"

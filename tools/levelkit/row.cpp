@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <string_view>
 
 #include "app/app_controller.h"
 #include "app/start.h"

@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "components/level.h"
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "data/database/achievement_list.h"

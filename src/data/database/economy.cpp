@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "components/economy.h"
-#include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
 #include "data/database/record_names.h"

@@ -3,7 +3,6 @@
 #include "components/driving.h"
 #include "components/enemies.h"
 #include "components/health.h"
-#include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
 #include "components/visibility.h"

@@ -3,8 +3,6 @@
 #include "components/motion.h"
 #include "data/database/database_world.h"
 #include "data/database/entity_utility.h"
-#include "ecs/hierarchy.h"
-#include "engine/engine.h"
 
 namespace treadline {
 

@@ -6,7 +6,6 @@
 
 #include "components/economy.h"
 #include "components/records.h"
-#include "components/unit.h"
 #include "data/database/asset_keys.h"
 #include "data/database/guids.h"
 #include "data/database/tables.h"

@@ -2,7 +2,6 @@
 
 #include "components/combat.h"
 #include "components/level.h"
-#include "components/player.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"

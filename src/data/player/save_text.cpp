@@ -1,7 +1,5 @@
 #include "data/player/save_text.h"
 
-#include <algorithm>
-#include <map>
 #include <unordered_set>
 
 #include "components/economy.h"

@@ -1,7 +1,5 @@
 #include "engine/drawables.h"
 
-#include <algorithm>
-
 #include "engine/draw/painted_sheet.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"

@@ -70,7 +70,6 @@ void Body::SetMass(float mass) {
   mass_ = mass;
   WeighShapes();
 }
-float Body::Mass() const { return mass_; }
 
 /// Spreads the given mass over the solid shapes.
 void Body::WeighShapes() {

@@ -139,11 +139,6 @@ Physics::~Physics() = default;
 void Physics::FixedStep() { world_->Step(gravity); }
 void Physics::SyncTransforms() { world_->Sync(); }
 
-void Physics::SetMeets(int layerA, int layerB, bool meets) {
-  world_->layers.SetMeets(layerA, layerB, meets);
-  world_->Refilter();
-}
-
 void Physics::SetLayers(std::span<const LayerRow> rows) {
   world_->layers.Set(rows);
   world_->Refilter();

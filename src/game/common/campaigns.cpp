@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "components/level.h"
 #include "components/player.h"
 #include "data/player/player_levels.h"
 #include "game/common/campaign_rules.h"

@@ -7,7 +7,6 @@
 #include "components/combat.h"
 #include "components/economy.h"
 #include "components/health.h"
-#include "components/unit.h"
 #include "engine/engine.h"
 #include "game/common/aim_mode.h"
 #include "game/common/ammo_cost.h"

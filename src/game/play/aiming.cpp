@@ -3,12 +3,10 @@
 #include <glm/geometric.hpp>
 
 #include "components/aiming.h"
-#include "components/app.h"
 #include "components/combat.h"
 #include "components/health.h"
 #include "components/layers.h"
 #include "components/level.h"
-#include "components/motion.h"
 #include "components/unit.h"
 #include "components/widgets.h"
 #include "ecs/system.h"

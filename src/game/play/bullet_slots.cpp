@@ -1,11 +1,9 @@
-#include <algorithm>
 #include <array>
 
 #include "components/combat.h"
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/records.h"
-#include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "ecs/system.h"

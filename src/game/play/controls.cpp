@@ -8,7 +8,6 @@
 #include "components/driving.h"
 #include "components/health.h"
 #include "components/level.h"
-#include "components/unit.h"
 #include "engine/camera.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 
 #include "components/aiming.h"
 #include "components/app.h"

@@ -1,11 +1,9 @@
-#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
 
 #include "components/aiming.h"
 #include "components/combat.h"
-#include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "ecs/hierarchy.h"

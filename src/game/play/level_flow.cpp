@@ -7,7 +7,6 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/stories.h"
-#include "components/unit.h"
 #include "components/widgets.h"
 #include "data/database/medal_list.h"
 #include "data/player/player_levels.h"

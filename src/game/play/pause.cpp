@@ -1,6 +1,5 @@
 #include <utility>
 
-#include "components/combat.h"
 #include "components/level.h"
 #include "ecs/system.h"
 #include "engine/engine.h"

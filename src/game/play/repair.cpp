@@ -8,7 +8,6 @@
 #include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
-#include "components/motion.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "ecs/system.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "components/combat.h"
-#include "components/economy.h"
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"

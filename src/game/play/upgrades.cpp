@@ -4,7 +4,6 @@
 
 #include "components/combat.h"
 #include "components/driving.h"
-#include "components/economy.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/player.h"

@@ -1,6 +1,5 @@
 #include "components/economy.h"
 #include "components/level.h"
-#include "components/player.h"
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/ui.h"

@@ -1,7 +1,5 @@
 #include "components/economy.h"
-#include "components/player.h"
 #include "components/purchases.h"
-#include "components/records.h"
 #include "components/tanks.h"
 #include "components/unit.h"
 #include "core/name_of.h"

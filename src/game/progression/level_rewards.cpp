@@ -1,4 +1,3 @@
-#include "components/economy.h"
 #include "components/player.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"

@@ -1,6 +1,5 @@
 #include <string>
 
-#include "components/app.h"
 #include "components/economy.h"
 #include "components/purchases.h"
 #include "components/records.h"
@@ -8,7 +7,6 @@
 #include "components/shop.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
-#include "data/player/player_records.h"
 #include "ecs/system.h"
 #include "game/common/holdings.h"
 #include "game/common/payment.h"

@@ -1,6 +1,5 @@
 #include "components/economy.h"
 #include "components/purchases.h"
-#include "components/records.h"
 #include "components/unit.h"
 #include "core/numbers.h"
 #include "ecs/system.h"

@@ -1,5 +1,4 @@
 #include "components/economy.h"
-#include "components/level.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"

@@ -3,14 +3,11 @@
 #include <stdexcept>
 #include <string>
 
-#include "components/app.h"
 #include "components/combat.h"
 #include "components/economy.h"
-#include "components/health.h"
 #include "components/level.h"
 #include "components/records.h"
 #include "components/tanks.h"
-#include "components/unit.h"
 #include "core/name_of.h"
 #include "data/database/database_world.h"
 #include "data/database/guids.h"

@@ -9,7 +9,6 @@
 #include "components/app.h"
 #include "components/combat.h"
 #include "components/effects.h"
-#include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/unit.h"

@@ -2,7 +2,6 @@
 #include "components/player.h"
 #include "ecs/system.h"
 #include "game/common/campaigns.h"
-#include "messages/level.h"
 #include "messages/saving.h"
 
 // The player's records know which campaign is being played, and where the player left off.

@@ -8,7 +8,6 @@
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/entity_utility.h"
-#include "data/database/guids.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
 

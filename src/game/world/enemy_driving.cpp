@@ -9,7 +9,6 @@
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
-#include "components/unit.h"
 #include "components/visibility.h"
 #include "ecs/system.h"
 #include "engine/engine.h"

@@ -6,7 +6,6 @@
 #include <cctype>
 
 #include "authoring/entity_initializer.h"
-#include "data/database/database_world.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/input.h"

@@ -10,7 +10,6 @@
 #include "components/motion.h"
 #include "components/ui.h"
 #include "components/unit.h"
-#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/files.h"
 #include "engine/physics.h"

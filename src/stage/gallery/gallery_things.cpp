@@ -1,9 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
-#include <iterator>
 
 #include "authoring/entity_initializer.h"
 #include "components/effects.h"

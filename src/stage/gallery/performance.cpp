@@ -8,7 +8,6 @@
 #include "components/aiming.h"
 #include "components/combat.h"
 #include "components/driving.h"
-#include "components/enemies.h"
 #include "components/health.h"
 #include "components/motion.h"
 #include "components/unit.h"

@@ -14,7 +14,6 @@
 #include "engine/drawables.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
-#include "game/common/campaigns.h"
 #include "game/common/player_tank.h"
 #include "game/play/landing.h"
 #include "game/world/flag_poles.h"

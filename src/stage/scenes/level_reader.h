@@ -37,8 +37,6 @@ class LevelReader {
   /// The next line with words in it.
   bool Next();
   int Line() const { return line_; }
-  /// The text after this line.
-  std::string_view Rest() const { return rest_; }
 
   [[noreturn]] void Fail(int column, std::string_view what) const { throw LevelError(file_, line_, column, what); }
   [[noreturn]] void Unknown(const Word& word, std::string_view what, std::span<const std::string_view> known) const;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/assets.h"
 #include "engine/drawables.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/things/picture.h"

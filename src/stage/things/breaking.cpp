@@ -4,7 +4,6 @@
 
 #include "authoring/entity_listener.h"
 #include "components/combat.h"
-#include "components/effects.h"
 #include "components/health.h"
 #include "data/database/entity_authoring.h"
 #include "engine/scene.h"

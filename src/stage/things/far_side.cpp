@@ -8,7 +8,6 @@
 #include "authoring/entity_listener.h"
 #include "components/health.h"
 #include "components/motion.h"
-#include "components/unit.h"
 #include "data/database/entity_authoring.h"
 #include "engine/drawables.h"
 #include "engine/seen_aside.h"

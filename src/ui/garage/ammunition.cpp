@@ -1,8 +1,5 @@
 #include "ui/garage/ammunition.h"
 
-#include <algorithm>
-#include <string>
-
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/purchases.h"

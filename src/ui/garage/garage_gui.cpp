@@ -1,7 +1,6 @@
 #include "ui/garage/garage_gui.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "components/economy.h"
 #include "components/level.h"

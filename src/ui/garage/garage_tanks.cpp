@@ -5,12 +5,10 @@
 
 #include "components/economy.h"
 #include "components/level.h"
-#include "components/player.h"
 #include "components/purchases.h"
 #include "components/records.h"
 #include "components/shop.h"
 #include "components/tanks.h"
-#include "components/text_keys.h"
 #include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/player/player_world.h"

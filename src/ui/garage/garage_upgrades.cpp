@@ -1,13 +1,10 @@
 #include "ui/garage/garage_upgrades.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "components/combat.h"
-#include "components/driving.h"
 #include "components/economy.h"
-#include "components/health.h"
 #include "components/player.h"
 #include "components/purchases.h"
 #include "components/records.h"
@@ -23,7 +20,6 @@
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "game/common/core_entity_utility.h"
-#include "game/common/holdings.h"
 #include "game/common/level_of_scene.h"
 #include "game/common/player_tank.h"
 #include "game/common/player_xp.h"

@@ -4,7 +4,6 @@
 #include "components/purchases.h"
 #include "components/rewards.h"
 #include "components/text_keys.h"
-#include "components/unit.h"
 #include "data/database/database_world.h"
 #include "data/player/player_world.h"
 #include "ecs/requires_singleton.h"

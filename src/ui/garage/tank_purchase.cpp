@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "components/economy.h"
-#include "components/level.h"
 #include "components/player.h"
 #include "components/purchases.h"
 #include "components/records.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "components/combat.h"
-#include "components/health.h"
 #include "components/player.h"
 #include "components/ui.h"
 #include "components/unit.h"

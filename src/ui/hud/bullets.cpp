@@ -1,6 +1,5 @@
 #include "ui/hud/bullets.h"
 
-#include "components/app.h"
 #include "components/combat.h"
 #include "components/economy.h"
 #include "components/level.h"

@@ -1,7 +1,6 @@
 #include "ui/hud/ingame_gui.h"
 
 #include "components/level.h"
-#include "engine/engine.h"
 #include "messages/combat.h"
 #include "messages/level.h"
 #include "presentation/canvases.h"

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "components/combat.h"
 #include "components/driving.h"
 #include "components/economy.h"
 #include "components/health.h"

@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <chrono>
 #include <memory>
-#include <string>
 
 #include "components/audio.h"
-#include "components/level.h"
 #include "components/stories.h"
 #include "components/text_keys.h"
 #include "components/unit.h"

@@ -1,6 +1,5 @@
 #include <vector>
 
-#include "components/app.h"
 #include "components/unit.h"
 #include "data/database/story_list.h"
 #include "ecs/system.h"

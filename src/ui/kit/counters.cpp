@@ -1,14 +1,8 @@
 #include "ui/kit/counters.h"
 
-#include <algorithm>
 #include <array>
-#include <cmath>
 
-#include "components/level.h"
 #include "components/purchases.h"
-#include "components/text_keys.h"
-#include "components/unit.h"
-#include "core/numbers.h"
 #include "data/database/database_world.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"

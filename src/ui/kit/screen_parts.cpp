@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "core/numbers.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/localization.h"
@@ -286,7 +285,7 @@ Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon) {
   picture.keepsShape = true;
   const Vec2 room{spot.Size.x - height * 1.3f, height};
   Label& text = AddText(*button.Face, {Right, {-height * .34f, 0}, room}, TitleStyle(height * .74f, 0, Align::Right));
-  return {button, picture, text};
+  return {button, text};
 }
 
 void AddStepper(Object& parent, const Spot& spot, std::function<void(int)> change) {

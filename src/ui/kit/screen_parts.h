@@ -109,7 +109,6 @@ PlateButton& AddPriceButton(Object& parent, const Spot& spot, CurrencyTypeEnum c
 /// How much the player has of something, on a pill that can be pressed.
 struct Counter {
   Ref<Button> Tap;
-  Ref<Image> Icon;
   Ref<Label> Text;
 };
 Counter AddCounter(Object& parent, const Spot& spot, std::string_view icon);

@@ -1,7 +1,6 @@
 #include "ui/lessons/news.h"
 
 #include "components/driving.h"
-#include "components/enemies.h"
 #include "components/health.h"
 #include "components/level.h"
 #include "components/text_keys.h"

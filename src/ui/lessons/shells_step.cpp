@@ -1,4 +1,3 @@
-#include "components/economy.h"
 #include "components/level.h"
 #include "components/purchases.h"
 #include "data/player/lesson_gifts.h"

@@ -1,11 +1,9 @@
-#include <chrono>
 #include <vector>
 
 #include "components/aiming.h"
 #include "components/app.h"
 #include "components/camera.h"
 #include "components/driving.h"
-#include "components/health.h"
 #include "components/motion.h"
 #include "components/records.h"
 #include "components/ui.h"

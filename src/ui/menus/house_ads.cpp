@@ -5,7 +5,6 @@
 #include <memory>
 #include <string>
 
-#include "components/layers.h"
 #include "components/text_keys.h"
 #include "engine/app.h"
 #include "engine/assets.h"

@@ -11,7 +11,6 @@
 #include "data/database/guids.h"
 #include "data/player/player_levels.h"
 #include "engine/camera.h"
-#include "engine/drawables.h"
 #include "engine/input.h"
 #include "engine/templates.h"
 #include "game/common/campaigns.h"

@@ -8,7 +8,6 @@
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"
-#include "components/unit.h"
 #include "data/database/entity_utility.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"

@@ -7,8 +7,6 @@
 #include "components/text_keys.h"
 #include "data/player/player_world.h"
 #include "ecs/system.h"
-#include "engine/localization.h"
-#include "messages/level.h"
 #include "messages/saving.h"
 #include "messages/screens.h"
 #include "ui/menus/notification_gui.h"

@@ -14,7 +14,6 @@
 #include "ecs/system.h"
 #include "engine/assets.h"
 #include "engine/engine.h"
-#include "game/common/holdings.h"
 #include "messages/screens.h"
 #include "ui/kit/counters.h"
 

@@ -7,7 +7,6 @@
 
 #include "engine/assets.h"
 #include "engine/engine.h"
-#include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape/pieces.h"
 #include "stage/things/vehicles.h"

@@ -2,8 +2,6 @@
 #include <cmath>
 
 #include "engine/assets.h"
-#include "engine/engine.h"
-#include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape/layer_kinds.h"
 #include "stage/scenes/landscape/pieces.h"

@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/engine.h"
-#include "engine/graphics.h"
 #include "stage/scenes/items/item_kind.h"
 #include "stage/scenes/landscape/firelight.h"
 #include "stage/scenes/landscape/layer_kinds.h"
