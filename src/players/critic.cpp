@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "components/camera.h"
 #include "components/combat.h"
 #include "components/driving.h"
 #include "components/economy.h"
@@ -22,6 +23,8 @@
 #include "game/common/pause.h"
 #include "game/common/rocket_launchers.h"
 #include "game/common/trajectory.h"
+#include "game/common/unit_parts.h"
+#include "game/world/screen_bounds.h"
 #include "messages/combat.h"
 #include "ui/hud/story_gui.h"
 #include "ui/hud/tap_target.h"
@@ -118,9 +121,21 @@ void Critic::WatchLaunchers(float seconds) {
   launchers_ = std::move(launchers);
 }
 
+/// At least the end of its barrel, or half of what is left behind.
+static bool IsSeen(Entity enemy) {
+  const World level = enemy.GetWorld();
+  const float right = level.GetSingleton<CameraRightEdgeComponent>().Value;
+  const auto body = ScreenBoundsUtility::CollectScreenBoundsRenderers(*ObjectOf(enemy));
+  return ScreenBoundsUtility::GetLeftmostRendererBound(body) < right &&
+         GetPosition(enemy).Value.x > right - level.GetSingleton<CameraFrustumComponent>().Value;
+}
+
 void Critic::OnShot(Entity shooter) {
   constexpr float Least = 2;
-  if (!shooter.IsAlive() || !shooter.Has<RocketLauncherEnemyBehaviour>()) return;
+  if (!shooter.IsAlive()) return;
+  if (HasEnemy(shooter) && !IsSeen(shooter))
+    Mind("an enemy fires from outside the picture", fmt::format(" at {:.0f}", GetPosition(shooter).Value.x));
+  if (!shooter.Has<RocketLauncherEnemyBehaviour>()) return;
   if (HasClicked(shooter)) return;  // his mark goes with the tap, his last rocket may still leave
   const auto launcher = std::ranges::find(launchers_, shooter, &Launcher::entity);
   const float loaded = launcher == launchers_.end() ? 0 : launcher->seconds;

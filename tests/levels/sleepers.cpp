@@ -51,9 +51,12 @@ TEST(Sleepers, WakeWhenTheTankIsNearOrLateOrByAHit) {
     MoveTank(game, each.tankAt);
     if (each.seconds >= 0) {
       EXPECT_NEAR(game.Until([&] { return HasActive(enemy); }), each.seconds, 0.5f);
-      game.Until([&] { return HasFiringVisible(enemy); });
-      MoveTank(game, 0);
-      game.Until([&] { return !HasFiringVisible(enemy); });  // it holds its fire out of sight
+      for (const float away : {0.0f, 110.0f}) {
+        MoveTank(game, each.tankAt);
+        game.Until([&] { return HasFiringVisible(enemy); });
+        MoveTank(game, away);
+        game.Until([&] { return !HasFiringVisible(enemy); });  // it holds its fire out of sight
+      }
       continue;
     }
     game.Run(4);
