@@ -65,6 +65,17 @@ TEST(Critic, MindsARocketOnlyIfItsSoldierHasNotLoaded) {
   }
 }
 
+TEST(Critic, MindsAShotFromOutsideThePicture) {
+  for (const bool isSeen : {true, false}) {
+    Game game(isSeen ? "blocks flat*4\n@25 tank PKW_2\n" : "blocks flat*4\n@70 tank PKW_2\n");
+    Complaints complaints;
+    complaints.Drive(game, 0.1f);
+    const Entity enemy = game.The<EnemyComponent>();
+    World(game.Level()).Publish(AttackObjectCreated{enemy, enemy});
+    EXPECT_EQ(complaints.Has("outside the picture"), !isSeen);
+  }
+}
+
 TEST(Critic, DoesNotMindARocketThatLeavesAsItsSoldierIsTapped) {
   Game game("blocks flat*4\n@50 rockets type=reload3 damage=.1 left=-30 right=13\n");
   Complaints complaints;
