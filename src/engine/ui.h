@@ -194,7 +194,8 @@ struct PointerEvent {
   int pointer = 0;
   Vec2 pixel{}, delta{};
   int clicks = 0;
-  bool useDragThreshold = true, used = false;
+  bool useDragThreshold = true;
+  bool used = false;       // the press has stopped what was moving: it is no click
   bool cancelled = false;  // the finger was not lifted: what it held went away, or the whole window did
 };
 /// A component that hears of pointers. An event goes to the nearest object upwards that handles its kind.
@@ -298,6 +299,7 @@ class ScrollView : public Component, public PointerTarget {
  private:
   Vec2 Overshoot(const UiRect& content) const;
   int pointer_ = -1;
+  bool isThrown_ = false;  // by the pointer that let it go
   Vec2 grabbed_{}, lastPosition_{};
 };
 

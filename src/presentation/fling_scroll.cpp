@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "engine/engine.h"
 
@@ -57,6 +58,11 @@ float FlingScroller::Glide(float position, float seconds, float leftCap, float r
   return next;
 }
 
+bool FlingScroller::StopGlide() {
+  constexpr float Seen = 4;  // below so many times the least speed it seems to rest
+  return std::abs(std::exchange(velocity_, 0.0f)) > Seen * MinFlingSpeed;
+}
+
 /// A spring that comes home without swinging. Gives what is left of the overshoot.
 float FlingScroller::SpringBack(float overshoot, float outward, float seconds) {
   const float stiffness = 1 / RubberBandReturnTime;
@@ -82,7 +88,7 @@ void FlingScrollRect::SetPosition(float position) {
 }
 
 void FlingScrollRect::OnPointer(PointerEvent& event) {
-  if (event.kind == UiEvent::DragPrepare) Fling.StopGlide();
+  if (event.kind == UiEvent::DragPrepare) event.used = Fling.StopGlide();
   if (event.kind == UiEvent::DragBegin && !IsLocked && pointer_ < 0) {
     pointer_ = event.pointer;
     pointerX_ = event.pixel.x;

@@ -19,7 +19,8 @@ class FlingScroller {
   float Drag(float position, float pointer, float unitsPerPixel, float seconds, float leftCap, float rightCap);
   void EndDrag();
   float Glide(float position, float seconds, float leftCap, float rightCap);
-  void StopGlide() { velocity_ = 0; }
+  /// True if it was seen to move.
+  bool StopGlide();
   void Stop() { velocity_ = 0, IsDragging = false; }
   float Velocity() const { return velocity_; }
 

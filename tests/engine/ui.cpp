@@ -722,6 +722,30 @@ TEST_F(UiTest, ScrollViewFollowsWheelAndSelection) {
   EXPECT_NEAR(ui.Selected()->Find<UiRect>()->WorldCorners()[3].x, 1160, 3) << "the fifth card is fully seen";
 }
 
+TEST_F(UiTest, APressThatStopsWhatWasThrownIsNoClick) {
+  Object& window = Pad("window", {}, {400, 100}, 0);
+  auto& view = window.Add<ScrollView>();
+  view.content = Pad("card", {}, {9000, 100}, Clicks, &window).Find<UiRect>();
+  Frame();
+  const auto clicks = [&](float seconds) {
+    for (float passed = 0; passed < seconds; passed += 1 / 60.f) Frame();
+    Touch(Phase::Began, {960, 540});
+    return Touch(Phase::Ended, {960, 540}).starts_with("card.up card.click");
+  };
+  const auto fling = [&] {
+    Touch(Phase::Began, {1100, 540});
+    for (int i = 1; i <= 5; ++i) Touch(Phase::Held, {1100.f - 40 * static_cast<float>(i), 540});
+    Touch(Phase::Ended, {900, 540});
+  };
+  fling();
+  EXPECT_FALSE(clicks(.3f));
+  EXPECT_TRUE(clicks(.1f)) << "it has stopped";
+  fling();
+  EXPECT_TRUE(clicks(2)) << "it hardly moves";
+  input.FeedWheel({0, -5});
+  EXPECT_TRUE(clicks(.1f)) << "no finger has thrown it";
+}
+
 TEST_F(UiTest, PicturesShowColoursFillsAndBorders) {
   UiRect& panel = Make("panel", {}, {400, 400});
   panel.Owner().Add<UiGroup>().alpha = .5f;
