@@ -79,6 +79,25 @@ TEST(Hud, AFingerBesideThePauseButtonPausesAndReachesNothingElse) {
   EXPECT_TRUE(HasInPause(game.Level()));
 }
 
+TEST(Hud, ADoublePressUsesASkillOnce) {
+  Game game("blocks flat\n");
+  const World& level = game.Level();
+  SetRadioUses(level, {3});
+  game.Run(0.1f);
+  const auto call = [&] {
+    for (const bool down : {true, false}) {
+      game.engine.Get<Input>().FeedKey(SDL_SCANCODE_V, down);
+      game.Run(0.1f);
+    }
+  };
+  call();
+  call();
+  EXPECT_EQ(GetRadioUses(level).Value, 2);
+  game.Run(0.3f);
+  call();
+  EXPECT_EQ(GetRadioUses(level).Value, 1) << "that was meant";
+}
+
 TEST(Hud, ABrokenTrackShowsItsKeyEachTime) {
   Game game("blocks flat\n");
   Input& input = game.engine.Get<Input>();
