@@ -65,6 +65,11 @@ void MainMenuLevelButton::SetDifficulty(std::optional<LevelDifficultyEnum> diffi
   DifficultyText->text.style.color = LevelDifficultyUtility::Color(*difficulty);
 }
 
+void MainMenuLevelButton::OnPointer(PointerEvent& event) {
+  Button::OnPointer(event);
+  if (event.kind == UiEvent::DragPrepare) event.used = controller_->Fling.StopGlide();
+}
+
 /// Sideways along the road; up and down to the buttons at the edge of the screen.
 bool MainMenuLevelButton::OnMove(Vec2 direction) {
   if (direction.x != 0)

@@ -30,6 +30,9 @@ class MainMenuLevelButton final : public Button {
   void SetDifficulty(std::optional<LevelDifficultyEnum> difficulty);
   /// Left and right lead along the road.
   bool OnMove(Vec2 direction) override;
+  /// A finger that moves on draws the map along, and one that stops it presses nothing.
+  uint16_t Handles() const override { return Button::Handles() | UiEvent::DragPrepare | UiEvent::Drag; }
+  void OnPointer(PointerEvent& event) override;
 
  private:
   Ref<MapSelectorController> controller_;
