@@ -230,6 +230,13 @@ TEST_F(InputTest, MouseIsTouchZeroBesideTheFingers) {
   Frame();
   EXPECT_EQ(Touches(), "0h 1e ");
   EXPECT_FALSE(started.ReleasedNow());
+  input.FeedTouch({1, {50, 60}, Phase::Began});
+  input.FeedMouse({12, 20}, false);
+  Frame();
+  EXPECT_TRUE(started.ReleasedNow());
+  Frame();
+  EXPECT_TRUE(started.PressedNow()) << "another one counts, at another place";
+  EXPECT_EQ(input.Map("Game").Find("TouchPosition").Value(), Vec2(50, 60));
 }
 
 TEST_F(InputTest, FingersLandInPixelsAlsoWithoutAWindow) {

@@ -140,17 +140,18 @@ Vec2 Input::ValueOf(const InputAction::Binding& binding) const {
     case Source::Keys:
     case Source::PadButtons:
       return {held(3) - held(1), held(0) - held(2)};
-    case Source::TouchPosition:
-      return touches_.empty() ? pointer_ : touches_.front().pixel;
+    case Source::TouchPosition: {
+      if (touches_.empty()) return pointer_;
+      const Touch* first = FindTouch(touches_.front().id);
+      return (first ? *first : touches_.front()).pixel;
+    }
     case Source::Pointer:
       return pointer_;
     case Source::OneKey:
     case Source::PadButton:
       return {held(0), 0};
-    case Source::TouchPress:
-      return {
-          std::any_of(touches_.begin(), touches_.end(), [&](const Touch& t) { return FindTouch(t.id); }) ? 1.f : 0.f,
-          0};
+    case Source::TouchPress:  // by the finger at the position; when that leaves, the next one begins anew
+      return {!touches_.empty() && FindTouch(touches_.front().id) ? 1.f : 0.f, 0};
   }
   return {};
 }

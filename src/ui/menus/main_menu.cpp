@@ -280,8 +280,8 @@ void MainMenuWorldCanvas::OnFrame() {
 void MainMenuWorldCanvas::FollowSwipe() {
   constexpr float Threshold = 100;  // pixels
   const float x = touchPosition_->Value().x;
-  if (touchStarted_->PressedNow() && !EventSystemUtility::IsPointerUnderGUI()) {
-    isMousePressed_ = true;
+  if (touchStarted_->PressedNow()) {
+    isMousePressed_ = !EventSystemUtility::IsPointerUnderGUI();
     mouseStart_ = x;
   }
   if (!touchStarted_->IsPressed()) isMousePressed_ = false;
