@@ -63,8 +63,10 @@ class ShopGUI final : public Popup<ShopGUI> {
  private:
   void OnShow(CurrencyTypeEnum currency);
   void Fill();
+  static Task<> Buy(Ref<ShopGUI> shop, Ref<ShopItemCard> card);
   float PlaceOf(CurrencyTypeEnum currency) const;
-  ecs::Subscription shown_, leftGarage_;
+  ecs::Subscription shown_, leftGarage_, watched_;
+  double nextVideo_ = 0;
   float from_ = 0, to_ = 0, passed_ = -1;  // of a glide; below 0 for none
 };
 
