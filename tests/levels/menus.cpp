@@ -89,6 +89,26 @@ TEST(Menus, ThreeQuickPressesLeadThreeCampaignsOn) {
   EXPECT_EQ(menu->CurrentMap, 3);
 }
 
+TEST(Menus, EnterDoesNotOpenTheCampaignThatIsBeingLeft) {
+  Screens game{std::string(MainMenuScene)};
+  int opened = -1;
+  const ecs::Subscription chosen =
+      game.Worlds().SimulationWorld.Subscribe<GotoMapCommand>([&](const GotoMapCommand& map) { opened = map.Value; });
+  const auto press = [&](Key key) {
+    for (const bool down : {true, false}) {
+      game.engine.Get<Input>().FeedKey(key, down);
+      game.Run(0.1f);
+    }
+  };
+  press(SDL_SCANCODE_RIGHT);
+  press(SDL_SCANCODE_RETURN);
+  EXPECT_EQ(opened, -1);
+  press(SDL_SCANCODE_LEFT);
+  game.Run(4);
+  press(SDL_SCANCODE_RETURN);
+  EXPECT_EQ(opened, 0);
+}
+
 TEST(Menus, KeysSeeWhichCampaignTheyAreOnAndStayWhereThePlayerPutsThem) {
   Screens game{std::string(MainMenuScene)};
   Ui& ui = game.engine.Get<Ui>();

@@ -221,7 +221,9 @@ void MainMenuWorldCanvas::OnCreate(Universe& worlds) {
     const int index = static_cast<int>(i);
     title.LeftButton->clicked.Keep([this] { Controller->Transition(-1); });
     title.RightButton->clicked.Keep([this] { Controller->Transition(1); });
-    title.PlayButton->clicked.Keep([this, index] { Controller->Play(index); });
+    title.PlayButton->clicked.Keep([this, index] {
+      if (!Controller->IsLeaving(index)) Controller->Play(index);
+    });
     const bool isOpen = CampaignUnlock::IsUnlocked(cache, stars, index);
     warnings[i] = CampaignUnlock::IsUnstarted(cache, stars, title.Campaign);
     if (isOpen)

@@ -39,6 +39,8 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   void Transition(int direction) { GoTo(goal_ + direction); }
   void GoTo(int map);
   bool IsMoving() const { return isTransitioning_; }
+  /// The player has asked for another one.
+  bool IsLeaving(int map) const { return map != goal_; }
   /// Left and right keys.
   bool Steer(Vec2 direction);
   void InstantTransition(int toMap);
