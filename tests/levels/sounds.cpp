@@ -171,8 +171,14 @@ TEST(Sounds, ASleeperSnoresUntilItStartsItsEngine) {
   const Entity enemy = game.The<EnemyComponent>();
   EXPECT_GT(LoudnessOf(game, "snoring"), 0);
   EXPECT_FALSE(HasTankIdleSound(enemy));
+  const auto hideForAWhile = [&] {
+    for (const bool isShown : {false, true}) GetTransform(enemy).Value->SetActive(isShown);
+  };
+  hideForAWhile();
+  EXPECT_GT(LoudnessOf(game, "snoring"), 0);
   SetSleeper(enemy, {0, false, 0});
   game.Until([&] { return HasTankIdleSound(enemy); });
+  hideForAWhile();
   EXPECT_EQ(LoudnessOf(game, "snoring"), 0);
 }
 

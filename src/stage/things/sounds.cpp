@@ -24,12 +24,12 @@ SoundSource& AddSound(Object& object, std::string_view clip, float reach) {
 void Snores::OnLinkEntity(Entity sleeper) {
   constexpr float Reach = 32, Deepest = 0.85f, Steps = 7, Step = 0.05f;
   SoundSource& snoring = AddSound(Owner().Home()->Create("crew", &Owner()), Snoring, Reach);
-  snoring.loop = true;
+  snoring.loop = snoring.playOnEnable = true;
   snoring.pitch = Deepest + Step * std::fmod(std::abs(Owner().Position().x), Steps);  // each in its own time
   snoring.Play();
   awake_ = sleeper.GetWorld().SubscribeEntityComponentRemoved<SleeperComponent>(
       [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, const SleeperComponent&) {
-        if (awake == sleeper && sound) sound->Stop();
+        if (awake == sleeper && sound) sound->Owner().SetActive(false);
       });
 }
 
