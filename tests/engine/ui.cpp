@@ -725,7 +725,9 @@ TEST_F(UiTest, ScrollViewFollowsWheelAndSelection) {
 TEST_F(UiTest, APressThatStopsWhatWasThrownIsNoClick) {
   Object& window = Pad("window", {}, {400, 100}, 0);
   auto& view = window.Add<ScrollView>();
-  view.content = Pad("card", {}, {9000, 100}, Clicks, &window).Find<UiRect>();
+  Object& card = Pad("card", {}, {9000, 100}, Clicks, &window);
+  card.Add<Button>();
+  view.content = card.Find<UiRect>();
   Frame();
   const auto clicks = [&](float seconds) {
     for (float passed = 0; passed < seconds; passed += 1 / 60.f) Frame();
@@ -738,8 +740,11 @@ TEST_F(UiTest, APressThatStopsWhatWasThrownIsNoClick) {
     Touch(Phase::Ended, {900, 540});
   };
   fling();
+  EXPECT_EQ(ui.Selected(), nullptr) << "keys don't go on with what was only drawn along";
   EXPECT_FALSE(clicks(.3f));
+  EXPECT_EQ(ui.Selected(), nullptr);
   EXPECT_TRUE(clicks(.1f)) << "it has stopped";
+  EXPECT_EQ(ui.Selected(), &card);
   fling();
   EXPECT_TRUE(clicks(2)) << "it hardly moves";
   input.FeedWheel({0, -5});

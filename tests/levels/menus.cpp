@@ -181,6 +181,7 @@ TEST(Menus, AFingerThatMovesOrStopsTheMapPressesNoSign) {
   const float before = map.Eye->Position().x;
   drag(placeOf(2), 60);
   EXPECT_GT(map.Eye->Position().x, before);
+  EXPECT_EQ(game.engine.Get<Ui>().Selected(), nullptr) << "keys don't go on with that sign";
   drag(placeOf(3), 0);
   EXPECT_EQ(presses, 0) << "the map was gliding";
   drag(placeOf(3), 0);

@@ -39,6 +39,7 @@ void MainMenuLevelButton::Setup(MapSelectorController& controller, int levelInde
 
 void MainMenuLevelButton::SetState(StateEnum state) {
   State = state;
+  byKeys = state == StateEnum::Selected;                  // keys go along the road from there
   Text->Owner().SetActive(state != StateEnum::Disabled);  // a lock hangs in its place
   if (state == StateEnum::Selected) {
     Background->sprite = SelectedBackground;
