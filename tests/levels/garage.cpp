@@ -254,6 +254,14 @@ TEST_F(GarageScreens, SpendEaglesOnceWhenAPriceIsPressedTwice) {
   }
 }
 
+TEST_F(GarageScreens, BuyOneStepOfAnUpgradeWhenItsPriceIsPressedTwice) {
+  Give(CurrencyTypeEnum::Science, 1000);
+  SetClicked(Gun().PartEntity(), true);
+  Run(1);
+  PressTwice("panel/buy", Hand::Mouse, 0.3f);
+  EXPECT_EQ(Gun().currentLevel, 1);
+}
+
 TEST_F(GarageScreens, TheShopAsksForTheNextVideoWhenItIsReady) {
   World level = Worlds().SimulationWorld;
   level.Publish(ShowShopCommand{CurrencyTypeEnum::Premium});

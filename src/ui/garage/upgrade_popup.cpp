@@ -24,7 +24,10 @@ void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
   gui.LevelText->text.style.color = Faded;
   gui.UpgradeText = AddText(panel, {TopLeft, {410, -176}, {540, 60}}, TextStyleOf(46, 0, Align::Left));
   gui.BuyButton = AddPriceButton(panel, {BottomRight, {-52, 44}, {540, 124}}, CurrencyTypeEnum::Science, gui.Price);
-  gui.BuyButton->clicked.Keep([&gui] { gui.OnBuyButton(); });
+  gui.BuyButton->clicked.Keep([&gui] {
+    gui.OnBuyButton();
+    LetBeSeen(FirstSight::Expected);  // a double click buys one step
+  });
   gui.OwnedSign = AddOwnedSign(panel, {BottomRight, {-262, 46}, {120, 120}});
   gui.First = gui.BuyButton;
   gui.LinkedGUIs = upgrades;
