@@ -16,7 +16,7 @@ namespace treadline {
 namespace {
 
 constexpr float MaxFrameDeltaSeconds = 0.25f;  // a game that was asleep has not waited
-constexpr float RewardGraceSeconds = 1.5f, RewardCooldownSeconds = 1, LoadTimeoutSeconds = 60;
+constexpr float RewardGraceSeconds = 1.5f, LoadTimeoutSeconds = 60;
 constexpr float DefaultRetryDelaySeconds = 2;
 constexpr int RecreateAfterConsecutiveFailures = 5;
 

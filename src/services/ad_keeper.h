@@ -56,6 +56,8 @@ class AdCheckTimer {
 /// answer late, twice or never.
 class AdKeeper {
  public:
+  /// After a reward the next one can't be shown for so long.
+  static constexpr float RewardCooldownSeconds = 1;
   using Ended = std::function<void(const RewardedAdOutcome&)>;
   AdKeeper(Ads& ads, AdFormat format, AdPlacement placement);
   /// Once per frame.
