@@ -13,7 +13,7 @@ using enum CampaignTypeEnum;
 
 struct Row {
   CampaignTypeEnum Campaign;
-  int Level;  // as the player counts
+  int Level;  // starts at 1
   const char* Picture;
   TextKey Name, Header;
 };
