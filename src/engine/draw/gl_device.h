@@ -95,7 +95,7 @@ class GlDevice {
   Vec2 smoothSize_{};
   bool canSmooth_ = true;
   int64_t frame_ = 0, sleeps_ = 0;
-  double awake_ = 0;
+  double awake_;
   DrawList stretch_;
 
   Vec2 boundSize_{};
