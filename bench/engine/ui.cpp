@@ -67,7 +67,7 @@ void Painted(benchmark::State& state) {
   Canvas& canvas = MakeScreen(engine.Get<Scenes>().Open("bench"));
   Ui& ui = engine.Get<Ui>();
   ui.Arrange();
-  UiPicture picture;
+  UiGeometry picture;
   for (auto _ : state) ui.Paint(canvas, picture);
 }
 BENCHMARK(Painted)->Unit(benchmark::kMillisecond);

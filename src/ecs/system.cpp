@@ -21,7 +21,7 @@ void LoggedSystem::RunSteps() {
     if (!failure.Try([&] { step->Run(); }) && !failed) failed = running_;
   }
   running_ = failed;
-  failure.Throw();
+  failure.ThrowIfFailed();
 }
 
 SequentialSystem::SequentialSystem(std::vector<std::unique_ptr<ISystem>> systems) : systems_(std::move(systems)) {

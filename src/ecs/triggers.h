@@ -39,7 +39,7 @@ class MessageQueue {
     }
     state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
     state.handled = state.due = 0;
-    failure.Throw();
+    failure.ThrowIfFailed();
   }
 
  private:

@@ -14,7 +14,7 @@ namespace treadline {
 LevelWatch::LevelWatch(Universe& worlds, const std::filesystem::path& folder, LevelName level)
     : worlds_(worlds), folder_(folder / "levels" / FolderOf(level.Campaign)), level_(level), seen_(LastChange()) {}
 
-void LevelWatch::Look() {
+void LevelWatch::Poll() {
   constexpr double Pause = 0.5;
   const double now = WallClock::Steady();
   const World level = worlds_.SimulationWorld;

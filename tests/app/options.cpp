@@ -38,15 +38,15 @@ TEST(Options, SettingsOfTheMachineFillWhatIsLeftOpen) {
   const engine::App& app = engine.Get<engine::App>();
   OwnSettings::AssignInstance(toolbox::KorvathEditorData{true, 144, "/tmp/cloud"});
   Options options;
-  UseOwnSettings(options);
+  ApplyLocalSettings(options);
   EXPECT_TRUE(options.cloudDir.empty()) << "a player's build";
   EXPECT_NE(app.DisplayFrameRate(), 144);
   options.engine.writtenDir = "content";
-  UseOwnSettings(options);
+  ApplyLocalSettings(options);
   EXPECT_EQ(options.cloudDir, "/tmp/cloud");
   EXPECT_EQ(app.DisplayFrameRate(), 144);
   options.cloudDir = "said";
-  UseOwnSettings(options);
+  ApplyLocalSettings(options);
   EXPECT_EQ(options.cloudDir, "said");
   OwnSettings::AssignInstance({});
 }

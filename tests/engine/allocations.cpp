@@ -46,7 +46,7 @@ TEST(WarmFrames, TakeNoMemory) {
     scene.Create("cell", &row).Add<UiRect>().sizeDelta = {100, 100};
   }
   Input& input = engine.Get<Input>();
-  UiPicture picture;
+  UiGeometry picture;
   std::array<RayHit, 8> hits;
   const auto run = [&](int frames) {
     for (int i = 0; i < frames; ++i) {

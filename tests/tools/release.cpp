@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "release/build_information.h"
 #include "paths.h"
+#include "release/build_information.h"
 #include "release/settings.h"
 
 using namespace release;

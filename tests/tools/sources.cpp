@@ -4,8 +4,8 @@
 #include <fstream>
 #include <map>
 
-#include "sources/generator_settings.h"
 #include "paths.h"
+#include "sources/generator_settings.h"
 #include "sources/type_metadata.h"
 #include "sources/unused_code_stripper.h"
 

@@ -30,7 +30,7 @@ class PaintedSheet : public Texture {
     friend bool operator==(const Piece&, const Piece&) = default;
   };
   void Add(const Sprite& sprite);
-  void MakeRoom() const;
+  void FreeSources() const;
   void Unpack() const;
   const DrawList& Draw(Vec2 size);
 

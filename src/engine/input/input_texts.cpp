@@ -222,7 +222,7 @@ bool Input::AddScriptLine(std::string_view line) {
   return understood && TakeWord(line).empty();
 }
 
-void Input::TakeScript() {
+void Input::FeedScript() {
   const double now = Engine::Current().Now().unscaledTime;
   for (; scriptAt_ < script_.size() && script_[scriptAt_].seconds <= now; ++scriptAt_) {
     fed_.push_back(script_[scriptAt_].event);

@@ -101,7 +101,7 @@ constexpr CampaignRules Campaigns[] = {
               AUDIO__VICTORY_AMAZING_COMMANDER_PACIFIC, AUDIO__VICTORY_PROUD_PACIFIC, AUDIO__VICTORY_WHAT_A_WIN_PACIFIC,
               AUDIO__TIP_MORE_SPEED_PACIFIC, AUDIO__TIP_DIFFERENT_AMMUNITION_PACIFIC,
               AUDIO__TIP_TRY_SOME_UPGRADES_PACIFIC, AUDIO__TIP_DONT_GIVE_UP_PACIFIC},
-     .GarageEyeHeight = 1,
+     .GarageCameraHeight = 1,
      .LastLevel = &Profile::LastLevelPacific},
 };
 static_assert(std::size(Campaigns) == KorvathUtility::CampaignCount, "each campaign has a row");

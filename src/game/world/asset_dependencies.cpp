@@ -72,11 +72,11 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
         if (HasBulletType(part)) Track(part);
     }
     for (const Entity tank : selectedTanks_) Track(GetDatabaseEntity(tank).Value);
-    TrackWhatEveryLevelNeeds();
+    TrackCommonAssets();
     if (!battles_.IsEmpty()) TrackSoldiers(campaign);
   }
 
-  void TrackWhatEveryLevelNeeds() {
+  void TrackCommonAssets() {
     using namespace GUIDConstants;
     for (const int64_t guid :
          {REPAIR_BOX, AMMO_KIT, ANTI_TANK_OBSTACLE, AMMO_KIT_AP, FUEL_BOX, RADIO_BOX, RADIO_STRIKE, STATUS_BAR,

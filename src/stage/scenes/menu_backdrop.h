@@ -35,9 +35,9 @@ class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuSc
   };
   std::string TankOf(int index) const;
   void Show(int index);
-  void Change();
-  void KeepPicture();
-  void Place();
+  void SwitchLandscape();
+  void CaptureView();
+  void UpdateCamera();
 
   std::optional<Landscape> shown_, next_;
   int wanted_ = -1;

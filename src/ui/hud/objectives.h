@@ -48,7 +48,7 @@ class Objectives final : public Component, public IUniverseInitializationComplet
   ObjectiveGroup AddRow(ObjectiveTrigger& goal);
   void Refresh();
   Task<> Count();
-  Task<> LetCompletedGo();
+  Task<> HideIfAllCompleted();
   Ref<UiRect> panel_;
   std::vector<ObjectiveGroup> groups_;
   float velocity_ = 0;

@@ -26,7 +26,7 @@ class ReviveForAdGUI final : public PopupGUI, public IReviveForAdGUI {
   void OnCloseButton() override {}
 
  private:
-  void Ask();
+  void UpdateQuestion();
 
   PauseHold pause_;
   int countdownSeconds_ = -1;

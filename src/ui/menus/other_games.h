@@ -44,7 +44,7 @@ class PravikGamesElementGUI final : public Component {
   void OnClick();
 
  private:
-  bool TryToPay();
+  bool TryGiveReward();
   void ChangeCompletedState(bool isCompleted);
   PravikGame currentItem_;
   World playerWorld_, appWorld_;
