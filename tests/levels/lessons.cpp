@@ -34,7 +34,7 @@ TEST(Lessons, LinesThatMakeNoSenseAreToldAndLeftOut) {
   EXPECT_EQ(lessons.Tutorials[0].LevelId, 1);
   ASSERT_EQ(lessons.Tutorials[0].Entries.size(), 1u);
   EXPECT_GT(lessons.Tutorials[0].Entries[0].AudioEntityId, 0);
-  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 4);
+  game.expectedErrors = 4;
 }
 
 TEST(Lessons, EachMessageWaitsForItsPressAndTheLevelGoesOn) {

@@ -207,7 +207,7 @@ TEST(Menus, EachOfOurOtherGamesPaysOnce) {
   Screens game(std::string(MainMenuScene),
                "this tread\n7 boats menu https://store.example/boats\n9 planes menu https://store.example/?id=planes\n"
                "nonsense\n");
-  EXPECT_EQ(game.engine.Get<Log>().Count(LogLevel::Error), 1);
+  game.expectedErrors = 1;
   const PravikGames& games = game.engine.Get<Assets>().Settings<PravikGames>();
   ASSERT_EQ(games.Games.size(), 2u);
   EXPECT_EQ(games.GetStoreURL(games.Games[0]),
