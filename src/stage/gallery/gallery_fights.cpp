@@ -111,7 +111,7 @@ std::vector<GalleryPage> FightPages() {
   for (const Moment& moment : Moments)
     pages.push_back({.key = fmt::format("fight-{}", moment.key),
                      .title = std::string(moment.title),
-                     .needs = {},
+                     .dependencies = {},
                      .build =
                          [&moment](Scene& scene, Object&) {
                            scene.Create("moment").Add<BestMoment>(moment, PlanOf(moment).HeightAt(moment.tank.x));

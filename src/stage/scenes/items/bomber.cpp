@@ -28,7 +28,7 @@ constexpr LevelItemKind BomberItem{
     .Name = "bomber",
     .IsNamed = false,
     .Settings = Settings,
-    .Needs =
+    .Dependencies =
         [](const LevelPlan& plan, const LevelItem&) {
           return std::vector{TemplateOf(RulesOf(plan.Campaign).Bomber), TemplateOf(GUIDConstants::HARROWHAWKBOMB)};
         },
