@@ -26,6 +26,8 @@ int AmmoCostUtility::GetDefaultAmmoCost(int shopOrder, int lastShopOrder) {
   return shopOrder == lastShopOrder ? 3 : 2;
 }
 
-int AmmoRefillRewardUtility::GetShots(Entity kind) { return HasAdRefillShots(kind) ? GetAdRefillShots(kind).Value : 0; }
+int AmmoRefillRewardUtility::GetShots(Entity ammunition) {
+  return HasAdRefillShots(ammunition) ? GetAdRefillShots(ammunition).Value : 0;
+}
 
 }  // namespace treadline

@@ -4,7 +4,8 @@
 
 namespace treadline {
 
-/// Distances are along the road, times in seconds.
+/// A buddy is an allied tank with broken tracks that waits for the player to repair them. Distances are along the road,
+/// times in seconds.
 struct BuddySettings {
   static constexpr float LeashRange = 11, RepairRange = 3, DespawnDistance = 25, ObstacleDistance = 14;
   static constexpr float EnemyStopDistance = 17.5f, EnemySlotSpacing = 6.2f, SpawnOffset = 5;

@@ -11,7 +11,9 @@ class CaterpillarDamageUtility {
 
   static float GetRepairDuration(Entity tank);
   static float GetBreakChance(float damage, float maxHP);
+  /// Decides at random whether a hit with this damage breaks the tracks.
   static bool RollBreak(Entity tank, float damage);
+  /// Completes the repair.
   static void Clear(Entity tank);
 };
 

@@ -34,6 +34,7 @@ struct SupplyDropUtility {
   static constexpr int64_t Interval = 2 * 3600 * DateTime::TicksPerSecond;
   static constexpr int ClaimableState = -1;
 
+  /// All rewards that a supply drop can contain.
   static ecs::EntitySet CreatePoolSet(const World& databaseWorld);
   static DateTime GetNextClaimTime(const Entity& player);
   static bool IsClaimable(const Entity& player, DateTime now);

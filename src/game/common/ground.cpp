@@ -15,8 +15,8 @@ std::optional<RayHit> GroundBelow(Vec2 from, float range) {
 }
 
 std::optional<float> GroundAt(float x) {
-  constexpr float Sky = 500;
-  const auto ground = GroundBelow({x, Sky});
+  constexpr float RayStartHeight = 500;
+  const auto ground = GroundBelow({x, RayStartHeight});
   return ground ? std::optional(ground->point.y) : std::nullopt;
 }
 

@@ -81,7 +81,7 @@ std::string_view KorvathUtility::CampaignIdToMapAddress(int index) {
 std::optional<KorvathUtility::Soldiers> KorvathUtility::TryGetSoldierIdByCampaignType(CampaignTypeEnum campaign) {
   const CampaignRules* row = RowOf(campaign);
   if (!row) return {};
-  return Soldiers{row->HomeSoldier, row->AwaySoldier};
+  return Soldiers{row->FriendlySoldier, row->EnemySoldier};
 }
 
 int KorvathUtility::CampaignRequiredStars(int index) {

@@ -13,7 +13,7 @@ namespace treadline {
 namespace {
 
 constexpr std::array Thresholds{480, 749, 1056, 1440, 1747};
-constexpr int RepeatingThreshold = 2112;
+constexpr int RepeatingThreshold = 2112;  // for all higher levels
 
 int Kills(const World& world) { return HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0; }
 
@@ -34,8 +34,8 @@ int PlayerXpUtility::XpPerKill(float multiplier) {
 }
 
 int PlayerXpUtility::RequiredXp(int level) {
-  const size_t at = static_cast<size_t>(std::max(level, START_LEVEL) - 1);
-  return at < Thresholds.size() ? Thresholds[at] : RepeatingThreshold;
+  const size_t index = static_cast<size_t>(std::max(level, START_LEVEL) - 1);
+  return index < Thresholds.size() ? Thresholds[index] : RepeatingThreshold;
 }
 
 int PlayerXpUtility::AddXp(State& state, int gained) {

@@ -18,8 +18,9 @@ bool TankUnlockUtility::IsUnlocked(Entity playerTank, Entity databaseTank, const
 int TankUnlockUtility::GetHighestCompletedLevel(const World& playerWorld, CampaignTypeEnum campaign) {
   int highest = -1;
   playerWorld.Each<LevelComponent, CampaignTypeComponent>(
-      [&](Entity record, const LevelComponent& level, const CampaignTypeComponent& home) {
-        if (home.Value == campaign && PlayerLevelUtility::IsCompleted(record)) highest = std::max(highest, level.Value);
+      [&](Entity record, const LevelComponent& level, const CampaignTypeComponent& recordCampaign) {
+        if (recordCampaign.Value == campaign && PlayerLevelUtility::IsCompleted(record))
+          highest = std::max(highest, level.Value);
       });
   return highest;
 }

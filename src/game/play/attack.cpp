@@ -77,12 +77,12 @@ class AttackInputSystem final : public EntityReactiveSystem {
  public:
   explicit AttackInputSystem(World& owner)
       : EntityReactiveSystem(owner.GetEntities().WhenAdded<AttackInputComponent>().AsSet()),
-        mendedBuddies_(owner.GetEntities().With<BuddyComponent>().With<CaterpillarRepairingComponent>().AsSet()) {}
+        buddiesInRepair_(owner.GetEntities().With<BuddyComponent>().With<CaterpillarRepairingComponent>().AsSet()) {}
 
  private:
   void OnEntity(Entity shooter) override {
     SetAttackInput(shooter, false);
-    if (HasReloading(shooter) || (HasPlayer(shooter) && (!mendedBuddies_.IsEmpty() || !Pay(shooter)))) return;
+    if (HasReloading(shooter) || (HasPlayer(shooter) && (!buddiesInRepair_.IsEmpty() || !Pay(shooter)))) return;
     SetAttack(shooter, true);
   }
 
@@ -103,7 +103,7 @@ class AttackInputSystem final : public EntityReactiveSystem {
     return TakeFrom(shells, cost);
   }
 
-  ecs::EntitySet mendedBuddies_;
+  ecs::EntitySet buddiesInRepair_;
 };
 SYSTEM(AttackInputSystem)
 
@@ -165,6 +165,7 @@ class ReloadSystem final : public EntityReactiveSystem {
 };
 SYSTEM(ReloadSystem)
 
+/// Counts the player's shots.
 class PlayerAttackSystem final : public EntityReactiveSystem {
  public:
   explicit PlayerAttackSystem(World& owner)

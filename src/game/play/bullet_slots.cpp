@@ -36,7 +36,7 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
   static constexpr BulletTypeEnum FirstLevelAmmoType = BulletTypeEnum::Normal;
 
   void OnUpdate() override {
-    // The tank may come a moment after the start of the run.
+    // The tank may be spawned a moment after the start of the run.
     if (!inGame_.IsTriggered() || tanks_.Count() != 1) return;
     inGame_.Clear();
     const Entity tank = tanks_.GetSingleton();
@@ -100,9 +100,9 @@ class ProcessChangeBulletSystem final : public ExecuteSystem {
     return Entity::Dummy;
   }
 
-  void OnChange(const ChangeBullet& wanted) {
-    const Entity player = player_.Get(), record = RecordIn(wanted.Value);
-    if (wanted.Value == 0 || !player.IsAlive() || !HasAmount(record)) return;
+  void OnChange(const ChangeBullet& command) {
+    const Entity player = player_.Get(), record = RecordIn(command.Value);
+    if (command.Value == 0 || !player.IsAlive() || !HasAmount(record)) return;
     if (!AmmoCostUtility::CanAffordShot(GetAmount(record).Value, AmmoCostUtility::GetShotCost(player))) {
       if (!HasInfiniteAmmo(player)) world.Publish(AmmoRefillRequested{record});
       return;
@@ -110,7 +110,7 @@ class ProcessChangeBulletSystem final : public ExecuteSystem {
     SetBulletEntity(player, {record});
     const Entity loaded = RecordIn(0);
     RemoveSlotIndex(record);  // two records never share a slot
-    if (loaded.IsAlive()) SetSlotIndex(loaded, {wanted.Value});
+    if (loaded.IsAlive()) SetSlotIndex(loaded, {command.Value});
     SetSlotIndex(record, {0});
   }
 

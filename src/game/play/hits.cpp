@@ -42,6 +42,7 @@ class ProcessBulletCollisionSystem final : public ProcessCommandSystem<BulletCol
 };
 SYSTEM(ProcessBulletCollisionSystem)
 
+/// Counts the player's hits on enemies.
 class PlayerBulletHitEnemySystem final : public ProcessCommandSystem<BulletCollision> {
  public:
   explicit PlayerBulletHitEnemySystem(World& owner) : ProcessCommandSystem(owner) {}

@@ -25,8 +25,8 @@ namespace {
 constexpr float PlayerDepth = 0.1f;
 
 SpawnPlayerCommand SpawnAt(Entity point) {
-  const Vec3 place = GetPosition(point).Value + GetSpawnPosition(point).Value;
-  return {{place.x, place.y, PlayerDepth}};
+  const Vec3 position = GetPosition(point).Value + GetSpawnPosition(point).Value;
+  return {{position.x, position.y, PlayerDepth}};
 }
 
 }  // namespace
@@ -99,7 +99,7 @@ class SpawnPlayerTankSystem final : public ecs::ExecuteSystem {
  private:
   void OnSpawn(const SpawnPlayerTankCommand& command) {
     const ecs::EntityBuffer old = players_.Buffered();
-    // The new one first: if it can't be made, the player keeps the old one.
+    // Creates the new tank first: if that fails, the player keeps the old one.
     const Entity tank = EntityUtility::Instantiate(world, command.GUID, command.Position).first;
     for (const Entity player : old.AsSpan()) SetDestroy(player, true);
     const Ref<EntityAuthoringBehavior> authoring = tank.Get<EntityAuthoringBehavior>();
