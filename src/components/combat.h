@@ -197,7 +197,7 @@ struct TankTowerExplosionSettingsComponent {
 COMPONENT(TankTowerExplosionSettings, Percentage, ForceRandomX, ForceRandomY, TorqueRandom)
 SAVED(TankTowerExplosionSettings)
 
-/// A camouflage that hides its tank from bombers.
+/// Bombers ignore a tank with this camouflage. Also set on the tank itself.
 FLAG(ProtectAgainstBombs)
 SAVED(ProtectAgainstBombs)
 

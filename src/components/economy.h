@@ -126,7 +126,7 @@ SAVED(RewardPricePrediction)
 FLAG(TargetPrice)
 SAVED(TargetPrice)
 
-/// Day of the login reward.
+/// Day of the login reward, starting at 0.
 struct LoginRewardComponent {
   int Day;
 };

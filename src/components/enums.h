@@ -19,10 +19,11 @@ ENUM_NAMES(CampaignTypeEnum, None, Ardennek, RussianWinter, Desert, RussianSumme
 enum class CurrencyTypeEnum : int32_t { Soft, Premium, Repair, Science, Fuel };
 ENUM_NAMES(CurrencyTypeEnum, Soft, Premium, Repair, Science, Fuel)
 
-/// What an enemy aims at: any part of the tank, or its tracks.
+/// What an enemy aims at: the hull of a tank, with a random error, or its tracks.
 enum class EnemyAttackBehaviourTypeEnum : int32_t { Random, Caterpillar };
 ENUM_NAMES(EnemyAttackBehaviourTypeEnum, Random, Caterpillar)
 
+/// How an enemy tank moves: keeps to the distances in `Follow`, always advances, or stays at its `BuddySlot`.
 enum class EnemyBehaviourTypeEnum : int32_t { Normal = 1, Aggressive = 2, KeepDistance = 4 };
 ENUM_NAMES(EnemyBehaviourTypeEnum, Normal, Aggressive, KeepDistance)
 
@@ -42,7 +43,7 @@ ENUM_NAMES(EnemyTypeEnum, Airplane, Tank, Cannon, Barrel, AirplaneBomb, Harrowha
 enum class GraphicsQualityEnum : int32_t { Low, Medium, High };
 ENUM_NAMES(GraphicsQualityEnum, Low, Medium, High)
 
-/// The parts of a unit that a hit can land on.
+/// The part of a unit that was hit. `Tower` is the turret, `Neck` the weak spot below it.
 enum class HitZoneEnum : int32_t { Body, Tower, Caterpillar, Sandbag, Neck };
 ENUM_NAMES(HitZoneEnum, Body, Tower, Caterpillar, Sandbag, Neck)
 

@@ -38,7 +38,7 @@ struct DatabaseEntityComponent {
 };
 COMPONENT(DatabaseEntity, Value)
 
-/// The player's record of an entity.
+/// The record in the save that belongs to a tank in a level.
 struct PlayerRecordComponent {
   Entity Value;
 };

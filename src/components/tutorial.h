@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// What the player does in a step of a lesson.
+/// The kind of a step in a lesson: what the player has to do, or the message that is shown.
 enum class TutorialEntryType : int32_t {
   Message,
   Move,
