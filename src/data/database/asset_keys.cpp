@@ -283,7 +283,7 @@ constexpr TemplateKey templates[] = {
     {JAPAN_TANK_TYPE_97_DESTROYED, "4cc723aa1113bf44db8fc17ad9587808"},
     {JAPAN_TANK_TYPE_100_DESTROYED, "b6b88f610ba5e2a44b9581297a3b2c8e"},
 };
-static_assert(std::size(templates) == 255, "Every record that stands in a scene has the key of its template");
+static_assert(std::size(templates) == 255, "Every record with a scene object has the key of its template");
 
 constexpr auto keyOfRecord = [] {
   std::array<const char*, HighestGUID + 1> keys{};

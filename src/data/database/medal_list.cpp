@@ -65,7 +65,7 @@ std::shared_ptr<const Medal> MedalSettings::FindMedal(CampaignTypeEnum campaignT
   const auto group = std::ranges::find(MedalGroups, campaignType, &MedalGroup::Campaign);
   if (group == MedalGroups.end()) return nullptr;
   const auto medal =
-      std::ranges::find_if(group->Medals, [&](const auto& one) { return one->LevelIndex == sceneIndex; });
+      std::ranges::find_if(group->Medals, [&](const auto& each) { return each->LevelIndex == sceneIndex; });
   return medal == group->Medals.end() ? nullptr : *medal;
 }
 

@@ -16,7 +16,7 @@ namespace treadline {
 
 bool DeveloperToggle::IsOn() const {
   if (IsForDevelopersOnly && !Engine::Current().Config().devBuild) return false;
-  return Engine::Current().Get<engine::Preferences>().GetInt(Key, IsOnAtFirst) == 1;
+  return Engine::Current().Get<engine::Preferences>().GetInt(Key, IsOnByDefault) == 1;
 }
 void DeveloperToggle::Set(bool isOn) const { Engine::Current().Get<engine::Preferences>().Set(Key, isOn ? 1 : 0); }
 

@@ -18,7 +18,7 @@ struct SaveMergeResult {
   float LocalPlayTime = 0, CloudPlayTime = 0;          // seconds
 };
 
-/// The rules of the merge.
+/// Rules for the choice between the local save and the one in the cloud.
 struct SaveLoadDecision {
   static bool UseLocalOnMerge(int localMapCompletion, int cloudMapCompletion, bool preferLocal);
   static SaveLoadSourceEnum GetSource(bool hasLocalData, bool hasCloudData, LocalSaveStateEnum localState);

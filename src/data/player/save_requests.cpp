@@ -48,12 +48,12 @@ SYSTEM(AssignHashToEntitesSystem)
 class DelayedSaveRequestSystem final : public ecs::ExecuteSystem {
  public:
   explicit DelayedSaveRequestSystem(World& owner) : ExecuteSystem(owner) {
-    Keep(owner.Subscribe<DelayedTrySaveCommand>([this](const auto&) { SaveIn(SaveDelaySeconds); }));
+    Keep(owner.Subscribe<DelayedTrySaveCommand>([this](const auto&) { ScheduleSave(SaveDelaySeconds); }));
     Keep(owner.Subscribe<SaveCommand>([this](const auto&) { isSavePending_ = false; }));
     Keep(owner.Subscribe<SaveNowCommand>([this](const auto&) { isSavePending_ = false; }));
     Keep(owner.Subscribe<SaveWrittenMessage>([this](const auto&) { retrySeconds_ = SaveDelaySeconds; }));
     Keep(owner.Subscribe<SaveWriteFailedMessage>([this](const auto&) {
-      SaveIn(retrySeconds_);
+      ScheduleSave(retrySeconds_);
       retrySeconds_ = std::min(retrySeconds_ * 2, 60.0);
     }));
   }
@@ -61,7 +61,7 @@ class DelayedSaveRequestSystem final : public ecs::ExecuteSystem {
  private:
   static constexpr double SaveDelaySeconds = 2;
 
-  void SaveIn(double seconds) {
+  void ScheduleSave(double seconds) {
     isSavePending_ = true;
     saveDeadline_ = Engine::Current().Now().realTime + seconds;
   }

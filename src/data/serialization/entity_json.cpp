@@ -89,16 +89,16 @@ std::string SortedEntityJsonConverter::ToJsonPretty() const {
   std::string pretty;
   size_t depth = 0;
   bool isQuoted = false;
-  const auto line = [&] { pretty += '\n' + std::string(depth * 2, ' '); };
+  const auto newLine = [&] { pretty += '\n' + std::string(depth * 2, ' '); };
   for (size_t i = 0; i < text_.size(); ++i) {
     const char c = text_[i];
     if (c == '"') isQuoted = !isQuoted;
-    if (!isQuoted && (c == '}' || c == ']')) --depth, line();
+    if (!isQuoted && (c == '}' || c == ']')) --depth, newLine();
     pretty += c;
     if (isQuoted && c == '\\') pretty += text_[++i];
     if (isQuoted) continue;
-    if (c == '{' || c == '[') ++depth, line();
-    if (c == ',') line();
+    if (c == '{' || c == '[') ++depth, newLine();
+    if (c == ',') newLine();
     if (c == ':') pretty += ' ';
   }
   return pretty;

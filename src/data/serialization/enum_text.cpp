@@ -10,7 +10,7 @@ struct Renamed {
 };
 constexpr Renamed renamed[] = {{"Brindlewing", "Spitfire"}, {"PKW_7_VELKOR", "PKW_7_KESTROW"}};
 
-std::optional<int32_t> ParseOne(const core::EnumNames& names, std::string_view text) {
+std::optional<int32_t> ParseMember(const core::EnumNames& names, std::string_view text) {
   for (const Renamed& old : renamed)
     if (text == old.Before) text = old.Now;
   if (const std::optional<int32_t> member = names.NumberOf(text)) return member;
@@ -38,9 +38,9 @@ std::optional<int32_t> ParseEnum(const core::EnumNames& names, std::string_view 
   int32_t value = 0;
   while (true) {
     const size_t comma = text.find(',');
-    const std::optional<int32_t> one = ParseOne(names, core::Trimmed(text.substr(0, comma)));
-    if (!one) return std::nullopt;
-    value |= *one;
+    const std::optional<int32_t> member = ParseMember(names, core::Trimmed(text.substr(0, comma)));
+    if (!member) return std::nullopt;
+    value |= *member;
     if (comma == text.npos) return value;
     text.remove_prefix(comma + 1);
   }

@@ -131,7 +131,7 @@ bool JsonReader::TakeWord(std::string_view word) {
 
 std::string_view JsonReader::TakeQuoted() {
   if (Peek() != '"') {
-    FailExpecting("a text");
+    FailExpecting("a string");
     return {};
   }
   size_t end = at_ + 1;
@@ -154,7 +154,7 @@ std::string_view JsonReader::TakeName() {
 
 std::string JsonReader::TakeText() {
   std::string text;
-  if (!Decode(TakeQuoted(), text)) Fail("Wrong escape in a text");
+  if (!Decode(TakeQuoted(), text)) Fail("Invalid escape sequence");
   return text;
 }
 
@@ -177,14 +177,14 @@ std::string_view JsonReader::TakeNumber() {
   };
   const auto next = [&](std::string_view any) { return end < text_.size() && any.find(text_[end]) != any.npos; };
   if (next("-")) ++end;
-  bool fits = !HasFailed() && (next("0") ? (++end, true) : digits());
-  if (fits && next(".")) fits = (++end, digits());
-  if (fits && next("eE")) {
+  bool isNumber = !HasFailed() && (next("0") ? (++end, true) : digits());
+  if (isNumber && next(".")) isNumber = (++end, digits());
+  if (isNumber && next("eE")) {
     ++end;
     if (next("+-")) ++end;
-    fits = digits();
+    isNumber = digits();
   }
-  if (!fits) {
+  if (!isNumber) {
     FailExpecting("a number");
     return {};
   }
@@ -198,7 +198,7 @@ int64_t JsonReader::TakeLong() {
   const std::optional<int64_t> value = core::ParseNumber<int64_t>(TakeNumber());
   if (HasFailed() || value) return value.value_or(0);
   at_ = start;
-  Fail("Not a whole number that fits");
+  Fail("Not an integer, or out of range");
   return 0;
 }
 
@@ -207,7 +207,7 @@ int32_t JsonReader::TakeInt() {
   const int64_t value = TakeLong();
   if (value == static_cast<int32_t>(value)) return static_cast<int32_t>(value);
   at_ = start;
-  Fail("Not a whole number that fits");
+  Fail("Not an integer, or out of range");
   return 0;
 }
 
