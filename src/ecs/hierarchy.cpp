@@ -5,21 +5,21 @@
 namespace ecs {
 
 void ChildSet::Add(Entity child) {
-  if (std::ranges::find(places_, child) != places_.end()) return;
-  if (free_.empty()) return places_.push_back(child);
-  places_[free_.back()] = child;
-  free_.pop_back();
+  if (std::ranges::find(slots_, child) != slots_.end()) return;
+  if (freeSlots_.empty()) return slots_.push_back(child);
+  slots_[freeSlots_.back()] = child;
+  freeSlots_.pop_back();
 }
 
 void ChildSet::Remove(Entity child) {
-  const auto found = std::ranges::find(places_, child);
-  if (found == places_.end()) return;
+  const auto found = std::ranges::find(slots_, child);
+  if (found == slots_.end()) return;
   *found = Entity::Dummy;
-  free_.push_back(static_cast<size_t>(found - places_.begin()));
+  freeSlots_.push_back(static_cast<size_t>(found - slots_.begin()));
 }
 
 std::vector<Entity> ChildSet::InOrder() const {
-  std::vector<Entity> children = places_;
+  std::vector<Entity> children = slots_;
   std::erase(children, Entity::Dummy);
   return children;
 }

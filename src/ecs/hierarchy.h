@@ -15,8 +15,8 @@ class ChildSet {
   std::vector<Entity> InOrder() const;
 
  private:
-  std::vector<Entity> places_;
-  std::vector<size_t> free_;
+  std::vector<Entity> slots_;
+  std::vector<size_t> freeSlots_;
 };
 
 /// All copies of a `Children` share one set.

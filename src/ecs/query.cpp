@@ -104,7 +104,7 @@ EntityContainer::Plan EntityQueryBuilder::MakePlan() const {
   for (const PoolBase* pool : with_) plan.filter.Require(pool->Bit());
   for (const PoolBase* pool : without_) plan.filter.Exclude(pool->Bit());
   for (const Group& group : groups_) {
-    std::vector<BitPlace> members;
+    std::vector<BitPosition> members;
     for (const PoolBase* pool : group.members) members.push_back(pool->Bit());
     plan.filter.AddGroup(std::move(members), group.missing);
   }
