@@ -6,7 +6,8 @@ namespace treadline {
 
 namespace {
 
-constexpr std::string_view Known =
+/// Systems that can be chosen even while they aren't running. Some of the names have no system in this program.
+constexpr std::string_view KnownSystems =
     "AchievementDisplaySystem AchievementSystem ActiveAmmoCostSystem AdvertSystem AiplaneFightSystem "
     "AirdropSystem AmmoSystem AmplitudeSystem AnalyticsSystem AndroidBackInputSystem AppInputSystem "
     "ApplyPlayerUpgradesSystem AreaLimitObstacleAnimationSystem AreaLimitObstacleSystem ArtillerySystem "
@@ -83,6 +84,7 @@ constexpr std::string_view Known =
     "ValidatePlayerDataSystem VelocityUpdaterSystem VictoryGUISystem VisibilePositionUpdaterSystem "
     "VisibilitySystem WarningDisplaySystem WheelsOnGroundSystem WheelUpdaterSystem";
 
+/// Compares names alphabetically, ignoring case.
 bool ComesBefore(std::string_view a, std::string_view b) {
   const auto lower = [](char letter) { return letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter; };
   return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
@@ -93,7 +95,7 @@ bool ComesBefore(std::string_view a, std::string_view b) {
 
 std::vector<std::string_view> AvailableSystemsUtility::SystemNames(std::span<const std::string_view> running) {
   std::vector<std::string_view> names(running.begin(), running.end());
-  for (std::string_view rest = Known; !rest.empty();) {
+  for (std::string_view rest = KnownSystems; !rest.empty();) {
     names.push_back(rest.substr(0, rest.find(' ')));
     rest.remove_prefix(std::min(rest.size(), names.back().size() + 1));
   }

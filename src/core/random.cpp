@@ -12,8 +12,8 @@ void Random::Seed(uint64_t seed) {
   scriptAt_ = 0;
 }
 
-void Random::Script(std::vector<double> units) {
-  script_ = std::move(units);
+void Random::Script(std::vector<double> values) {
+  script_ = std::move(values);
   scriptAt_ = 0;
 }
 
@@ -68,11 +68,11 @@ SeededRandom::SeededRandom(int32_t seed) {
   int32_t previous = Seed0 - positive, value = 1;
   table_[55] = previous;
   for (int i = 1; i < 55; ++i) {
-    const auto place = static_cast<size_t>(21 * i % 55);
-    table_[place] = value;
+    const auto index = static_cast<size_t>(21 * i % 55);
+    table_[index] = value;
     value = previous - value;
     if (value < 0) value += Big;
-    previous = table_[place];
+    previous = table_[index];
   }
   for (int round = 0; round < 4; ++round) {
     for (size_t i = 1; i < 56; ++i) {

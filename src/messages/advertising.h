@@ -9,7 +9,12 @@ struct RequestRewardedVideoCommand {
   Entity Value;
 };
 
-enum class RewardedVideoResultEnum : int32_t { Rewarded, Failed, Unavailable, NotReady };
+enum class RewardedVideoResultEnum : int32_t {
+  Rewarded,     // watched to the end
+  Failed,       // aborted, or an error occurred
+  Unavailable,  // no video can be shown now
+  NotReady      // the advertising service isn't initialized
+};
 
 /// How a rewarded video ended.
 struct RewardedVideoResolved {
