@@ -14,7 +14,7 @@ std::string Head(bool fullPrecision) {
 constexpr const char* Inputs = R"(
 uniform sampler2D map, overlay, pattern;
 in vec4 tint;
-in highp vec4 place;  // coordinates in the texture; the shader's own two numbers
+in highp vec4 place;  // xy: texture coordinates; zw: `DrawList::extra`
 out vec4 result;
 )";
 constexpr const char* SecondInput = "in vec4 second;\n";
@@ -46,7 +46,7 @@ void main() {
   float soft = max(length(step) / 16., .001);
   float field = texture(map, place.xy).r - .5;
   float inside = clamp(field / soft + .5, 0., 1.);
-  // No wider than the field reaches, or small letters would stand in a grey box.
+  // Limited to the range of the field, or small letters would be drawn in a gray box.
   float around = clamp((field + min(place.z, .5 - soft / 2.)) / soft + .5, 0., 1.);
   vec4 edge = vec4(second.rgb * second.a, second.a) * (place.z > 0. ? around : 0.);
   result = edge * (1. - inside * tint.a) + tint * inside;
@@ -101,7 +101,7 @@ std::string VertexSource(bool fullPrecision) {
   return Head(fullPrecision) + R"(
 uniform highp vec2 scale;
 in highp vec2 position, uv, extra;
-in vec4 color, more;
+in vec4 color, secondColor;
 out vec4 tint;
 out highp vec4 place;
 out vec4 second;
@@ -109,7 +109,7 @@ void main() {
   gl_Position = vec4(position * scale - 1., 0, 1);
   place = vec4(uv, extra);
   tint = color;
-  second = more;
+  second = secondColor;
 })";
 }
 
@@ -121,7 +121,7 @@ std::string FragmentSource(Shader shader, bool fullPrecision) {
 std::string PassVertexSource() {
   return R"(#version 300 es
 out highp vec2 at;
-void main() {  // one triangle that covers everything
+void main() {  // one triangle that covers the whole screen
   at = vec2(gl_VertexID == 1 ? 2. : 0., gl_VertexID == 2 ? 2. : 0.);
   gl_Position = vec4(at * 2. - 1., 0, 1);
 })";
@@ -152,15 +152,15 @@ void main() {
     case Pass::Finish:
       return source + R"(
 uniform vec3 strength;  // of bloom, vignette and grain
-uniform vec4 vignette;  // middle, width over height (1 when it follows the picture), smoothness
+uniform vec4 vignette;  // center; aspect ratio for a circle, or 1 for an ellipse that fits the screen; smoothness
 uniform vec3 shadow;
-uniform float moment;
+uniform float noiseSeed;
 void main() {
   vec3 color = texture(map, at).rgb + texture(glow, at).rgb * strength.x;
   vec2 away = abs(at - vignette.xy) * vec2(vignette.z, 1.) * strength.y * 3.;
   float light = pow(clamp(1. - dot(away, away), 0., 1.), max(vignette.w, .01) * 5.);
   color *= mix(shadow, vec3(1), light);
-  float noise = fract(sin(dot(at + moment, vec2(12.9898, 78.233))) * 43758.5453) - .5;
+  float noise = fract(sin(dot(at + noiseSeed, vec2(12.9898, 78.233))) * 43758.5453) - .5;
   result = vec4(color + noise * strength.z * .15, 1);
 })";
     case Pass::Count:

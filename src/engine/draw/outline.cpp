@@ -7,22 +7,24 @@ namespace engine {
 
 namespace {
 
-constexpr float ClosePoints = 0.006f, NoArea = 1e-5f;
+constexpr float MinDistance = 0.006f, MinArea = 1e-5f;  // of points and of pieces, in world units
 
+/// Positive for a left turn at `b`.
 float Turn(Vec2 a, Vec2 b, Vec2 c) { return Cross(b - a, c - b); }
 
 bool IsInside(Vec2 p, Vec2 a, Vec2 b, Vec2 c) {
   return Cross(b - a, p - a) >= 0 && Cross(c - b, p - b) >= 0 && Cross(a - c, p - c) >= 0;
 }
 
+/// Removes invalid and nearly equal points, and makes the order counter-clockwise.
 std::vector<Vec2> Cleaned(std::span<const Vec2> outline) {
   std::vector<Vec2> points;
   for (const Vec2 p : outline) {
     if (!std::isfinite(p.x) || !std::isfinite(p.y)) continue;
-    if (points.empty() || std::hypot(p.x - points.back().x, p.y - points.back().y) > ClosePoints) points.push_back(p);
+    if (points.empty() || std::hypot(p.x - points.back().x, p.y - points.back().y) > MinDistance) points.push_back(p);
   }
   while (points.size() > 1 &&
-         std::hypot(points.front().x - points.back().x, points.front().y - points.back().y) <= ClosePoints) {
+         std::hypot(points.front().x - points.back().x, points.front().y - points.back().y) <= MinDistance) {
     points.pop_back();
   }
   if (SignedArea(points) < 0) std::reverse(points.begin(), points.end());
@@ -96,7 +98,7 @@ std::vector<ConvexPiece> SplitIntoConvex(std::span<const Vec2> outline) {
     pieces.push_back(cut);
     points.erase(points.begin() + static_cast<std::ptrdiff_t>(ear));
   }
-  std::erase_if(pieces, [](const ConvexPiece& piece) { return SignedArea(piece.Points()) < NoArea; });
+  std::erase_if(pieces, [](const ConvexPiece& piece) { return SignedArea(piece.Points()) < MinArea; });
   for (size_t i = 0; i < pieces.size(); ++i) {
     for (size_t k = i + 1; k < pieces.size();) {
       if (Join(pieces[i], pieces[k])) {

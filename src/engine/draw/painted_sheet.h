@@ -34,7 +34,7 @@ class PaintedSheet : public Texture {
   void Unpack() const;
   const DrawList& Draw(Vec2 size);
 
-  const Texture& shade_;
+  const Texture& shade_;  // owns this sheet, in `Store::painted`
   std::shared_ptr<Texture> overlay_;
   Paint paint_;
   int64_t lastFrame_ = 0;

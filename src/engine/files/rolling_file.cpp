@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr long FileLimit = 1 << 20;
+constexpr long FileLimit = 1 << 20;  // bytes
 constexpr int FilesKept = 5;
 
 }  // namespace

@@ -6,7 +6,7 @@ namespace engine {
 
 void Canvas::Created() {
   static_cast<void>(Owner().GetOrAdd<UiRect>());
-  number_ = Engine::Current().Get<Ui>().tree_->NextNumber();
+  number_ = Engine::Current().Get<Ui>().tree_->NextCanvasNumber();
 }
 
 void Canvas::JoinEngine() {
