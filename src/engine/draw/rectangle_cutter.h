@@ -45,7 +45,7 @@ class RectangleCutter {
   Vec2 size_{};
 
   std::shared_ptr<Texture> white_;
-  SpriteCache copies_;
+  SpriteCache spriteCache_;
 };
 
 }  // namespace engine
