@@ -31,7 +31,7 @@ struct Localization::Tables {
   void ReadKeys();
   void ReadLocales();
   std::vector<std::string> ReadTexts(const std::string& file) const;
-  /// Empty when the language lacks it.
+  /// Empty if the language has no text for this key.
   const std::string& TextIn(std::string_view code, size_t key);
 };
 
