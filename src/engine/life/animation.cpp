@@ -7,11 +7,11 @@
 namespace engine {
 
 void Animator::JoinEngine() {
-  if (!std::exchange(listed_, true)) Engine::Current().Get<Animation>().animators_.push_back(*this);
+  if (!std::exchange(isInList_, true)) Engine::Current().Get<Animation>().animators_.push_back(*this);
 }
 
 void ClipPlayer::JoinEngine() {
-  if (!std::exchange(listed_, true)) Engine::Current().Get<Animation>().players_.push_back(*this);
+  if (!std::exchange(isInList_, true)) Engine::Current().Get<Animation>().players_.push_back(*this);
 }
 
 void Animation::Animate() {
@@ -29,7 +29,7 @@ void Animation::DropInactive(std::vector<Ref<T>>& animated) {
   std::erase_if(animated, [](const Ref<T>& each) {
     T* alive = each.Get();
     if (alive && alive->IsActive()) return false;
-    if (alive) alive->listed_ = false;
+    if (alive) alive->isInList_ = false;
     return true;
   });
 }
@@ -49,8 +49,8 @@ void Animation::ForEach(const std::vector<Ref<T>>& animated, const F& call) {
 }
 
 void Animation::WarnOnce(int32_t parameter, const Object& about) {
-  if (std::find(unknown_.begin(), unknown_.end(), parameter) != unknown_.end()) return;
-  unknown_.push_back(parameter);
+  if (std::find(unknownParameters_.begin(), unknownParameters_.end(), parameter) != unknownParameters_.end()) return;
+  unknownParameters_.push_back(parameter);
   Engine::Current().Get<Log>().Write(LogLevel::Warning, "unknown animator parameter " + std::to_string(parameter),
                                      &about);
 }

@@ -41,8 +41,8 @@ bool Object::IsBelow(const Object& other) const {
 
 void Object::MoveLast() {
   auto& siblings = parent_ ? parent_->children_ : scene_->roots_;
-  const auto place = std::find(siblings.begin(), siblings.end(), this);
-  std::rotate(place, place + 1, siblings.end());
+  const auto position = std::find(siblings.begin(), siblings.end(), this);
+  std::rotate(position, position + 1, siblings.end());
 }
 
 Object* Object::FindChild(std::string_view path) const {
