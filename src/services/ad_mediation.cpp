@@ -17,8 +17,8 @@ LevelPlayMediationService::LevelPlayMediationService(Ads& ads)
   static constexpr float MaxDelay = 60;
   ready_ = ads_.ready.Add([this] { OnReady(); });
   failed_ = ads_.failed.Add([this] {
-    retry_ = nextDelay_;
-    nextDelay_ = std::min(nextDelay_ * 2, MaxDelay);
+    retryDelay_ = nextRetryDelay_;
+    nextRetryDelay_ = std::min(nextRetryDelay_ * 2, MaxDelay);
   });
   Start();
 }
@@ -27,69 +27,69 @@ void LevelPlayMediationService::Start() { ads_.Start(settings_.AppKey.Key(), {})
 
 void LevelPlayMediationService::OnReady() {
   if (std::exchange(isInitialized_, true)) return;
-  retry_ = 0;
-  for (const AdPlacementConfig& place : settings_.Placements) {
-    if (place.Format == AdFormat::None || Find(place.Format, place.InGamePlacementId)) continue;
-    places_.push_back(
-        {place.Format, place.InGamePlacementId, std::make_unique<AdKeeper>(ads_, place.Format, place.Placement())});
+  retryDelay_ = 0;
+  for (const AdPlacementConfig& config : settings_.Placements) {
+    if (config.Format == AdFormat::None || Find(config.Format, config.InGamePlacementId)) continue;
+    slots_.push_back(
+        {config.Format, config.InGamePlacementId, std::make_unique<AdSlot>(ads_, config.Format, config.Placement())});
   }
 }
 
 void LevelPlayMediationService::Tick(float seconds, float unscaledSeconds, bool hasFocus) {
-  if (retry_ > 0 && (retry_ -= seconds) <= 0) Start();
-  for (const Place& place : places_) place.keeper->Tick(unscaledSeconds, hasFocus);
+  if (retryDelay_ > 0 && (retryDelay_ -= seconds) <= 0) Start();
+  for (const NamedSlot& each : slots_) each.slot->Tick(unscaledSeconds, hasFocus);
 }
 
-AdKeeper* LevelPlayMediationService::Find(AdFormat format, std::string_view placement) const {
+AdSlot* LevelPlayMediationService::Find(AdFormat format, std::string_view placement) const {
   const auto found = std::ranges::find_if(
-      places_, [&](const Place& place) { return place.format == format && place.id == placement; });
-  return found == places_.end() ? nullptr : found->keeper.get();
+      slots_, [&](const NamedSlot& each) { return each.format == format && each.id == placement; });
+  return found == slots_.end() ? nullptr : found->slot.get();
 }
 
 bool LevelPlayMediationService::HasAd(AdFormat format, std::string_view placement) const {
-  const AdKeeper* keeper = Find(format, placement);
-  return keeper && keeper->HasAd();
+  const AdSlot* slot = Find(format, placement);
+  return slot && slot->HasAd();
 }
 
 void LevelPlayMediationService::ShowRewardedVideo(std::string_view placement, std::function<void()> onSuccess,
                                                   std::function<void()> onFail) {
-  AdKeeper* keeper = Find(AdFormat::RewardedVideo, placement);
-  if (!keeper) return onFail();
-  keeper->Show([onSuccess = std::move(onSuccess), onFail = std::move(onFail)](const RewardedAdOutcome& outcome) {
+  AdSlot* slot = Find(AdFormat::RewardedVideo, placement);
+  if (!slot) return onFail();
+  slot->Show([onSuccess = std::move(onSuccess), onFail = std::move(onFail)](const RewardedAdOutcome& outcome) {
     outcome.Result == RewardedAdResult::Rewarded ? onSuccess() : onFail();
   });
 }
 
 Task<RewardedAdOutcome> LevelPlayMediationService::ShowRewardedVideo(std::string placement) {
-  AdKeeper* keeper = Find(AdFormat::RewardedVideo, placement);
-  if (!keeper) co_return RewardedAdOutcome{RewardedAdResult::DisplayFailed, {}, 0};
+  AdSlot* slot = Find(AdFormat::RewardedVideo, placement);
+  if (!slot) co_return RewardedAdOutcome{RewardedAdResult::DisplayFailed, {}, 0};
   Completion<RewardedAdOutcome> ended;
-  keeper->Show([ended](const RewardedAdOutcome& outcome) mutable { ended.Set(outcome); });
+  slot->Show([ended](const RewardedAdOutcome& outcome) mutable { ended.Set(outcome); });
   co_return co_await ended.Wait();
 }
 
 void LevelPlayMediationService::ShowInterstitial(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::Interstitial, placement)) keeper->Show([](const RewardedAdOutcome&) {});
+  if (AdSlot* slot = Find(AdFormat::Interstitial, placement)) slot->Show([](const RewardedAdOutcome&) {});
 }
 
 void LevelPlayMediationService::EnsureRewardedVideoLoaded(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::RewardedVideo, placement)) keeper->EnsureLoaded();
+  if (AdSlot* slot = Find(AdFormat::RewardedVideo, placement)) slot->EnsureLoaded();
 }
 
 RewardedAdEcpm LevelPlayMediationService::GetRewardedVideoEcpm(std::string_view placement) const {
-  const AdKeeper* keeper = Find(AdFormat::RewardedVideo, placement);
-  return keeper ? keeper->LoadedEcpm() : RewardedAdEcpm{};
+  const AdSlot* slot = Find(AdFormat::RewardedVideo, placement);
+  return slot ? slot->LoadedEcpm() : RewardedAdEcpm{};
 }
 
 bool LevelPlayMediationService::HasBanner(std::string_view placement) const {
-  const AdKeeper* keeper = Find(AdFormat::Banner, placement);
-  return keeper && keeper->IsLoaded();
+  const AdSlot* slot = Find(AdFormat::Banner, placement);
+  return slot && slot->IsLoaded();
 }
 void LevelPlayMediationService::ShowBanner(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->ShowBanner();
+  if (AdSlot* slot = Find(AdFormat::Banner, placement)) slot->ShowBanner();
 }
 void LevelPlayMediationService::HideBanner(std::string_view placement) {
-  if (AdKeeper* keeper = Find(AdFormat::Banner, placement)) keeper->HideBanner();
+  if (AdSlot* slot = Find(AdFormat::Banner, placement)) slot->HideBanner();
 }
 
 }  // namespace treadline

@@ -13,7 +13,7 @@ std::string NameOf(E value) {
   return std::string(core::NameOf(value));
 }
 
-std::string Attempt(const SaveProbeResult& probe) { return probe.Attempt ? NameOf(*probe.Attempt) : "NotProbed"; }
+std::string AttemptName(const SaveProbeResult& probe) { return probe.Attempt ? NameOf(*probe.Attempt) : "NotProbed"; }
 
 }  // namespace
 
@@ -99,9 +99,9 @@ AnalyticsRecord RecordOf(const SaveLoadAnalyticsEvent& load) {
            {"CloudStatus", NameOf(load.CloudStatus)},
            {"CloudError", load.CloudError.String()},
            {"CloudUploadBlocked", load.CloudUploadBlocked},
-           {"LocalProbe", Attempt(load.LocalProbe)},
+           {"LocalProbe", AttemptName(load.LocalProbe)},
            {"LocalProbeExceptionType", load.LocalProbe.ExceptionType.String()},
-           {"CloudProbe", Attempt(load.CloudProbe)},
+           {"CloudProbe", AttemptName(load.CloudProbe)},
            {"CloudProbeExceptionType", load.CloudProbe.ExceptionType.String()}}};
 }
 

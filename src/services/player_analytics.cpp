@@ -21,7 +21,7 @@
 
 namespace treadline {
 
-/// Keeps count of the videos that were watched to their end.
+/// Reports each rewarded video, and counts those that were watched to the end.
 class RewardedVideoAnalyticsSystem final : public ecs::ProcessCommandSystem<RewardedVideoResolved> {
  public:
   explicit RewardedVideoAnalyticsSystem(Universe& universe)
@@ -49,6 +49,7 @@ class RewardedVideoAnalyticsSystem final : public ecs::ProcessCommandSystem<Rewa
 };
 SYSTEM(RewardedVideoAnalyticsSystem)
 
+/// Reports the player's profile when the save has been loaded.
 class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
  public:
   explicit PlayerProfileSnapshotSystem(Universe& universe)
@@ -103,7 +104,7 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
     profile.FireMode = HasPlayerAimMode(player) ? GetPlayerAimMode(player).Value : PlayerAimModeEnum::AimAndRelease;
   }
 
-  /// The first day counts as one.
+  /// Days since `moment`, counted from 1 for the same day.
   static int DaysSince(DateTime moment) {
     constexpr int64_t Day = 24 * 60 * 60 * DateTime::TicksPerSecond;
     return static_cast<int>(PlayerRecordUtility::UtcToday().ticks / Day - moment.ticks / Day) + 1;
