@@ -8,22 +8,22 @@ namespace treadline {
 
 void BulletSpriteCache::Load(ecs::EntitySet& databaseBullets, bool includeOnOff) {
   for (const Entity bullet : databaseBullets) {
-    const BulletImageAddressComponent& pictures = GetBulletImageAddress(bullet);
-    TryAddReference(pictures.AtlasGUID, pictures.Mini);
+    const BulletImageAddressComponent& images = GetBulletImageAddress(bullet);
+    TryAddReference(images.AtlasGUID, images.Mini);
     if (!includeOnOff) continue;
-    TryAddReference(pictures.AtlasGUID, pictures.On);
-    TryAddReference(pictures.AtlasGUID, pictures.Off);
+    TryAddReference(images.AtlasGUID, images.On);
+    TryAddReference(images.AtlasGUID, images.Off);
   }
 }
 
 void BulletSpriteCache::TryAddReference(const SharedText& atlas, const SharedText& name) {
-  const auto [place, isNew] =
+  const auto [entry, isNew] =
       spriteMap_.try_emplace(std::string(name.View()), std::string(atlas.View()), std::string(name.View()));
-  if (isNew) place->second.Load();
+  if (isNew) entry->second.Load();
 }
 
 bool BulletSpriteCache::IsDone() const {
-  return std::all_of(spriteMap_.begin(), spriteMap_.end(), [](const auto& entry) { return entry.second.IsDone(); });
+  return std::all_of(spriteMap_.begin(), spriteMap_.end(), [](const auto& sprite) { return sprite.second.IsDone(); });
 }
 
 std::shared_ptr<Sprite> BulletSpriteCache::Get(std::string_view name) const {

@@ -15,7 +15,7 @@ class ErrorPopupGUI final : public Component, public IUniverseInitializationComp
   Ref<UiRect> ContentTransform;
   Ref<Label> DescriptionText;
   Ref<HerpElement> Herp;
-  /// The request that is shown, or was shown last.
+  /// The entity of the message that is shown, or was shown last.
   Entity CurrentErrorEntity;
 
   static void Build(Object& canvas);

@@ -3,10 +3,10 @@
 namespace treadline {
 
 void PlateButton::StateChanged(State state) {
-  constexpr float Lip = 4;
+  constexpr float PressedDepth = 4;
   const bool isPressed = state == State::Pressed;
   if (Image* plate = Owner().Find<Image>()) plate->sprite = state == State::Disabled ? Off : isPressed ? Down : Up;
-  if (Face) Face->Find<UiRect>()->position = {0, isPressed ? -Lip : 0};
+  if (Face) Face->Find<UiRect>()->position = {0, isPressed ? -PressedDepth : 0};
   if (Frame) Frame->SetActive(state == State::Selected);
 }
 

@@ -42,7 +42,7 @@ PlayerXpBarGUI& PlayerXpBarGUI::Build(Object& parent, Vec2 corner, Vec2 position
   bar.RewardRoot = reward;
   reward.SetActive(false);
   bar.InfoButton = AddPlateButton(object, "info", {Right, {-36, -8}, {72, 72}, Middle}, Plate::Steel, "glyph-info", 48);
-  AddBox(bar.InfoButton->Owner(), "room for a thumb", {Middle, {}, {116, 116}}).Add<PointerRaycastReceiver>();
+  AddBox(bar.InfoButton->Owner(), "touch area", {Middle, {}, {116, 116}}).Add<PointerRaycastReceiver>();
   return bar;
 }
 

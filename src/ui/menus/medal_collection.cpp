@@ -56,7 +56,7 @@ void MedalsGUI::Created() {
 void MedalsGUI::OnUniverseInitializationCompleted(Universe& universe) {
   Popup::OnUniverseInitializationCompleted(universe);
   for (const MedalDataBinding& medal : DataBindings) medal.GUI->Draw(IsWon(universe.PlayerWorld, medal));
-  asked_ = universe.SimulationWorld.Subscribe<ShowMedalsCommand>([this](const ShowMedalsCommand&) { Open(); });
+  openRequested_ = universe.SimulationWorld.Subscribe<ShowMedalsCommand>([this](const ShowMedalsCommand&) { Open(); });
 }
 
 bool MedalsGUI::IsWon(const World& playerWorld, const MedalDataBinding& medal) {

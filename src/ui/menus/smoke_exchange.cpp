@@ -18,6 +18,7 @@ namespace treadline {
 
 using ecs::ExecuteSystem;
 
+/// Requests the notice in the main menu.
 class SmokeExchangeNotificationSystem final : public ExecuteSystem {
  public:
   explicit SmokeExchangeNotificationSystem(Universe& universe)
@@ -33,13 +34,14 @@ class SmokeExchangeNotificationSystem final : public ExecuteSystem {
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
     if (!HasSmokeExchange(player)) return;
     world.Publish(SmokeExchangeNotificationRequested{GetSmokeExchange(player).Smoke, GetSmokeExchange(player).Silver});
-    StopExecution();  // once in a visit
+    StopExecution();  // only one notice for each visit of the menu
   }
   World playerWorld_;
   ecs::EntitySet scenes_, ending_;
 };
 SYSTEM(SmokeExchangeNotificationSystem)
 
+/// Shows the notice as soon as no other one is open.
 class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
  public:
   explicit SmokeExchangeNotificationDisplaySystem(Universe& universe)
@@ -56,12 +58,12 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
     if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pending_.reset();
     NotificationGUI* notice = NotificationGUI::Instance();
     if (!notice || notice->IsOpen()) return;
-    const auto counted = [](int count, std::string_view icon) {
+    const auto withIcon = [](int count, std::string_view icon) {
       return fmt::format("{}<sprite name=\"{}\">", count, icon);
     };
     notice->Text->text.Set(LocalizedText(LocalizationKeys::notification_smoke_exchanged)
-                               .With("0", counted(pending_->Smoke, "smoke"))
-                               .With("1", counted(pending_->Silver, "wolf"))
+                               .With("0", withIcon(pending_->Smoke, "smoke"))
+                               .With("1", withIcon(pending_->Silver, "wolf"))
                                .Text());
     notice->NameText->text.Set(LocalizedText(LocalizationKeys::rewards).Text());
     pending_.reset();
@@ -72,6 +74,7 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
 };
 SYSTEM(SmokeExchangeNotificationDisplaySystem)
 
+/// Removes the exchange from the save when the player has closed the notice, so that it isn't shown again.
 class SmokeExchangeClosedSystem final : public ExecuteSystem {
  public:
   explicit SmokeExchangeClosedSystem(World& owner) : ExecuteSystem(owner) {

@@ -28,7 +28,7 @@ void PlayerXpInfoGUI::Build(Object& canvas) {
 
 void PlayerXpInfoGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
-  asked_ = worlds.SimulationWorld.Subscribe<ShowPlayerXpInfoCommand>([this](const ShowPlayerXpInfoCommand&) {
+  openRequested_ = worlds.SimulationWorld.Subscribe<ShowPlayerXpInfoCommand>([this](const ShowPlayerXpInfoCommand&) {
     const PlayerXpUtility::State state = PlayerXpUtility::Read(FindPlayer(worlds.PlayerWorld));
     Bar->SetState(state);
     NextRewardText->text.Set(std::to_string(PlayerXpUtility::LevelUpReward(state.Level + 1)));
@@ -42,8 +42,8 @@ void PlayerLevelUpGUI::Build(Object& canvas) {
   Object& panel = AddPopup(screen, {Middle, {}, {640, 560}});
   AddTitle(panel, LocalizationKeys::level_up_title);
   PlayerLevelUpGUI& popup = screen.Add<PlayerLevelUpGUI>();
-  Object& shield = AddPicture(panel, "level", {Middle, {0, 60}, {264, 288}}, "ui-level").Owner();
-  popup.LevelText = AddText(shield, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
+  Object& badge = AddPicture(panel, "level", {Middle, {0, 60}, {264, 288}}, "ui-level").Owner();
+  popup.LevelText = AddText(badge, {Middle, {0, 10}, {220, 160}}, TitleStyle(150, 8));
   popup.RewardText = AddText(panel, {Bottom, {-74, 64}, {160, 90}}, TitleStyle(72, 0, Align::Right));
   popup.RewardText->text.style.color = Amber;
   popup.RewardIcon = AddPicture(panel, "gold", {Bottom, {58, 60}, {96, 96}}, CurrencyTypeEnum::Premium);
@@ -54,7 +54,7 @@ void PlayerLevelUpGUI::Build(Object& canvas) {
 
 void PlayerLevelUpGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
-  reached_ =
+  levelReached_ =
       worlds.SimulationWorld.Subscribe<ShowPlayerLevelUpCommand>([this](const ShowPlayerLevelUpCommand& reached) {
         LevelText->text.Set(std::to_string(reached.Level));
         RewardText->text.Set("+" + std::to_string(reached.Premium));

@@ -17,9 +17,9 @@ void ConnectingToStoreGUI::Build(Object& canvas) {
 
 void ConnectingToStoreGUI::OnUniverseInitializationCompleted(Universe& universe) {
   PopupGUI::OnUniverseInitializationCompleted(universe);
-  asked_ = worlds.AppWorld.SubscribeEntityComponentAdded<RewardedVideoRequestComponent>(
+  videoRequested_ = worlds.AppWorld.SubscribeEntityComponentAdded<RewardedVideoRequestComponent>(
       [this](Entity, const RewardedVideoRequestComponent&) { Open(); });
-  answered_ = worlds.AppWorld.SubscribeEntityComponentRemoved<RewardedVideoRequestComponent>(
+  videoEnded_ = worlds.AppWorld.SubscribeEntityComponentRemoved<RewardedVideoRequestComponent>(
       [this](Entity, const RewardedVideoRequestComponent&) { Close(); });
   if (worlds.AppWorld.HasSingleton<RewardedVideoRequestComponent>()) Open();
 }

@@ -14,10 +14,10 @@ TEST(CountingTween, FollowsAChangingTarget) {
   IntTween balance;
   std::vector<int> shown;
   int finished = 0;
-  bool rests = false;
+  bool isPaused = false;
   balance.OnRepaint = [&](int number, int) { shown.push_back(number); };
   balance.OnFinish = [&] { ++finished; };
-  balance.Enabled = [&] { return !rests; };
+  balance.Enabled = [&] { return !isPaused; };
   balance.SetAmount(100);
   balance.Stop();
   balance.SetAmount(150);
@@ -27,10 +27,10 @@ TEST(CountingTween, FollowsAChangingTarget) {
   EXPECT_LT(half, 150);
   balance.SetAmount(200);
   EXPECT_EQ(balance.Shown(), half) << "the shown number must not jump when the target changes";
-  rests = true;
+  isPaused = true;
   balance.Advance(1);
   EXPECT_EQ(balance.Shown(), half);
-  rests = false;
+  isPaused = false;
   for (int frame = 0; frame < 200; ++frame) balance.Advance(0.02f);
   EXPECT_TRUE(std::ranges::is_sorted(shown));
   EXPECT_EQ(shown.back(), 200);
@@ -60,7 +60,7 @@ class Buttons : public testing::Test {
       engine.RunFrame();
     }
   }
-  bool IsChosen(size_t button) { return engine.Get<Ui>().Selected() == &buttons[button]->Owner(); }
+  bool IsSelected(size_t button) { return engine.Get<Ui>().Selected() == &buttons[button]->Owner(); }
   Engine engine{{.headless = true, .shippedDir = DataDir()}};
   Object& canvas = engine.Get<Scenes>().Open("scene").Create("canvas");
   Object& row = [this]() -> Object& {
@@ -74,15 +74,15 @@ class Buttons : public testing::Test {
 }  // namespace
 
 TEST_F(Buttons, OfAGroupWrapAroundAndKeepASelection) {
-  EXPECT_TRUE(IsChosen(1));
+  EXPECT_TRUE(IsSelected(1));
   Press(SDL_SCANCODE_RIGHT);
   Press(SDL_SCANCODE_RIGHT);
-  EXPECT_TRUE(IsChosen(0));
+  EXPECT_TRUE(IsSelected(0));
   Press(SDL_SCANCODE_LEFT);
-  EXPECT_TRUE(IsChosen(2));
+  EXPECT_TRUE(IsSelected(2));
   engine.Get<Ui>().Select(nullptr);
   engine.RunFrame();
-  EXPECT_TRUE(IsChosen(2));
+  EXPECT_TRUE(IsSelected(2));
 }
 
 TEST_F(Buttons, PulsateWhileSelected) {
