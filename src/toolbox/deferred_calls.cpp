@@ -20,7 +20,7 @@ void DeferredCallHandler::Invoke(std::function<void()> action, float delay, std:
   Queue& queue = unscaled ? handler->unscaled_ : handler->scaled_;
   const int64_t frame = Engine::Current().Now().frame + (handler->isCalling_ ? 1 : 0);
   queue.calls.emplace(queue.Now() + std::max(delay, 0.0f), Call{std::move(name), std::move(action), frame});
-  if (!handler->isCalling_) handler->MakeDueCalls(queue);
+  if (!handler->isCalling_) handler->InvokeDueCalls(queue);
 }
 
 void DeferredCallHandler::CancelMethodInvoke(std::string_view name) {
@@ -43,11 +43,11 @@ void DeferredCallHandler::ThrowException(std::string text) {
 }
 
 void DeferredCallHandler::OnFrame() {
-  MakeDueCalls(unscaled_);
-  MakeDueCalls(scaled_);
+  InvokeDueCalls(unscaled_);
+  InvokeDueCalls(scaled_);
 }
 
-void DeferredCallHandler::MakeDueCalls(Queue& queue) {
+void DeferredCallHandler::InvokeDueCalls(Queue& queue) {
   const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& next) {
     return next.first <= queue.Now() && next.second.firstFrame <= frame;
   };

@@ -39,7 +39,7 @@ class FastString {
   FastString& AppendSecondAsTime(int64_t totalSeconds);
   FastString& AppendTickAsTime(int64_t ticks) { return AppendSecondAsTime(ticks / TicksPerSecond); }
   FastString& AppendTickAsTimeHH_MM_SS(int64_t ticks);
-  /// Leaves out whole days.
+  /// Leaves out whole days, so that 25 hours become 01:00:00.
   FastString& AppendTickAsTimeHH_MM_SS(std::chrono::seconds span) {
     return AppendTickAsTimeHH_MM_SS(span % std::chrono::days(1) / std::chrono::seconds(1) * TicksPerSecond);
   }

@@ -7,9 +7,9 @@
 namespace toolbox {
 
 bool FastStringReader::Read(char& c) {
-  at_ = std::min(text_.find_first_not_of(" \n", at_), text_.size());
-  if (at_ == text_.size()) return false;
-  c = text_[at_++];
+  position_ = std::min(text_.find_first_not_of(" \n", position_), text_.size());
+  if (position_ == text_.size()) return false;
+  c = text_[position_++];
   return true;
 }
 
@@ -20,29 +20,29 @@ char FastStringReader::ReadNext() {
 }
 
 void FastStringReader::FindNext(char searched) {
-  const size_t found = text_.find(searched, at_);
-  at_ = found == std::string::npos ? text_.size() : found + 1;
+  const size_t found = text_.find(searched, position_);
+  position_ = found == std::string::npos ? text_.size() : found + 1;
 }
 
 bool FastStringReader::ArrayHasNextElement() {
   char next{};
   if (!Read(next)) return false;
-  --at_;
+  --position_;
   return next != ']';
 }
 
 std::string FastStringReader::ReadKey() {
   FindNext('"');
-  const size_t start = at_;
+  const size_t start = position_;
   FindNext('"');
-  return at_ > start && text_[at_ - 1] == '"' ? text_.substr(start, at_ - 1 - start) : std::string();
+  return position_ > start && text_[position_ - 1] == '"' ? text_.substr(start, position_ - 1 - start) : std::string();
 }
 
 void FastStringReader::ReadNextValue(bool& value) {
   GoToNextValue();
   char first{};
   value = Read(first) && first == 't';
-  at_ = std::min(text_.find_first_of(",}", at_), text_.size());
+  position_ = std::min(text_.find_first_of(",}", position_), text_.size());
 }
 
 void FastStringReader::ReadNextValue(int& value) {
@@ -59,9 +59,9 @@ void FastStringReader::ReadNextValue(float& value) {
 
 std::string_view FastStringReader::ReadNumber() {
   GoToNextValue();
-  const size_t start = std::min(text_.find_first_not_of(" \n", at_), text_.size());
+  const size_t start = std::min(text_.find_first_not_of(" \n", position_), text_.size());
   const size_t end = std::min(text_.find_first_of(",}", start), text_.size());
-  at_ = std::min(end + 1, text_.size());
+  position_ = std::min(end + 1, text_.size());
   return std::string_view(text_).substr(start, end - start);
 }
 

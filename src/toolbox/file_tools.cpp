@@ -20,7 +20,7 @@ constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
 
 Files& Disk() { return Engine::Current().Get<Files>(); }
 
-void Check(const FileResult& result, const Path& path) {
+void ThrowIfFailed(const FileResult& result, const Path& path) {
   if (!result) throw std::system_error(result.code, std::generic_category(), path.string());
 }
 
@@ -59,7 +59,7 @@ std::optional<std::string> FileByLines::Next() {
 
 std::vector<uint8_t> FileHelper::ReadAllBytes(const Path& path) {
   std::vector<uint8_t> bytes;
-  Check(Disk().Read(path, bytes), path);
+  ThrowIfFailed(Disk().Read(path, bytes), path);
   return bytes;
 }
 
@@ -91,7 +91,7 @@ bool FileHelper::ContainsString(const Path& path, std::span<const std::string_vi
 }
 
 void FileHelper::WriteAllBytes(const Path& path, std::span<const uint8_t> bytes) {
-  Check(Disk().Write(path, bytes), path);
+  ThrowIfFailed(Disk().Write(path, bytes), path);
 }
 
 void FileHelper::WriteAllText(const Path& path, std::string_view text) { WriteAllBytes(path, Bytes(text)); }

@@ -10,7 +10,7 @@ namespace {
 
 std::string NameOf(const Ref<ZarvBehaviour>& behaviour) { return behaviour ? behaviour->Owner().name : " "; }
 
-struct Text {
+struct ValueToText {
   std::string operator()(std::monostate) const { return {}; }
   std::string operator()(const Ref<Object>& object) const { return object ? object->name : std::string(); }
   std::string operator()(Vec3 v) const { return fmt::format("({}, {}, {})", v.x, v.y, v.z); }
@@ -22,7 +22,7 @@ struct Text {
 std::string ZarvEventParam::ToString() const {
   constexpr std::array Names{"boolParam",   "intParam",       "stringParam", "floatParam",
                              "objectParam", "transformParam", "vector3Param"};
-  return fmt::format("{} = {}", Names[GetCurrentParam.index()], std::visit(Text{}, GetCurrentParam));
+  return fmt::format("{} = {}", Names[GetCurrentParam.index()], std::visit(ValueToText{}, GetCurrentParam));
 }
 
 std::string ZarvEvent::ToString() const {

@@ -15,13 +15,13 @@ void SceneObjectExtension::ForEach(Object& object, const std::function<void(Obje
 }
 
 int SceneObjectExtension::Depth(const Object& object, int count) {
-  for (const Object* above = object.Parent(); above; above = above->Parent()) count += 2;
+  for (const Object* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) count += 2;
   return count;
 }
 
 Object& SceneObjectExtension::FindParentWithName(Object& object, std::string_view name) {
-  for (Object* above = &object; above; above = above->Parent()) {
-    if (above->name.find(name) != std::string::npos) return *above;
+  for (Object* each = &object; each; each = each->Parent()) {
+    if (each->name.find(name) != std::string::npos) return *each;
   }
   throw std::runtime_error("No " + std::string(name) + "found in parents name. " + object.name);
 }
@@ -40,15 +40,15 @@ LayerMask LayerHelper::GetMask(std::initializer_list<int> layers) {
   return mask;
 }
 
-void TransformExtension::DestroyAllChildren(Object& object, const std::function<bool(Object&)>& which) {
+void TransformExtension::DestroyAllChildren(Object& object, const std::function<bool(Object&)>& filter) {
   for (size_t i = object.Children().size(); i-- > 0;) {
-    if (!which || which(*object.Children()[i])) Destroy(*object.Children()[i]);
+    if (!filter || filter(*object.Children()[i])) Destroy(*object.Children()[i]);
   }
 }
 
-std::string TransformExtension::GetRelativePath(const Object& above, const Object& object) {
+std::string TransformExtension::GetRelativePath(const Object& ancestor, const Object& object) {
   std::string path = object.name;
-  for (const Object* each = object.Parent(); each && each != &above; each = each->Parent())
+  for (const Object* each = object.Parent(); each && each != &ancestor; each = each->Parent())
     path = each->name + "/" + path;
   return path;
 }

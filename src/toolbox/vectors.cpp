@@ -10,10 +10,10 @@
 namespace toolbox {
 
 std::vector<Vec3> VectorExtension::ToVector3Array(std::span<const Vec2> all) {
-  std::vector<Vec3> wide;
-  wide.reserve(all.size());
-  for (const Vec2 each : all) wide.emplace_back(each, 0);
-  return wide;
+  std::vector<Vec3> converted;
+  converted.reserve(all.size());
+  for (const Vec2 each : all) converted.emplace_back(each, 0);
+  return converted;
 }
 
 Vec2 VectorExtension::Rotate(Vec2 v, float degrees) {

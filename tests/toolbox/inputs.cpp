@@ -11,10 +11,10 @@ using namespace toolbox;
 namespace {
 
 struct Receiver final : IGameActions {
-  std::string heard;
-  void OnMove(const InputAction&) override { heard += 'm'; }
-  void OnAttack(const InputAction&) override { heard += 'a'; }
-  void OnPause(const InputAction&) override { heard += 'p'; }
+  std::string received;
+  void OnMove(const InputAction&) override { received += 'm'; }
+  void OnAttack(const InputAction&) override { received += 'a'; }
+  void OnPause(const InputAction&) override { received += 'p'; }
   void OnTouchPosition(const InputAction&) override {}
   void OnPointerPosition(const InputAction&) override {}
   void OnTouchStarted(const InputAction&) override {}
@@ -77,17 +77,17 @@ TEST_F(Inputs, CallbacksReceiveActionsUntilTheyAreRemoved) {
                                  static_cast<IGameActions*>(nullptr), static_cast<IGameActions*>(&second)})
     actions.AddCallbacks(receiver);
   Press(P);
-  const std::string once = first.heard;
+  const std::string once = first.received;
   EXPECT_FALSE(once.empty());
   EXPECT_EQ(once.find_first_not_of('p'), std::string::npos);
-  EXPECT_EQ(second.heard, once);
+  EXPECT_EQ(second.received, once);
   actions.RemoveCallbacks(&second);
   Press(W);
-  EXPECT_EQ(second.heard, once);
-  EXPECT_EQ(first.heard.back(), 'm');
+  EXPECT_EQ(second.received, once);
+  EXPECT_EQ(first.received.back(), 'm');
   actions.SetCallbacks(&second);
-  first.heard.clear();
+  first.received.clear();
   Press(P);
-  EXPECT_EQ(first.heard, "");
-  EXPECT_EQ(second.heard, once + once);
+  EXPECT_EQ(first.received, "");
+  EXPECT_EQ(second.received, once + once);
 }

@@ -20,17 +20,17 @@ class LoadingGUISystem final : public ecs::ExecuteSystem {
       return;
     }
     IsEnabled = false;
-    shown_ = universe.AppWorld.SubscribeEntityComponentAdded<Screen>(
+    screenAdded_ = universe.AppWorld.SubscribeEntityComponentAdded<Screen>(
         [this](Entity, const Ref<Screen>& screen) { screen_ = screen; });
   }
   int Finished() const { return finishedLoadingCounter_; }
-  int All() const { return maxLoadingCounter_; }
+  int Total() const { return maxLoadingCounter_; }
   Ref<Screen> Gui() const { return screen_; }
 
  private:
   int finishedLoadingCounter_ = 0, maxLoadingCounter_ = 0;
   Ref<Screen> screen_;
-  ecs::Subscription added_, removed_, shown_;
+  ecs::Subscription added_, removed_, screenAdded_;
 };
 
 }  // namespace treadline

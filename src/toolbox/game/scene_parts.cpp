@@ -14,12 +14,12 @@ void WreckPlacement::OnCreate(World simulationWorld) {
   Detach(Place(Placements, Owner(), loading), "wrecks");
 }
 
-Task<> WreckPlacement::Place(std::vector<WreckPlacementEntry> all, Ref<Object> below, Entity loading) {
-  std::vector<Task<Ref<Object>>> wrecks;
-  for (const WreckPlacementEntry& each : all)
-    wrecks.push_back(
-        Engine::Current().Get<Templates>().MakeLater(each.Tank, each.Position, each.Rotation, below.Get()));
-  for (Task<Ref<Object>>& wreck : wrecks) co_await wreck;
+Task<> WreckPlacement::Place(std::vector<WreckPlacementEntry> wrecks, Ref<Object> parent, Entity loading) {
+  std::vector<Task<Ref<Object>>> tasks;
+  for (const WreckPlacementEntry& wreck : wrecks)
+    tasks.push_back(
+        Engine::Current().Get<Templates>().MakeLater(wreck.Tank, wreck.Position, wreck.Rotation, parent.Get()));
+  for (Task<Ref<Object>>& task : tasks) co_await task;
   if (loading.IsAlive()) loading.Set(DestroyComponent{});
 }
 
@@ -40,6 +40,7 @@ void TrailRendererClearer::OnLinkEntity(Entity) {
 
 namespace {
 
+/// Marks the canvases that `ScreenSpaceCanvas` has created.
 struct CanvasElement final : Component {
   explicit CanvasElement(bool width) : IsWidthMatch(width) {}
   bool IsWidthMatch;
