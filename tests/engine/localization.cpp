@@ -72,7 +72,7 @@ TEST_F(LocalizationTest, NumbersRoundTiesToEven) {
 
 TEST_F(LocalizationTest, NumbersAreWrittenAsInEachLanguage) {
   struct Case {
-    const char *code, *thousand, *million, *share;
+    const char *code, *thousand, *million, *percent;
   };
   for (const Case& each : {Case{"en", "1,234", "-1,234,568", "12.5%"},
                            {"hi", "1,234", "-12,34,568", "12.5%"},
@@ -84,7 +84,7 @@ TEST_F(LocalizationTest, NumbersAreWrittenAsInEachLanguage) {
     texts.Select(each.code);
     EXPECT_EQ(texts.Amount(1234), each.thousand) << each.code;
     EXPECT_EQ(texts.Amount(-1234567.8), each.million) << each.code;
-    EXPECT_EQ(texts.Percent(12.5, 1), each.share) << each.code;
+    EXPECT_EQ(texts.Percent(12.5, 1), each.percent) << each.code;
     EXPECT_EQ(texts.Amount(999), "999");
   }
 }

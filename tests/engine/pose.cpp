@@ -55,10 +55,10 @@ TEST_F(PoseTest, ANewParentKeepsTheWorldPose) {
     float angle;
   } parents[] = {{{1, 1, 1}, 0}, {{2, 2, 2}, 75}, {{-1, 1, 1}, 0}, {{-3, 3, 1}, 310}, {{-1, -1, 1}, 33}};
   for (const auto& parent : parents) {
-    Object& above = scene.Create("parent", &other);
-    above.SetPose({-7, 4, 0}, glm::angleAxis(glm::radians(parent.angle), Vec3(0, 0, 1)));
-    above.SetLocalScale(parent.scale);
-    child.SetParent(&above);
+    Object& newParent = scene.Create("parent", &other);
+    newParent.SetPose({-7, 4, 0}, glm::angleAxis(glm::radians(parent.angle), Vec3(0, 0, 1)));
+    newParent.SetLocalScale(parent.scale);
+    child.SetParent(&newParent);
     ExpectNear(child.Position(), before.position);
     for (int axis = 0; axis < 3; ++axis) ExpectNear(child.World().axes[axis], before.axes[axis]);
     EXPECT_NEAR(child.Angle(), 200, 1e-2);
@@ -129,8 +129,8 @@ TEST_F(PoseTest, ARotationBetweenTwoStepsKeepsTheInterpolation) {
     engine.RunFrame(0.005);
     shell.SetAngle(static_cast<float>(frame));
     const float now = shell.DrawnPosition().x;
-    const bool isAmongSteps = frame > 8;
-    if (isAmongSteps) {
+    const bool hasTwoSteps = frame > 8;
+    if (hasTwoSteps) {
       EXPECT_NEAR(now - last, 0.25f, 1e-3f) << frame;
     }
     last = now;

@@ -24,10 +24,10 @@ struct TaskTest : testing::Test {
 };
 
 /// Logs its destruction.
-struct Farewell {
+struct DestructionLogger {
   std::string& trace;
   const char* text;
-  ~Farewell() { trace += text; }
+  ~DestructionLogger() { trace += text; }
 };
 
 }  // namespace
@@ -205,12 +205,12 @@ TEST_F(TaskTest, WaitsEndWithTheirComponent) {
 
 TEST_F(TaskTest, AnEndingEngineDestroysTasksNewestFirstWithoutResumingThem) {
   const auto wait = [&](const char* name) -> Task<> {
-    const Farewell farewell{trace, name};
+    const DestructionLogger logger{trace, name};
     co_await NextFrame();
     trace += "resumed";
   };
   const auto outer = [&]() -> Task<> {
-    const Farewell farewell{trace, "a"};
+    const DestructionLogger logger{trace, "a"};
     co_await wait("b");
   };
   const auto starter = [&]() -> Task<> {
