@@ -19,7 +19,7 @@ class CustomDeathEffect final : public Component, public IEntityListener {
   void OnLinkEntity(Entity unit) override {
     if (HasDeathObject(unit)) RemoveDeathObject(unit);
     if (HasDeathEffect(unit)) RemoveDeathEffect(unit);
-    broken_ = unit.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this, unit](Entity dead, DeadComponent) {
+    died_ = unit.GetWorld().SubscribeEntityComponentAdded<DeadComponent>([this, unit](Entity dead, DeadComponent) {
       if (dead == unit) Break();
     });
   }
@@ -35,7 +35,7 @@ class CustomDeathEffect final : public Component, public IEntityListener {
   }
   const char* sound_;
   std::function<void(Object&)> build_;
-  ecs::Subscription broken_;
+  ecs::Subscription died_;
 };
 
 }  // namespace

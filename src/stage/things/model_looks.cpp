@@ -18,7 +18,7 @@ std::vector<ModelLook> ReadModelLooks() {
     std::istringstream words(line);
     std::string name;
     ModelLook row;
-    if (!(words >> name >> row.look >> row.paint >> row.emblem >> row.sign) || name == "//") continue;
+    if (!(words >> name >> row.look >> row.paint >> row.emblem >> row.strengthMark) || name == "//") continue;
     row.guid = GuidOfRecord(name);
     looks.push_back(std::move(row));
   }

@@ -20,8 +20,8 @@ namespace {
 struct Shell {
   int32_t record;
   std::string_view sprite;
-  float scale = 1, trail = .16f;
-  Color light{1, .82f, .45f, .8f};
+  float scale = 1, trailSeconds = .16f;
+  Color trailColor{1, .82f, .45f, .8f};
 };
 
 constexpr Shell shells[] = {
@@ -47,9 +47,9 @@ void BuildShell(Object& root, const Shell& row) {
   look.SetLocalScale({row.scale, row.scale, 1});
   AddSprite(look, "effects", std::string(row.sprite), 50);
   TrailDrawable& trail = look.Add<TrailDrawable>();
-  trail.seconds = row.trail;
+  trail.seconds = row.trailSeconds;
   trail.width = .13f;
-  trail.color = row.light;
+  trail.color = row.trailColor;
   trail.order = 49;
 
   constexpr float Glow = 1.6f;

@@ -1,4 +1,4 @@
-#include "stage/things/tank_watch.h"
+#include "stage/things/tank_observer.h"
 
 #include "components/motion.h"
 #include "components/unit.h"
