@@ -139,9 +139,9 @@ GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
 void GarageGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   const World& level = universe.SimulationWorld;
-  entered_ = level.SubscribeWorldComponentAdded<InGarageComponent>(
+  enteredGarage_ = level.SubscribeWorldComponentAdded<InGarageComponent>(
       [this](const World&, const InGarageComponent&) { OnShow(); });
-  left_ = level.SubscribeWorldComponentRemoved<InGarageComponent>(
+  leftGarage_ = level.SubscribeWorldComponentRemoved<InGarageComponent>(
       [this](const World&, const InGarageComponent&) { OnHide(); });
 }
 
@@ -206,10 +206,10 @@ void GaragePlayGUI::Show() {
 
 void GaragePlayGUI::Hide() { herp_->Hide(); }
 
-void GaragePlayGUI::SetInteractable(bool state) {
-  button_->SetInteractable(state);
-  pulsing_->SetEnabled(state);
-  UnlockText->Owner().SetActive(!state);
+void GaragePlayGUI::SetInteractable(bool isInteractable) {
+  button_->SetInteractable(isInteractable);
+  pulsing_->SetEnabled(isInteractable);
+  UnlockText->Owner().SetActive(!isInteractable);
 }
 
 void GaragePlayGUI::SetCoveredByStartMission(bool isCovered) {

@@ -16,9 +16,9 @@ std::string_view IconOf(const Entity& reward) {
 }  // namespace
 
 void BundleItemLineGUI::Set(const Entity& reward) {
-  Shown = HasBulletReward(reward) ? GetBulletReward(reward).Amount : GetCurrencyReward(reward).Amount;
+  ShownAmount = HasBulletReward(reward) ? GetBulletReward(reward).Amount : GetCurrencyReward(reward).Amount;
   Parts.Icon->sprite = InterfaceSprite(IconOf(reward));
-  Parts.Text->text.Set("+" + std::to_string(Shown));
+  Parts.Text->text.Set("+" + std::to_string(ShownAmount));
 }
 
 std::shared_ptr<Sprite> GiftSprite(std::string_view name) {

@@ -76,7 +76,7 @@ void LoginRewardGUI::Draw(size_t day, LoginRewardState state, TextKey text) {
 void LoginRewardGUI::OnClaimButton(size_t day) {
   const LoginRewardButton& button = Buttons[day];
   const Entity request = worlds.SimulationWorld.CreateEntity();
-  SetAmount(request, {button.Gift.Shown});
+  SetAmount(request, {button.Gift.ShownAmount});
   SetPurchaseButtonUIState(request, {button.Card->Owner().Find<UiRect>(), button.Gift.Parts.Icon->sprite});
   SetPurchaseLoginReward(request, {static_cast<int>(day)});
 }
@@ -90,7 +90,7 @@ class LoginRewardDisplaySystem final : public ecs::ExecuteSystem {
         popup_(*this, world) {
     Steps()
         .Each(world.GetEntities().With<PurchaseLoginRewardComponent>().WhenAdded<PurchaseStateComponent>(),
-              &LoginRewardDisplaySystem::OnAnswered)
+              &LoginRewardDisplaySystem::OnPurchaseFinished)
         .Signal<HideLoginRewardCommand>(&LoginRewardDisplaySystem::OnHide)
         .Any(appWorld_.GetEntities().WhenAdded<LoginRewardData>().WhenChanged<LoginRewardData>(),
              &LoginRewardDisplaySystem::Draw)
@@ -101,7 +101,7 @@ class LoginRewardDisplaySystem final : public ecs::ExecuteSystem {
  private:
   using State = LoginRewardGUI::LoginRewardState;
 
-  void OnAnswered(Entity request) {
+  void OnPurchaseFinished(Entity request) {
     if (!GetPurchaseState(request).IsSuccess) return;
     appWorld_.Publish(UpdateLoginRewardCommand{});
     popup_.Instance()->Draw(static_cast<size_t>(GetPurchaseLoginReward(request).Value), State::Claimed, claimed);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int UnknownState = std::numeric_limits<int>::min();  // nothing was drawn yet
 
-int StateOf(const World& playerWorld) {
+int SupplyDropState(const World& playerWorld) {
   return SupplyDropUtility::GetDisplayState(playerWorld.Get<PlayerWorldCache>().PlayerEntity,
                                             PlayerRecordUtility::UtcNow());
 }
@@ -35,15 +35,15 @@ class SupplyDropButtonDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  struct Drawn {
+  struct DrawnState {
     int state = UnknownState, stars = 0;
     const Locale* language = nullptr;
-    bool operator==(const Drawn&) const = default;
+    bool operator==(const DrawnState&) const = default;
   };
 
   void OnUpdate() override {
-    const Drawn now{StateOf(playerWorld_), playerWorld_.Get<PlayerWorldCache>().GetTotalStars(),
-                    Engine::Current().Get<Localization>().Selected()};
+    const DrawnState now{SupplyDropState(playerWorld_), playerWorld_.Get<PlayerWorldCache>().GetTotalStars(),
+                         Engine::Current().Get<Localization>().Selected()};
     if (now != drawn_) SetDraw(button_.GetEntity(), true);
     drawn_ = now;
     ExecuteSystem::OnUpdate();
@@ -55,7 +55,7 @@ class SupplyDropButtonDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   World playerWorld_;
-  Drawn drawn_;
+  DrawnState drawn_;
   ecs::RequiresSingleton<SupplyDropButton> button_;
 };
 SYSTEM(SupplyDropButtonDisplaySystem)
@@ -157,7 +157,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void DrawClaimButton() {
-    const int state = StateOf(playerWorld_);
+    const int state = SupplyDropState(playerWorld_);
     if (std::exchange(displayedState_, state) == state) return;
     SupplyDropGUI& popup = *popup_.Instance();
     popup.ClaimButton->SetInteractable(state == SupplyDropUtility::ClaimableState);
@@ -173,9 +173,8 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
       SupplyDropRewardCardGUI::Build(*popup.RewardCards, reward,
                                      SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));
     const GridLayout& grid = *popup.RewardCards;
-    const int columns = grid.columns, lines = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
-    popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y =
-        static_cast<float>(lines) * (grid.cell.y + grid.gap.y) + Frame;
+    const int columns = grid.columns, rows = (static_cast<int>(rewards_.size()) + columns - 1) / columns;
+    popup.OddsHerp->Owner().Find<UiRect>()->sizeDelta.y = static_cast<float>(rows) * (grid.cell.y + grid.gap.y) + Frame;
   }
 
   World playerWorld_;

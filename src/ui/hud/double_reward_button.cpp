@@ -34,7 +34,7 @@ void DoubleRewardButton::OnClick() {
 }
 
 void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {
-  if (auto* sign = Owner().FindBelow<ImageBasedOnState>()) sign->SetState(isVideoAvailable);
+  if (auto* icon = Owner().FindBelow<ImageBasedOnState>()) icon->SetState(isVideoAvailable);
   if (auto* button = Owner().FindBelow<PlateButton>()) SetPlate(*button, isVideoAvailable ? Plate::Buy : Plate::Grey);
 }
 

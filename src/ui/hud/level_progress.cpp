@@ -31,7 +31,8 @@ void LevelProgressGUI::Build(Object& hud) {
   Object& line = AddPicture(content, "line", {Top, {0, -41}, {Length + 16, 18}}, "ui-line").Owner();
   Object& track = AddBox(line, "track", {Middle, {}, {Length, 18}});
   progress.Track = track.Find<UiRect>();
-  progress.Done = AddPicture(track, "done", {Left, {-3, 0}, {Length, 18}}, "ui-line-done").Owner().Find<UiRect>();
+  progress.CompletedTrack =
+      AddPicture(track, "done", {Left, {-3, 0}, {Length, 18}}, "ui-line-done").Owner().Find<UiRect>();
   progress.StartFlag = AddPicture(track, "start", {Middle, {}, {24, 24}}, "marker-dot-done").Owner().Find<UiRect>();
   progress.EndFlag =
       AddPicture(track, "finish", {Middle, {0, 16}, {60, 60}, {.17f, .5f}}, "marker-finish").Owner().Find<UiRect>();
@@ -71,7 +72,7 @@ void LevelProgressGUI::SetProgressPercent(int percent) {
 
 void LevelProgressGUI::SetPlayerPosition(float t) {
   SetNormalizedPositionX(*PlayerIcon, t);
-  if (Done) Done->SetWidth(Track->Local().size.x * t);
+  if (CompletedTrack) CompletedTrack->SetWidth(Track->Local().size.x * t);
 }
 
 void LevelProgressGUI::SetFlagPosition(UiRect& flag, float t) const {

@@ -30,7 +30,7 @@ class LevelProgressGUI final : public Component, public IGUI {
   };
   Ref<UiGroup> Content;
   Ref<UiRect> Track, PlayerIcon, MarkerContainer, StartFlag, EndFlag;
-  Ref<UiRect> Done;  // the part of the track behind the tank
+  Ref<UiRect> CompletedTrack;  // the part of the track behind the tank
   Ref<Label> ProgressText;
   std::vector<EnemyMarkerStyle> EnemyMarkerStyles;
   MarkerStyle BuddyMarkerStyle;

@@ -47,7 +47,7 @@ class Objectives final : public Component, public IUniverseInitializationComplet
   void OnFrame() override;
   ObjectiveGroup AddRow(ObjectiveTrigger& goal);
   void Refresh();
-  Task<> Count();
+  Task<> CountTargets();
   Task<> HideIfAllCompleted();
   Ref<UiRect> panel_;
   std::vector<ObjectiveGroup> groups_;

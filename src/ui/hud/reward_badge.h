@@ -16,7 +16,7 @@ class RewardDisplayGUI final : public WorldAuthoringBehaviour {
   Ref<ImageBasedOnState> backgroundImage;
   void Show();
   void Hide();
-  /// Whether a video can be watched now.
+  /// Lights the badge up if a video can be watched now.
   void SetState(bool isReady);
   void OnWorldDisposing(const WorldDisposed&) override;
 

@@ -21,14 +21,14 @@ class CaterpillarIndicator final : public Component, public IEntityListener {
   /// The ring flashes during a repair.
   void SetRepairing(bool repairing);
   /// Moves icon and ring to a position in the world, away from the tracks.
-  void MoveTo(Vec3 place);
+  void MoveTo(Vec3 position);
   void OnLinkEntity(Entity entity) override { entity.Set<CaterpillarIndicator>(Ref<CaterpillarIndicator>(this)); }
   void OnFrame() override;
 
  private:
   bool isRepairing_ = false;
   float flashTime_ = 0;
-  Color ringTint_;
+  Color ringColor_;  // while the ring doesn't flash
 };
 
 }  // namespace treadline
