@@ -6,7 +6,7 @@
 
 namespace treadline {
 
-/// The name of the template of a campaign's garage.
+/// The key of the template for a campaign's garage.
 std::string GarageAddress(CampaignTypeEnum campaign);
 void RegisterGarages();
 

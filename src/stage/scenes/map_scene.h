@@ -2,7 +2,7 @@
 
 namespace treadline {
 
-/// The maps of the five campaigns: a road with a sign for every level.
+/// Registers the maps of the five campaigns: a road with a sign for every level.
 void RegisterMaps();
 
 }  // namespace treadline

@@ -32,7 +32,7 @@ void BuildMenu(Scene& scene) {
   MainMenuController& menu = MainMenuController::Build(canvas, cards);
   MenuBackdrop& backdrop = menu.Owner().Add<MenuBackdrop>();
   backdrop.View = camera;
-  backdrop.Last = last;
+  backdrop.LastView = last;
   menu.MainMenuScrollListeners.emplace_back(backdrop);
 }
 

@@ -2,7 +2,7 @@
 
 namespace treadline {
 
-/// The main menu: five campaigns, each with its landscape and a tank that waits there.
+/// Registers the main menu: five campaigns, each with its landscape and a tank.
 void RegisterMenu();
 
 }  // namespace treadline

@@ -6,7 +6,7 @@
 
 namespace treadline {
 
-/// The record that an item means by its short name: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE. 0 for none.
+/// The GUID of the record that an item names in short: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE. 0 for none.
 int64_t RecordOf(const LevelPlan& plan, const LevelItem& item);
 
 }  // namespace treadline

@@ -21,7 +21,7 @@ class RailwayLine {
   float HeightAt(float x) const;
 
  private:
-  std::vector<float> heights_;  // every unit
+  std::vector<float> heights_;  // one for each world unit
 };
 
 }  // namespace treadline
