@@ -63,7 +63,7 @@ class Check {
       if (equals == line.npos || equals + 3 == line.size())
         errors_.push_back(LocationOf(code, number) + "it needs a name, a = and a text: " + line);
       else if (!texts.try_emplace(line.substr(0, equals), Entry{number, line.substr(equals + 3)}).second)
-        errors_.push_back(LocationOf(code, number) + "a second " + line.substr(0, equals));
+        errors_.push_back(LocationOf(code, number) + "duplicate name: " + line.substr(0, equals));
     }
     return texts;
   }
