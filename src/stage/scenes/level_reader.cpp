@@ -47,7 +47,7 @@ std::optional<float> ToNumber(std::string_view text) {
 LevelError::LevelError(std::string_view file, int line, int column, std::string_view what)
     : std::runtime_error(fmt::format("{}:{}:{}: {}", file, line, column, what)) {}
 
-bool LevelReader::Next() {
+bool LevelReader::NextLine() {
   while (!rest_.empty()) {
     const size_t end = std::min(rest_.find('\n'), rest_.size());
     Split(rest_.substr(0, end));

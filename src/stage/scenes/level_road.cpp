@@ -50,7 +50,8 @@ std::vector<Vec2> ApplyShape(const LevelReader& reader, const LevelReader::Word&
 
 TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
   TerrainBlocks blocks;
-  for (LevelReader reader(file, text); reader.Next();) blocks[std::string(reader.words[0].text)] = ReadOutline(reader);
+  for (LevelReader reader(file, text); reader.NextLine();)
+    blocks[std::string(reader.words[0].text)] = ReadOutline(reader);
   return blocks;
 }
 
