@@ -112,9 +112,8 @@ LevelLibrary ReadLevelLibrary(CampaignTypeEnum campaign, const std::function<std
 
 /// The contents of a level file, with the outline of its road.
 struct LevelPlan {
-  static constexpr float MarginBefore = 35,
-                         MarginAfter = 45;  // length of the ground before the start and after the end
-  static constexpr float Step = 0.5f;       // distance between two points of the ground
+  static constexpr float MarginBefore = 35, MarginAfter = 45;  // ground before the start and after the finish
+  static constexpr float Step = 0.5f;                          // distance between two points of the ground
   CampaignTypeEnum Campaign{};
   int Number = 0;  // from 1
   uint32_t Seed = 1;

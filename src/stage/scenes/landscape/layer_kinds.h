@@ -13,8 +13,7 @@
 
 namespace treadline {
 
-/// Fills the view with the sky, aligned with the top. On tall screens, the layer's color fills the rest below the
-/// image.
+/// Fills the view with the sky, aligned with the top. On tall screens, the layer's color fills the area below it.
 void AddSky(Scene& scene, const LandscapeLayer& layer);
 
 class Lowland;
