@@ -9,7 +9,7 @@
 
 namespace treadline {
 
-AudioVolumeRule::AudioVolumeRule(const Universe& universe)
+AudioVolumeUpdater::AudioVolumeUpdater(const Universe& universe)
     : changedSounds_(universe.SimulationWorld.GetEntities()
                          .WhenAdded<AudioVolumeComponent>()
                          .WhenChanged<AudioVolumeComponent>()
@@ -25,14 +25,14 @@ AudioVolumeRule::AudioVolumeRule(const Universe& universe)
       soundSettings_(
           universe.PlayerWorld.GetEntities().With<AudioMasterVolumeComponent>().With<SoundComponent>().AsSet()) {}
 
-float AudioVolumeRule::ValueOf(const ecs::EntitySet& settings) {
+float AudioVolumeUpdater::ValueOf(const ecs::EntitySet& settings) {
   return settings.IsEmpty() ? 1 : GetAudioMasterVolume(settings.GetFirstEntity()).Value;
 }
-float AudioVolumeRule::SettingFor(Entity sound) const {
+float AudioVolumeUpdater::SettingFor(Entity sound) const {
   return ValueOf(HasSound(sound) ? soundSettings_ : musicSettings_);
 }
 
-void AudioVolumeRule::Apply() {
+void AudioVolumeUpdater::Apply() {
   for (const Entity sound : changedSounds_.Buffered())
     if (HasAudioVolume(sound)) SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
   changedSounds_.Complete();
@@ -41,19 +41,19 @@ void AudioVolumeRule::Apply() {
   Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, SceneryVolume());
 }
 
-float AudioVolumeRule::SceneryVolume() const {
+float AudioVolumeUpdater::SceneryVolume() const {
   constexpr std::string_view Key = "sound_percent";
-  constexpr float Whole = 100;
+  constexpr float FullPercent = 100;
   Preferences& device = Engine::Current().Get<Preferences>();
-  const int remembered = device.GetInt(Key, static_cast<int>(Whole));
-  if (soundSettings_.IsEmpty()) return static_cast<float>(remembered) / Whole;
+  const int stored = device.GetInt(Key, static_cast<int>(FullPercent));
+  if (soundSettings_.IsEmpty()) return static_cast<float>(stored) / FullPercent;
   const float volume = ValueOf(soundSettings_);
-  if (const int percent = static_cast<int>(std::lround(volume * Whole)); percent != remembered)
+  if (const int percent = static_cast<int>(std::lround(volume * FullPercent)); percent != stored)
     device.Set(Key, percent);
   return volume;
 }
 
-void AudioVolumeRule::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
+void AudioVolumeUpdater::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
   if (changed.IsEmpty()) return;
   changed.Complete();
   for (const Entity sound : sounds.Buffered())

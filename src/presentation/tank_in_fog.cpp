@@ -17,12 +17,12 @@ class TankInFogSystem final : public ecs::ExecuteSystem {
     using Self = TankInFogSystem;
     const auto player = [&] { return world.GetEntities().With<PlayerComponent>().With<TransformComponent>(); };
     Steps()
-        .Each(player().WhenRemoved<InFogComponent>(), &Self::Place)
-        .Each(player().WhenAdded<InFogComponent>(), &Self::Place);
+        .Each(player().WhenRemoved<InFogComponent>(), &Self::UpdateDrawOrder)
+        .Each(player().WhenAdded<InFogComponent>(), &Self::UpdateDrawOrder);
   }
 
  private:
-  void Place(Entity tank) {
+  void UpdateDrawOrder(Entity tank) {
     const Ref<Object>& object = GetTransform(tank).Value;
     ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;
     if (!model) return;

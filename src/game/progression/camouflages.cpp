@@ -51,9 +51,9 @@ class SelectCamouflageSystem final : public ecs::ProcessCommandSystem<SelectCamo
 
  private:
   void OnMessage(const SelectCamouflage& wanted) override {
-    const Entity model = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{wanted.Value});
+    const Entity record = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{wanted.Value});
     const CampaignTypeEnum campaign =
-        HasCampaignType(model) ? GetCampaignType(model).Value : CampaignTypeEnum::Ardennek;
+        HasCampaignType(record) ? GetCampaignType(record).Value : CampaignTypeEnum::Ardennek;
     for (const Entity camouflage : owned_) {
       if (!HasCampaignType(camouflage) || GetCampaignType(camouflage).Value != campaign) continue;
       SetSelected(camouflage, false);
@@ -75,9 +75,9 @@ class ProcessUnlockAllCamouflageSystem final : public ecs::ExecuteSystem {
  private:
   void OnUnlocked(Entity player) {
     if (!HasPlayer(player)) return LogError("Should never happen");
-    DatabaseWorld::GetWorld().Each<CamouflageIdComponent>([&](Entity model, const CamouflageIdComponent& id) {
+    DatabaseWorld::GetWorld().Each<CamouflageIdComponent>([&](Entity record, const CamouflageIdComponent& id) {
       Entity owned;
-      PlayerRecordUtility::TryUnlockCamouflage(player, id.Value, GetCampaignType(model).Value, owned);
+      PlayerRecordUtility::TryUnlockCamouflage(player, id.Value, GetCampaignType(record).Value, owned);
     });
   }
 };

@@ -16,7 +16,7 @@ struct BuddyHPPreset {
   std::string ToString() const;
 };
 
-/// content/settings/buddies.txt
+/// The settings in content/settings/buddies.txt.
 struct BuddyHPSettings {
   BuddyHPPreset DefaultPreset;
 };

@@ -31,6 +31,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
 
  private:
   static constexpr float Never = std::numeric_limits<float>::max(), SecondsApart = 1.5f;
+  /// A hit on an enemy of a camp, which wakes the others.
   struct CampAlarm {
     int camp;
     float x;
