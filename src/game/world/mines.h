@@ -6,7 +6,7 @@
 
 namespace treadline {
 
-/// Goes off under the player's tank or an enemy, and when the ground below it gives way.
+/// A land mine that explodes under the player's tank or an enemy, and when the ground below it gives way.
 class LandmineBehaviour final : public Component, public IEntityListener {
  public:
   float DropDistanceToExplode = 0.1f;
