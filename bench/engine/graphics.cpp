@@ -133,7 +133,7 @@ void AddTank(Scene& scene, const std::string& look, const std::string& paint, Ve
     wheels.push_back(&scene.Create("wheel", &tank));
     wheels.back()->SetLocalPosition({circle.place, 0});
   }
-  treadline::AddTankPicture(tank, look, paint, wheels).model.order = -10;
+  treadline::AddTankModel(tank, look, paint, wheels).model.order = -10;
   if (looksLeft) tank.SetLocalScale({-1, 1, 1});
 }
 

@@ -27,7 +27,7 @@ class CommandLineRun {
   void Report() const;
 
  private:
-  void OpenLevel(const LevelName& level);
+  void OpenLevel(const CampaignLevel& level);
   void OpenScene();
   void CreateNewcomer();
   void ApplyLanguage();

@@ -32,7 +32,7 @@ void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
 Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
   if (!HasSceneType(*scene.Get(), SceneTypeEnum::Game)) co_return;
   const std::array<std::string, 3> addresses{std::string(CameraAddress), "Canvas",
-                                             GarageAddress(CampaignOf(*scene.Get()))};
+                                             GarageTemplateKey(CampaignOf(*scene.Get()))};
   for (const std::string& key : addresses) {
     const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater(key);
     scene->Adopt(*made.Get());

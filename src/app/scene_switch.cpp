@@ -45,7 +45,7 @@ Task<> AppController::LoadSceneByReference(std::string scene) {
 }
 
 Task<> AppController::LoadSceneAsync(std::string scene) {
-  if (!Engine::Current().Get<Scenes>().Knows(scene)) throw std::invalid_argument("There is no scene " + scene);
+  if (!Engine::Current().Get<Scenes>().IsRegistered(scene)) throw std::invalid_argument("There is no scene " + scene);
   co_await LoadLoadingGUI();
   loadingGUI_->PrepareFor(scene);
   taskId_ = static_cast<int>(Engine::Current().Now().realTime);

@@ -78,7 +78,7 @@ AppController& StartScene(std::string scene, LevelStartMode run) {
   Scenes& scenes = Engine::Current().Get<Scenes>();
   scenes.SetActive(scenes.Open("start"));
   AppController& controller = scenes.Active()->Create("AppController").Add<AppController>();
-  Detach(LoadTextSettings(), "fonts");
+  Detach(LoadFallbackFonts(), "fonts");
   Detach(controller.PreWarm(), "preload");
   controller.Initialize(true);
   controller.Worlds().AppWorld.CreateEntity().Set(LoadAllAudioAssets{});

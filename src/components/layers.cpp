@@ -25,7 +25,7 @@ void ConfigureLayers(Physics& physics) {
       {PlayerShells, "player's shells", all(ShellStop)},
       {OtherShells, "all other shells", all(ShellStop)},
       {ShellStop, "shell stop", 0},
-      {Drums, "drums and what pushes them", all(Drums)},
+      {RollingBarrels, "drums and what pushes them", all(RollingBarrels)},
   };
   physics.SetLayers(rows);
 }

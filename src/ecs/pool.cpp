@@ -122,9 +122,9 @@ void ComponentInfo::NotifyChanged(Entity entity) const {
   if (!pool || !pool->Has(entity.EntityId)) ThrowMissing(Name);
   pool->NotifyChanged(entity.EntityId);
 }
-void ComponentInfo::WithNew(void* context, void (*use)(void*, void*)) const {
+void ComponentInfo::WithTemporaryValue(void* context, void (*use)(void*, void*)) const {
   PagedStorage storage(Values);
-  MakeNew(storage.Allocate(0));
+  ConstructDefault(storage.Allocate(0));
   struct End {
     PagedStorage& storage;
     ~End() { storage.Destroy(0); }

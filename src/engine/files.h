@@ -19,7 +19,7 @@ namespace engine {
 class Preferences {
  public:
   Preferences();
-  int GetInt(std::string_view key, int missing = 0) const;
+  int GetInt(std::string_view key, int defaultValue = 0) const;
   std::string GetText(std::string_view key) const;
   void Set(std::string_view key, std::variant<int, std::string>);
   void Flush();

@@ -11,7 +11,7 @@
 
 namespace treadline {
 
-LevelWatch::LevelWatch(Universe& worlds, const std::filesystem::path& folder, LevelName level)
+LevelWatch::LevelWatch(Universe& worlds, const std::filesystem::path& folder, CampaignLevel level)
     : worlds_(worlds), folder_(folder / "levels" / FolderOf(level.Campaign)), level_(level), seen_(LastChange()) {}
 
 void LevelWatch::Poll() {

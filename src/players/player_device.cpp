@@ -86,7 +86,7 @@ void PlayerDevice::Apply(const World& level, const PlayerInput& input) {
   if (isPressed_) Press(std::nullopt);
   if (device_ == Device::Gamepad)
     MovePad(input);
-  else if (device_ == Device::Screen)
+  else if (device_ == Device::Touchscreen)
     MoveFingers(level, input);
   else if (hasMouse_)
     MoveMouse(level, input);
@@ -221,7 +221,7 @@ void PlayerDevice::Press(std::optional<Vec2> pixel) {
   isPressed_ = pixel.has_value();
   if (device_ == Device::Gamepad)
     Inputs().FeedPadButton(SDL_CONTROLLER_BUTTON_A, isPressed_);
-  else if (device_ == Device::Screen)
+  else if (device_ == Device::Touchscreen)
     Touch(Tapping, pixel);
   else if (hasMouse_)
     PointAt(pixel.value_or(mouse_), isPressed_);
@@ -235,7 +235,7 @@ void PlayerDevice::PressAgain(bool isDown) {
 }
 
 void PlayerDevice::FireAgain(bool isDown) {
-  if (device_ == Device::Screen) return Touch(OnFire, isDown ? std::optional(touched_[OnFire]) : std::nullopt);
+  if (device_ == Device::Touchscreen) return Touch(OnFire, isDown ? std::optional(touched_[OnFire]) : std::nullopt);
   if (hasMouse_) return PointAt(mouse_, isDown);
   MoveButtons({.fire = isDown});
   last_ = {.fire = isDown};
@@ -258,7 +258,7 @@ void PlayerDevice::HoldDirection(Vec2 direction) {
 }
 
 std::optional<PlayerDevice> DeviceNamed(std::string_view name) {
-  if (name == "fingers") return Device::Screen;
+  if (name == "fingers") return Device::Touchscreen;
   if (name == "mouse") return PlayerDevice(Device::Keyboard, true);
   if (name == "keys") return Device::Keyboard;
   if (name == "gamepad") return Device::Gamepad;

@@ -41,7 +41,7 @@ const char* LocaleFontOf(std::string_view code) {
   return font == std::end(LocaleFonts) ? nullptr : font->second;
 }
 
-Task<> LoadTextSettings() {
+Task<> LoadFallbackFonts() {
   Localization& texts = Engine::Current().Get<Localization>();
   for (const auto& [code, key] : LocaleFonts) Engine::Current().Get<Fonts>().RegisterLocaleFont(std::string(code), key);
   AssetRef<Font> first(LocaleFonts[0].second);

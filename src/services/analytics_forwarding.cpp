@@ -19,11 +19,11 @@ class FirebaseSystem final : public ecs::ExecuteSystem {
     IsEnabled = false;
     Forward<CampaignLevelStartedAnalyticsEvent, LevelCompletedAnalyticsEvent, ResourceSpentAnalyticsEvent,
             RewardedVideoAnalyticsEvent, CrossPromotionAnalyticsEvent, SupplyDropClaimedAnalyticsEvent>();
-    Keep(
-        world.Subscribe<PlayerProfileSnapshotAnalyticsEvent>([this](const PlayerProfileSnapshotAnalyticsEvent& player) {
-          for (const AnalyticsField& field : ProfileOf(player))
-            service_.User("set", {{std::string(field.name), std::to_string(std::get<int>(field.value))}});
-        }));
+    Keep(world.Subscribe<PlayerProfileSnapshotAnalyticsEvent>([this](
+                                                                  const PlayerProfileSnapshotAnalyticsEvent& player) {
+      for (const AnalyticsField& field : ProfileOf(player))
+        service_.UpdateUserProperties("set", {{std::string(field.name), std::to_string(std::get<int>(field.value))}});
+    }));
   }
 
  private:

@@ -81,7 +81,7 @@ Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync(std::optional<Ump
         co_await WithTimeout(service.Update(BuildRequestParameters(options)), Timeout);
     error = updated ? *updated : MaybeText("no answer");
     gathered = !error;
-    if (gathered) error = co_await service.FormIfRequired();
+    if (gathered) error = co_await service.ShowFormIfRequired();
   } catch (const std::exception& failure) {
     error = failure.what();
   }
@@ -89,7 +89,7 @@ Task<UmpConsentSnapshot> UmpConsentService::GatherConsentAsync(std::optional<Ump
 }
 
 Task<UmpConsentSnapshot> UmpConsentService::ShowPrivacyOptionsFormAsync(bool gathered) {
-  MaybeText error = co_await Service().PrivacyForm();
+  MaybeText error = co_await Service().ShowPrivacyForm();
   co_return ReadSnapshot(gathered, std::move(error));
 }
 

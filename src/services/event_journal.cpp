@@ -95,7 +95,7 @@ class EventJournal final : public Analytics {
 
   bool Start(const Properties&) override { return true; }
   void Event(std::string_view event, const Properties& properties) override { Write(event, properties); }
-  void User(std::string_view operation, const Properties& properties) override {
+  void UpdateUserProperties(std::string_view operation, const Properties& properties) override {
     Write(fmt::format("player {}", operation), properties);
   }
   void Flush() override { journal_->Flush(); }
@@ -109,7 +109,7 @@ class EventJournal final : public Analytics {
     }
     return stored.GetText(DeviceKey);
   }
-  int64_t RunId() const override { return run_; }
+  int64_t SessionId() const override { return run_; }
   void RenewDeviceId() override {
     Engine::Current().Get<Preferences>().Set(DeviceKey, "");
     Write("player device", {{"id", DeviceId()}});

@@ -40,7 +40,7 @@ class LocalPushNotificationScheduler {
  public:
   static LocalPushNotificationScheduler& Of(const World& appWorld) {
     if (!appWorld.Has<LocalPushNotificationScheduler>()) {
-      Service().Channel("local_push_notifications", "Reminders", "Reminders to come back and play");
+      Service().CreateChannel("local_push_notifications", "Reminders", "Reminders to come back and play");
       appWorld.Set(LocalPushNotificationScheduler{});
     }
     return appWorld.Get<LocalPushNotificationScheduler>();

@@ -25,13 +25,13 @@ struct Listener final : Analytics {
     for (const std::string& property : AmplitudeService::FormatProps(properties)) line += " " + property;
     heard.push_back(line);
   }
-  void User(std::string_view, const Properties&) override {}
+  void UpdateUserProperties(std::string_view, const Properties&) override {}
   void Flush() override {}
   void OptOut(bool) override {}
   void SetUserId(std::string_view) override {}
   std::string DeviceId() const override { return {}; }
   void RenewDeviceId() override {}
-  int64_t RunId() const override { return 0; }
+  int64_t SessionId() const override { return 0; }
   std::vector<std::string>& heard;
 };
 

@@ -67,16 +67,16 @@ TEST(Bombers, EngineSoundFadesAndPansWithTheFlyby) {
   for (const bool isDeadly : {false, true}) {
     Game game("blocks flat*2\n@7 bomber damage=10\n");
     GetRigidbody2D(game.Tank()).Value->Place({9, 0.3f}, 0);
-    std::vector<Audio::Heard> engine;
+    std::vector<Audio::PlayingSound> engine;
     game.Run(0.1f);
     for (;; game.Frame()) {
-      const auto sounds = game.engine.Get<Audio>().HeardNow();
-      const auto now = std::ranges::find(sounds, "harrowhawk", &Audio::Heard::clip);
+      const auto sounds = game.engine.Get<Audio>().PlayingSounds();
+      const auto now = std::ranges::find(sounds, "harrowhawk", &Audio::PlayingSound::clip);
       if (now == sounds.end()) break;
       engine.push_back(*now);
       if (isDeadly && engine.size() == JustAfterTheBomb) SetDead(game.Tank(), true);
     }
-    const auto loudest = std::ranges::max_element(engine, {}, &Audio::Heard::gain);
+    const auto loudest = std::ranges::max_element(engine, {}, &Audio::PlayingSound::gain);
     ASSERT_NE(loudest, engine.end());
     EXPECT_LT(engine.front().gain, loudest->gain / 10);
     EXPECT_LT(engine.back().gain, loudest->gain / 10) << isDeadly;

@@ -231,7 +231,7 @@ TEST(Screens, TheAchievementsPageCanBeReopened) {
   ProvideLocalGameService();
   GameService& service = game.engine.Get<Services>().Get<GameService>();
   for (int place = 0; place < 12; ++place)
-    service.Achieve("an achievement with a long name " + std::to_string(place), 100);
+    service.ReportAchievement("an achievement with a long name " + std::to_string(place), 100);
   for (int time = 0; time < 3; ++time) {
     service.ShowAchievements();
     game.Run(1);

@@ -118,7 +118,7 @@ void ItemObserver::Begin(const World& level) {
   level_ = level;
   std::vector<int64_t> records;
   for (const LevelItem& item : plan_.Items)
-    records.push_back(item.Kind.Text == "mines" ? int64_t{GUIDConstants::LANDMINE} : RecordOf(plan_, item));
+    records.push_back(item.Kind.Text == "mines" ? int64_t{GUIDConstants::LANDMINE} : GuidOfItem(plan_, item));
   for (const Entity unit : level.GetEntities().With<EntityAuthoringBehavior>().AsEnumerable()) {
     const auto& authoring = unit.Get<EntityAuthoringBehavior>();
     if (!authoring) continue;

@@ -49,7 +49,7 @@ void ShowHints(Tour& tour) {
     tour.Check("fight, hurt");
   }
   ShowAchievements(tour);
-  tour.Use(Device::Screen);
+  tour.Use(Device::Touchscreen);
 }
 
 void ShowBubbles(Tour& tour) {

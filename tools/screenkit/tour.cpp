@@ -56,7 +56,7 @@ void Tour::Use(Device device) {
   for (const bool isDown : {true, false}) {
     if (device == Device::Keyboard) input.FeedKey(SDL_SCANCODE_RSHIFT, isDown);
     if (device == Device::Gamepad) input.FeedPadButton(SDL_CONTROLLER_BUTTON_GUIDE, isDown);
-    if (device == Device::Screen) input.FeedTouch({1, {1, 1}, isDown ? Phase::Began : Phase::Ended});
+    if (device == Device::Touchscreen) input.FeedTouch({1, {1, 1}, isDown ? Phase::Began : Phase::Ended});
     engine.RunFrame();
   }
 }

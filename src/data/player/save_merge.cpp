@@ -139,7 +139,7 @@ SaveMergeResult SaveMerge::Resolve(const Universe& universe, const LocalSaveFile
   if (result.Source == NewPlayerDespiteExistingFile)
     world.Set(SaveLost{});
   else if (local.Data && local.IsAltered)
-    world.Set(SaveLost{.HasRest = true});
+    world.Set(SaveLost{.IsPartial = true});
   return result;
 }
 

@@ -27,7 +27,7 @@ class LoadPlayerDataFromFileSystemSystem final : public ecs::EntityReactiveSyste
     const std::string path = GetLoadPlayerFromFileSystem(request).Value.String();
     const auto [state, data, isAltered] = LocalSaveFile::Load(path);
     const std::string_view stateName = NameOf(state);
-    if (state == LocalSaveStateEnum::Unreadable || isAltered) world.Set(SaveLost{.HasRest = isAltered});
+    if (state == LocalSaveStateEnum::Unreadable || isAltered) world.Set(SaveLost{.IsPartial = isAltered});
     if (!data) return LogAlways(fmt::format("No readable save file: {} location: {}", stateName, path));
     LogAlways(fmt::format("Read data from file: {} state: {}", path, stateName));
     SetSaveFile(request, {data});

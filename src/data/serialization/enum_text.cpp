@@ -23,7 +23,7 @@ std::string EnumText(const core::EnumNames& names, int32_t value) {
   if (const std::string_view name = names.NameOf(value); !name.empty()) return std::string(name);
   std::string set;
   int32_t rest = value;
-  if (names.isSet) {
+  if (names.areFlags) {
     names.Any([&](std::string_view name, int32_t bit) {
       if (bit <= 0 || (rest & bit) != bit) return false;
       set += (set.empty() ? "" : ", ") + std::string(name);

@@ -46,11 +46,11 @@ void Preferences::Read() const {
   }
 }
 
-int Preferences::GetInt(std::string_view key, int missing) const {
+int Preferences::GetInt(std::string_view key, int defaultValue) const {
   const Values& values = Stored();
   const auto known = values.find(key);
   const int* number = known == values.end() ? nullptr : std::get_if<int>(&known->second);
-  return number ? *number : missing;
+  return number ? *number : defaultValue;
 }
 
 std::string Preferences::GetText(std::string_view key) const {

@@ -88,7 +88,7 @@ void Input::Apply(const Event& event) {
   anythingPressed_ |= isPress ? event.down : event.kind == Kind::Finger && event.phase == Phase::Began;
   switch (event.kind) {
     case Kind::Finger:
-      Use(Device::Screen);
+      Use(Device::Touchscreen);
       mouseHovers_ = false;
       ApplyTouch(event.code, event.value, event.phase);
       break;
@@ -103,7 +103,7 @@ void Input::Apply(const Event& event) {
       if (!clicksAreTouches_ || lastUsed_ == Device::Keyboard)
         Use(Device::Keyboard);
       else if (event.down)
-        Use(Device::Screen);
+        Use(Device::Touchscreen);
       pointer_ = event.value;
       mouseHovers_ = lastUsed_ == Device::Keyboard;
       if (mouseAwaitsRelease_ && event.down) break;  // still held since `ReleaseAll`

@@ -40,7 +40,7 @@ Input::Input() {
   const std::string_view platform = SDL_GetPlatform();
   const char* const handHeld = std::getenv("SteamDeck");
   clicksAreTouches_ = handHeld != nullptr && std::string_view(handHeld) == "1";
-  if (platform == "Android" || platform == "iOS" || clicksAreTouches_) lastUsed_ = Device::Screen;
+  if (platform == "Android" || platform == "iOS" || clicksAreTouches_) lastUsed_ = Device::Touchscreen;
   Engine& engine = Engine::Current();
   for (const KnownMap& known : KnownMaps) {
     maps_.push_back(std::make_unique<ActionMap>());

@@ -66,7 +66,7 @@ void Input::Feed(const SDL_Event& event) {
   };
   switch (event.type) {
     case SDL_KEYMAPCHANGED:
-      keysRenamed();
+      keyboardLayoutChanged();
       break;
     case SDL_KEYDOWN:
       if (event.key.keysym.scancode == SDL_SCANCODE_BACKSPACE) FeedText("\b");

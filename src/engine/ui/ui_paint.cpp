@@ -60,8 +60,8 @@ void UiPainter::Begin(const UiRect& rect, Color color) {
   color_ = color;
   begin_ = geometry_->indices.size();
   viewports_.clear();
-  for (const UiRect* above = rect.Above(); above != nullptr; above = above->Above()) {
-    if (above->cache_.window != nullptr) viewports_.push_back(above);
+  for (const UiRect* above = rect.ParentRect(); above != nullptr; above = above->ParentRect()) {
+    if (above->cache_.scrollView != nullptr) viewports_.push_back(above);
   }
 }
 

@@ -23,7 +23,7 @@ class KorvathUtility {
   };
   /// GUIDs of the soldiers on the player's side and on the enemy's.
   struct Soldiers {
-    int64_t Home, Away;
+    int64_t Friendly, Enemy;
   };
 
   /// Position among the campaigns, as in `AllCampaigns`; -1 for `None`.

@@ -8,13 +8,13 @@
 
 namespace treadline {
 
-void TrackedMessageUtility::PublishAboveHPBar(World world, Entity unit, std::string_view textKey, bool isSaidOnce) {
+void TrackedMessageUtility::PublishAboveHPBar(World world, Entity unit, std::string_view textKey, bool mustBeRead) {
   constexpr float AboveBar = 0.5f;
   const auto text = FindTextKey(textKey);
   if (!text || !HasTransform(unit) || !HasHPBarPosition(unit) || !GetTransform(unit).Value) return;
   const Ref<Object>& object = GetTransform(unit).Value;
   const Vec3 offset = object->Up() * (GetHPBarPosition(unit).Value.y + AboveBar);
-  world.Publish(TrackedMessageRequested{object, offset, LocalizedText(*text), isSaidOnce});
+  world.Publish(TrackedMessageRequested{object, offset, LocalizedText(*text), mustBeRead});
 }
 
 }  // namespace treadline

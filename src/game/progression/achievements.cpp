@@ -200,7 +200,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     if (!entry || !service.IsSignedIn()) return;
     const std::string_view name = entry->AchievementPlatformIds.GooglePlay;
     if (name.empty()) return LogErrorAlways(fmt::format("Missing native achievement id: {} GooglePlay", id));
-    service.Achieve(name, 100);
+    service.ReportAchievement(name, 100);
   }
 
   World appWorld_, playerWorld_;

@@ -48,7 +48,7 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
         .EachBuffered(world.GetEntities().WhenAdded<PurchaseShopItemComponent>().Without<PurchaseStateComponent>(),
                       &PurchaseShopItemSystem::OnRequest)
         .EachBuffered(world.GetEntities().With<PurchaseShopItemComponent>().WhenAdded<PurchaseStateComponent>(),
-                      &PurchaseShopItemSystem::OnAnswered);
+                      &PurchaseShopItemSystem::OnPurchaseFinished);
   }
 
  private:
@@ -63,7 +63,7 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
       world.Publish(PurchaseShopItemSuccessful{std::to_string(GetGUID(item).Value), price.Type, price.Amount});
   }
 
-  void OnAnswered(Entity request) {
+  void OnPurchaseFinished(Entity request) {
     SetDestroy(request, true);
     if (!GetPurchaseState(request).IsSuccess) return;
     ShopItemRewardUtility::Apply(playerWorld_, GetPurchaseShopItem(request).Value);

@@ -34,12 +34,12 @@ class PurchaseUpgradeSystem final : public ecs::ExecuteSystem {
       : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
     Steps()
         .EachBuffered(world.GetEntities().With<PurchaseUpgradeComponent>().WhenAdded<PurchaseStateComponent>(),
-                      &PurchaseUpgradeSystem::OnAnswered)
+                      &PurchaseUpgradeSystem::OnPurchaseFinished)
         .EachBuffered(world.GetEntities().WhenAdded<PurchaseUpgradeComponent>(), &PurchaseUpgradeSystem::OnRequest);
   }
 
  private:
-  void OnAnswered(Entity request) { RemovePurchaseState(request); }
+  void OnPurchaseFinished(Entity request) { RemovePurchaseState(request); }
 
   void OnRequest(Entity request) {
     const Entity step = GetPurchaseUpgrade(request).Value;
@@ -74,12 +74,12 @@ class PurchaseAllUpgradeSystem final : public ecs::ExecuteSystem {
       : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
     const auto requests = [this] { return world.GetEntities().With<PurchaseAllUpgradeComponent>(); };
     Steps()
-        .EachBuffered(requests().WhenAdded<PurchaseStateComponent>(), &PurchaseAllUpgradeSystem::OnAnswered)
+        .EachBuffered(requests().WhenAdded<PurchaseStateComponent>(), &PurchaseAllUpgradeSystem::OnPurchaseFinished)
         .EachBuffered(requests().WhenAdded<InitiatePurchaseComponent>(), &PurchaseAllUpgradeSystem::OnConfirmed);
   }
 
  private:
-  void OnAnswered(Entity request) {
+  void OnPurchaseFinished(Entity request) {
     SetInitiatePurchase(request, false);
     RemovePurchaseState(request);
   }

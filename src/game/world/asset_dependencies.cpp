@@ -87,8 +87,8 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
   void TrackSoldiers(CampaignTypeEnum campaign) {
     const auto soldiers = KorvathUtility::TryGetSoldierIdByCampaignType(campaign);
     if (!soldiers) throw std::runtime_error("Unhandled campaign type for soldiers: " + std::string(NameOf(campaign)));
-    Track(soldiers->Home);
-    Track(soldiers->Away);
+    Track(soldiers->Friendly);
+    Track(soldiers->Enemy);
   }
 
   void Track(int64_t guid) { Track(DatabaseWorld::GetEntityByGUID(guid)); }

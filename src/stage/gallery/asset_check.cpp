@@ -116,6 +116,6 @@ class Check {
 
 }  // namespace
 
-std::vector<std::string> MissingAssets() { return Check().Run(); }
+std::vector<std::string> FindMissingAssets() { return Check().Run(); }
 
 }  // namespace treadline

@@ -55,7 +55,7 @@ void BuildGround(Scene& scene) {
   ground.SetLayer(Layers::Ground);
   ground.Add<Collider>().SetGround(GroundLine());
   ground.Add<TerrainTypeBehaviour>(
-      std::make_shared<TerrainType>(TerrainType{TerrainEffectOf(CampaignTypeEnum::Ardennek)}));
+      std::make_shared<TerrainType>(TerrainType{TerrainEffectKey(CampaignTypeEnum::Ardennek)}));
   const auto mesh = std::make_shared<Mesh>();
   for (float x = -SandboxEnd; x <= SandboxEnd; x += Step) {
     const float height = GroundHeightAt(x) + Rim;

@@ -96,7 +96,7 @@ std::vector<Ref<Body>> BuildChassis(Object& root) {
     object.Add<WheelJoint>().Connect(hull, wheel, {0, 1}, 900, 90);
     bodies.push_back(wheel);
   }
-  AddTankPicture(root, Look, "camo-forest", wheels).model.order = -10;
+  AddTankModel(root, Look, "camo-forest", wheels).model.order = -10;
   root.Add<StaticCaterpillarMover>();
   return bodies;
 }

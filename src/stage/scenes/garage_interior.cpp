@@ -240,11 +240,13 @@ void BuildGarage(Object& root, const CampaignLook& look) {
 
 }  // namespace
 
-std::string GarageAddress(CampaignTypeEnum campaign) { return "Garage " + std::to_string(static_cast<int>(campaign)); }
+std::string GarageTemplateKey(CampaignTypeEnum campaign) {
+  return "Garage " + std::to_string(static_cast<int>(campaign));
+}
 
 void RegisterGarages() {
   for (const CampaignLook& look : CampaignLooks)
-    Engine::Current().Get<Templates>().Register(GarageAddress(look.type),
+    Engine::Current().Get<Templates>().Register(GarageTemplateKey(look.type),
                                                 {"interface", "stock", "shop", "screens", "effects", look.garage},
                                                 [&look](Object& root) { BuildGarage(root, look); });
 }

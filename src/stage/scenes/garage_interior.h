@@ -7,7 +7,7 @@
 namespace treadline {
 
 /// The key of the template for a campaign's garage.
-std::string GarageAddress(CampaignTypeEnum campaign);
+std::string GarageTemplateKey(CampaignTypeEnum campaign);
 void RegisterGarages();
 
 }  // namespace treadline

@@ -57,8 +57,8 @@ void AddGroundColliders(Object& ground, const LevelPlan& plan) {
   Collider& surface = ground.Add<Collider>();
   surface.SetGround(plan.Heights);
   surface.SetSurface(1, 0.4f);
-  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainType{TerrainEffectOf(plan.Campaign)}));
-  const auto water = std::make_shared<TerrainType>(TerrainType{WaterEffect});
+  ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainType{TerrainEffectKey(plan.Campaign)}));
+  const auto water = std::make_shared<TerrainType>(TerrainType{WaterEffectKey});
   Object* rest = &ground;
   size_t start = 0;
   for (const Water& each : WatersOf(plan)) {

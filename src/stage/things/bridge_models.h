@@ -18,8 +18,8 @@ void HangOnRopes(engine::Object& deck, float height);
 void LayOnWall(engine::Object& deck, float wallX);
 
 /// Turns the deck into an ice floe that breaks into smaller ones. Requires the sprite sheet `IceSheet` and the sound
-/// `BreakingIce`.
+/// `IceBreakingSound`.
 void TurnToIce(engine::Object& deck);
-inline constexpr const char *IceSheet = "bridge-ice", *BreakingIce = "ice-breaks";
+inline constexpr const char *IceSheet = "bridge-ice", *IceBreakingSound = "ice-breaks";
 
 }  // namespace treadline

@@ -62,9 +62,9 @@ struct TerrainLook {
 };
 void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look);
 /// Returns the key of the template for what tracks throw up in this campaign.
-std::string TerrainEffectOf(CampaignTypeEnum campaign);
+std::string TerrainEffectKey(CampaignTypeEnum campaign);
 /// The key of the template for what tracks throw up in water.
-inline constexpr const char* WaterEffect = "terrain-water";
+inline constexpr const char* WaterEffectKey = "terrain-water";
 
 /// Adds the dust of a tank that drives out of sight behind a crest.
 void AddDustCloud(Object& place, Color dust, float size);

@@ -76,16 +76,16 @@ void BuildSnowBurst(Object& root) {
 
 }  // namespace
 
-std::string TerrainEffectOf(CampaignTypeEnum campaign) { return "terrain-" + std::string(RulesOf(campaign).Folder); }
+std::string TerrainEffectKey(CampaignTypeEnum campaign) { return "terrain-" + std::string(RulesOf(campaign).Folder); }
 
 void RegisterTerrain(CampaignTypeEnum campaign, const TerrainLook& look) {
-  Engine::Current().Get<Templates>().Register(TerrainEffectOf(campaign), {"effects"},
+  Engine::Current().Get<Templates>().Register(TerrainEffectKey(campaign), {"effects"},
                                               [look](Object& root) { BuildTerrainEffect(root, look); });
 }
 
 void RegisterWater() {
   static constexpr TerrainLook Water{{.8f, .9f, .95f, .3f}, "fx-dot", {.85f, .94f, 1, .8f}};
-  Engine::Current().Get<Templates>().Register(WaterEffect, {"effects"},
+  Engine::Current().Get<Templates>().Register(WaterEffectKey, {"effects"},
                                               [](Object& root) { BuildTerrainEffect(root, Water); });
 }
 

@@ -139,12 +139,13 @@ void BuildBomb(Object& root) {
 
 void RegisterPlanes() {
   for (const Plane& row : planes)
-    RegisterRecord(row.record, {"planes", "effects", "interface"}, [row](Object& root) { BuildPlane(root, row); });
+    RegisterRecordTemplate(row.record, {"planes", "effects", "interface"},
+                           [row](Object& root) { BuildPlane(root, row); });
   Templates& templates = Engine::Current().Get<Templates>();
   templates.Register(std::string(FarAlliedPlane), {"planes"},
                      [](Object& root) { BuildFarPlane(root, "plane-british"); });
   templates.Register(std::string(FarEnemyPlane), {"planes"}, [](Object& root) { BuildFarPlane(root, "plane-german"); });
-  RegisterRecord(GUIDConstants::HARROWHAWKBOMB, {"effects"}, BuildBomb);
+  RegisterRecordTemplate(GUIDConstants::HARROWHAWKBOMB, {"effects"}, BuildBomb);
 }
 
 }  // namespace treadline

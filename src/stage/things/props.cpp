@@ -182,7 +182,7 @@ void BuildRollingBarrel(Object& root) {
   shape.SetSurface(.9f, .2f);
   shape.SetPushes(~(LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel)));
   Object& rim = root.GetScene()->Create("rim", &root);  // pushed by the player's tank
-  rim.SetLayer(Layers::Drums);
+  rim.SetLayer(Layers::RollingBarrels);
   Collider& edge = rim.Add<Collider>();
   edge.SetCircle(Radius + RimWidth);
   edge.SetSurface(0, 0);
@@ -201,7 +201,7 @@ void BuildBarrier(Object& root) {
   shape.SetBox({2.4f, 2.6f}, {0, 1.3f});
   // The bumper of the player's tank touches this collider first. Without friction, the tank doesn't climb the barrier.
   Object& front = root.GetScene()->Create("front", &root);
-  front.SetLayer(Layers::Drums);
+  front.SetLayer(Layers::RollingBarrels);
   Collider& smooth = front.Add<Collider>();
   smooth.SetBox({2.6f, 2.6f}, {0, 1.3f});
   smooth.SetSurface(0, 0);
@@ -287,13 +287,13 @@ void ApplyLook(Object& prop, int64_t record, std::string_view name) {
 
 void RegisterProps() {
   for (const Box& row : boxes)
-    RegisterRecord(row.record, {"scenery", "effects"}, [row](Object& root) { BuildBox(root, row); });
-  RegisterRecord(GUIDConstants::BARREL_EXPLODABLE, {"machines"}, BuildBarrel);
-  RegisterRecord(GUIDConstants::ROCK, {"scenery"}, BuildRock);
-  RegisterRecord(GUIDConstants::LANDMINE, {"machines"}, BuildMine);
-  RegisterRecord(GUIDConstants::ROLLING_BARREL, {"machines"}, BuildRollingBarrel);
-  RegisterRecord(GUIDConstants::ANTI_TANK_OBSTACLE, {"scenery"}, BuildBarrier);
-  RegisterRecord(GUIDConstants::ENDTRIGGER, {}, BuildFinish);
+    RegisterRecordTemplate(row.record, {"scenery", "effects"}, [row](Object& root) { BuildBox(root, row); });
+  RegisterRecordTemplate(GUIDConstants::BARREL_EXPLODABLE, {"machines"}, BuildBarrel);
+  RegisterRecordTemplate(GUIDConstants::ROCK, {"scenery"}, BuildRock);
+  RegisterRecordTemplate(GUIDConstants::LANDMINE, {"machines"}, BuildMine);
+  RegisterRecordTemplate(GUIDConstants::ROLLING_BARREL, {"machines"}, BuildRollingBarrel);
+  RegisterRecordTemplate(GUIDConstants::ANTI_TANK_OBSTACLE, {"scenery"}, BuildBarrier);
+  RegisterRecordTemplate(GUIDConstants::ENDTRIGGER, {}, BuildFinish);
 }
 
 }  // namespace treadline

@@ -70,8 +70,8 @@ void BuildTracer(Object& root) {
 
 void RegisterShells() {
   for (const Shell& row : shells)
-    RegisterRecord(row.record, {"effects"}, [row](Object& root) { BuildShell(root, row); });
-  RegisterRecord(GUIDConstants::MACHINE_GUN_BULLET, {"effects"}, BuildTracer);
+    RegisterRecordTemplate(row.record, {"effects"}, [row](Object& root) { BuildShell(root, row); });
+  RegisterRecordTemplate(GUIDConstants::MACHINE_GUN_BULLET, {"effects"}, BuildTracer);
 }
 
 }  // namespace treadline

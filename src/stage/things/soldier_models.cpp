@@ -310,10 +310,10 @@ void AddHammeringCrewman(Object& root, std::string_view uniform, int order, std:
 
 void RegisterSoldiers() {
   for (const Soldier& row : soldiers)
-    RegisterRecord(row.record, {"soldier-" + std::string(row.uniform)},
-                   [row](Object& root) { BuildSoldier(root, row); });
-  RegisterRecord(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION, {"machines", "soldier-german", "effects"},
-                 BuildLauncher);
+    RegisterRecordTemplate(row.record, {"soldier-" + std::string(row.uniform)},
+                           [row](Object& root) { BuildSoldier(root, row); });
+  RegisterRecordTemplate(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION, {"machines", "soldier-german", "effects"},
+                         BuildLauncher);
 }
 
 }  // namespace treadline

@@ -23,6 +23,6 @@ class SnoringCrew final : public Component, public IEntityListener {
  private:
   ecs::Subscription awake_;
 };
-inline constexpr const char* Snoring = "snoring";
+inline constexpr const char* SnoringSound = "snoring";
 
 }  // namespace treadline

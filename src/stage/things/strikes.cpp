@@ -71,9 +71,9 @@ void BuildRadioStrike(Object& root) {
 }  // namespace
 
 void RegisterStrikes() {
-  RegisterRecord(GUIDConstants::ARTILLERY_BULLET, {"effects", "interface"}, BuildArtilleryShell);
-  RegisterRecord(GUIDConstants::ARTILLERY_STRIKE, {}, BuildPlacedStrike);
-  RegisterRecord(GUIDConstants::RADIO_STRIKE, {}, BuildRadioStrike);
+  RegisterRecordTemplate(GUIDConstants::ARTILLERY_BULLET, {"effects", "interface"}, BuildArtilleryShell);
+  RegisterRecordTemplate(GUIDConstants::ARTILLERY_STRIKE, {}, BuildPlacedStrike);
+  RegisterRecordTemplate(GUIDConstants::RADIO_STRIKE, {}, BuildRadioStrike);
 }
 
 }  // namespace treadline

@@ -102,7 +102,7 @@ void CamouflageSelectorGUI::Show() {
 
 /// Builds all cards anew each time, since most players rarely open this screen.
 void CamouflageSelectorGUI::Fill() {
-  Clear(*Strip);
+  DestroyChildren(*Strip);
   Cards.clear();
   const LevelOfScene scene(CoreEntityUtility::GetSceneInfoSet(worlds.SimulationWorld));
   for (const Entity pattern : PatternsOf(scene.Campaign)) AddCard(pattern);

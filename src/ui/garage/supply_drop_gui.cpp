@@ -168,7 +168,7 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
     constexpr float Frame = 130;
     SupplyDropGUI& popup = *popup_.Instance();
     const int total = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);
-    Clear(popup.RewardCards->Owner());
+    DestroyChildren(popup.RewardCards->Owner());
     for (const Entity& reward : rewards_)
       SupplyDropRewardCardGUI::Build(*popup.RewardCards, reward,
                                      SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, total));

@@ -5,7 +5,7 @@
 
 #include "engine/assets.h"
 #include "engine/engine.h"
-#include "ui/hud/unit_signs.h"
+#include "ui/hud/unit_indicators.h"
 
 namespace treadline {
 

@@ -24,7 +24,7 @@ void ControlHint::OnCreate(Universe& worlds) {
 
 bool ControlHint::IsWanted(Device device) {
   constexpr float ReadingSeconds = 1;
-  if (device == Device::Screen || !players_ || players_.IsEmpty()) return false;
+  if (device == Device::Touchscreen || !players_ || players_.IsEmpty()) return false;
   const World& level = universe.SimulationWorld;
   if (TaughtBy && IsTeaching(level)) {
     const bool isTaught = level.HasSingleton<TutorialEntry>() && level.GetSingleton<TutorialEntry>().Type == *TaughtBy;

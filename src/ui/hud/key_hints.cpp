@@ -31,7 +31,7 @@ class KeyPlate final : public Component {
 
  private:
   void Started() override {
-    keysRenamed_ = Engine::Current().Get<Input>().keysRenamed.Add([this] { UpdateText(); });
+    keysRenamed_ = Engine::Current().Get<Input>().keyboardLayoutChanged.Add([this] { UpdateText(); });
     UpdateText();
   }
   void UpdateText() {

@@ -55,8 +55,8 @@ void Objectives::Triggered(size_t id) {
 void Objectives::CheckObjectiveStatus() { Detach(CountTargets(), "objectives"); }
 
 Task<> Objectives::CountTargets() {
-  constexpr milliseconds UntilTheyAreGone(100);
-  if (const bool goesOn = co_await Delay(UntilTheyAreGone, Clock::Game, AliveToken()); !goesOn) co_return;
+  constexpr milliseconds DestructionDelay(100);
+  if (const bool goesOn = co_await Delay(DestructionDelay, Clock::Game, AliveToken()); !goesOn) co_return;
   LogInfo("CHECK_START");
   for (ObjectiveGroup& group : groups_) {
     std::erase_if(group.Goal->Members, [](const Ref<DestroyableObject>& member) { return !member; });

@@ -15,7 +15,7 @@
 #include "engine/engine.h"
 #include "game/common/asset_preload.h"
 #include "game/common/core_entity_utility.h"
-#include "ui/hud/unit_signs.h"
+#include "ui/hud/unit_indicators.h"
 
 namespace treadline {
 

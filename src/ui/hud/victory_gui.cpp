@@ -92,7 +92,7 @@ void VictoryGUI::Build(Object& canvas) {
   victory.XpMultiplierText =
       AddText(panel, {BottomLeft, {150, 140}, {480, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
-  victory.Otherwise =
+  victory.Fallback =
       AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
   AddLevelButton<GarageButton>(panel, "garage", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
                                "glyph-garage");

@@ -67,7 +67,7 @@ class FuelDisplayGUI final : public ShopCurrencyDisplayGUI<CurrencyTypeEnum::Fue
 template <class GUI, class... A>
 GUI& AddCurrencyCounter(Object& row, CurrencyTypeEnum currency, A&&... arguments) {
   const Counter counter = AddCounter(row, {Middle, {}, {228, 78}}, CurrencySpriteCache::Get(currency));
-  GUI& gui = counter.Tap->Owner().Add<GUI>(std::forward<A>(arguments)...);
+  GUI& gui = counter.TapButton->Owner().Add<GUI>(std::forward<A>(arguments)...);
   gui.Text = counter.Text;
   return gui;
 }

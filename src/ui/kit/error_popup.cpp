@@ -135,8 +135,8 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
   }
   void ReportLostSave() {
     if (saveLostMessage_.IsAlive() || !playerWorld_.Has<SaveLost>()) return;
-    LocalizedText text(playerWorld_.Get<SaveLost>().HasRest ? LocalizationKeys::error_save_damaged
-                                                            : LocalizationKeys::error_save_lost);
+    LocalizedText text(playerWorld_.Get<SaveLost>().IsPartial ? LocalizationKeys::error_save_damaged
+                                                              : LocalizationKeys::error_save_lost);
     text.With("folder", PlayerWorld::PersistentDataPath().parent_path().string());
     saveLostMessage_ = Request(text);
     SetShowErrorDuration(saveLostMessage_, {2 * SaveMessageSeconds});

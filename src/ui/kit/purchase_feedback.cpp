@@ -90,7 +90,7 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
                           .With<PurchaseButtonUIStateComponent>()
                           .WhenAdded<PurchaseStateComponent>()
                           .WhenChanged<PurchaseStateComponent>(),
-                      &PurchaseSuccessfulDisplaySystem::OnAnswered)
+                      &PurchaseSuccessfulDisplaySystem::OnPurchaseFinished)
         .EachBuffered(world.GetEntities().WhenAdded<PurchaseContentNotification>(),
                       &PurchaseSuccessfulDisplaySystem::OnGained);
   }
@@ -110,12 +110,12 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     gui->Show(gain, *start, std::move(label));
   }
 
-  void OnAnswered(Entity request) {
+  void OnPurchaseFinished(Entity request) {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;
     const bool isTank = HasPurchaseTank(request);
     // In the garage, the label must not cover tutorials.
-    const bool isInGarage = button.Location->OnCanvas()->order == ScreenOrder::Garage;
+    const bool isInGarage = button.Location->GetCanvas()->order == ScreenOrder::Garage;
     Show({"+" + TextFor(request), isTank ? nullptr : button.Image, UpperEdgeOnScreen(*button.Location)},
          isInGarage ? ScreenOrder::GarageFeedback : ScreenOrder::PurchaseFeedback);
   }

@@ -12,7 +12,7 @@ void IgnorePressesFor(float seconds) { Engine::Current().Get<Ui>().IgnorePresses
 
 void ScreenGUI::OnShow() {
   for (IGUI* child : childGUIs_) child->OnShow(universe);
-  SelectForKeys(First && !First->Owner().ActiveSelf() && Otherwise ? Otherwise : First);
+  SelectForKeys(First && !First->Owner().ActiveSelf() && Fallback ? Fallback : First);
 }
 
 void ScreenGUI::OnHide() {

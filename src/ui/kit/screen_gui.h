@@ -20,8 +20,8 @@ void IgnorePressesFor(float seconds);
 /// The root of a screen. Notifies all descendants that implement `IGUI` when it is shown or hidden.
 class ScreenGUI : public UniverseAuthoringBehaviour {
  public:
-  /// The control that is selected when the screen is shown: `First`, or `Otherwise` if `First` is inactive.
-  Ref<Selectable> First, Otherwise;
+  /// The control that is selected when the screen is shown: `First`, or `Fallback` if `First` is inactive.
+  Ref<Selectable> First, Fallback;
   void Created() override { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
   virtual void OnShow();
   virtual void OnHide();

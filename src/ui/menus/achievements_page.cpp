@@ -99,7 +99,7 @@ class LocalGameService final : public GameService {
     co_return SignIn::Success;
   }
   bool IsSignedIn() const override { return true; }
-  void Achieve(std::string_view id, double percent) override {
+  void ReportAchievement(std::string_view id, double percent) override {
     if (percent >= 100) earned_.emplace(id);
   }
   void ShowAchievements() override {

@@ -79,7 +79,7 @@ void ItemCheck::CheckWalls(float left, float right) {
 }
 
 std::vector<std::string> DependenciesOfRecord(int64_t guid) {
-  const std::string key = TemplateOf(guid);
+  const std::string key = RecordTemplateKey(guid);
   return Engine::Current().Get<Templates>().Has(key) ? std::vector{key} : std::vector<std::string>();
 }
 

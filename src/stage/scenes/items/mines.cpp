@@ -37,7 +37,7 @@ void LayMines(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
     const float x = item.X + Spacing * static_cast<float>(i);
     Engine::Current()
         .Get<Templates>()
-        .Make(TemplateOf(GUIDConstants::LANDMINE), {x, plan.HeightAt(x) + Above, 0},
+        .Make(RecordTemplateKey(GUIDConstants::LANDMINE), {x, plan.HeightAt(x) + Above, 0},
               glm::angleAxis(glm::radians(plan.SlopeAt(x)), Vec3(0, 0, 1)))
         .SetParent(&group);
   }

@@ -7,6 +7,6 @@
 namespace treadline {
 
 /// The GUID of the record that an item names in short: "PKW_2 elite" in Ardennek is GERMAN_PKW_2_ELITE. 0 for none.
-int64_t RecordOf(const LevelPlan& plan, const LevelItem& item);
+int64_t GuidOfItem(const LevelPlan& plan, const LevelItem& item);
 
 }  // namespace treadline

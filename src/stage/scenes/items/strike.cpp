@@ -54,7 +54,7 @@ void CheckStrike(ItemCheck& check) {
 }
 
 void PlaceStrike(Scene&, const LevelPlan& plan, const LevelItem& item) {
-  const Object& place = Engine::Current().Get<Templates>().Make(TemplateOf(GUIDConstants::ARTILLERY_STRIKE),
+  const Object& place = Engine::Current().Get<Templates>().Make(RecordTemplateKey(GUIDConstants::ARTILLERY_STRIKE),
                                                                 {item.X, plan.HeightAt(item.X), 0});
   auto& strike = *place.Find<ArtilleryStrike>();
   const auto count = [&](const char* name, int usual) {

@@ -8,16 +8,16 @@
 namespace treadline {
 
 /// Hit stop: a kill freezes the game clock for two frames. Not for soldiers, as there are too many.
-class KillStandstillSystem final : public ecs::ExecuteSystem {
+class KillHitStopSystem final : public ecs::ExecuteSystem {
  public:
-  explicit KillStandstillSystem(World& owner) : ExecuteSystem(owner) {
+  explicit KillHitStopSystem(World& owner) : ExecuteSystem(owner) {
     Steps().Any(world.GetEntities()
                     .With<EnemyComponent>()
                     .With<MaxHPComponent>()
                     .With<VisibleComponent>()
                     .Without<SoldierComponent>()
                     .WhenAdded<DeadComponent>(),
-                &KillStandstillSystem::OnKill);
+                &KillHitStopSystem::OnKill);
   }
 
  private:
@@ -26,6 +26,6 @@ class KillStandstillSystem final : public ecs::ExecuteSystem {
     Engine::Current().Get<HitStop>().Hold(TwoFrames);
   }
 };
-SYSTEM(KillStandstillSystem)
+SYSTEM(KillHitStopSystem)
 
 }  // namespace treadline

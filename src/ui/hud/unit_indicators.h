@@ -18,6 +18,6 @@ MeshDrawable& AddQuad(Object& parent, float size, Color color, std::string_view 
 MeshDrawable& AddRing(Object& parent, float size, Color color);
 
 /// Registers the templates of everything that is shown above units.
-void RegisterUnitSigns();
+void RegisterUnitIndicators();
 
 }  // namespace treadline
