@@ -15,7 +15,7 @@ TEST(CommandLine, TheFirstValueOfARepeatedOptionWins) {
   EXPECT_EQ(options.GetStringKey("-releaseType"), "-append");  // an option can be the value of the one before
   EXPECT_TRUE(options.HasKey("-append"));
   EXPECT_FALSE(options.HasKey("-Append"));
-  EXPECT_EQ(options.GetIntKey("-n", 0), 12);  // the first one wins
+  EXPECT_EQ(options.GetIntKey("-n", 0), 12);
   EXPECT_EQ(options.GetIntKey("-last", 7), 7);
   EXPECT_THROW(options.GetIntKey("-word", 0), std::invalid_argument);
   options.AppendArgs({"now it has a value", "-n", "14"});

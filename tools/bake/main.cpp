@@ -19,7 +19,7 @@ namespace {
 
 using namespace bake;
 
-/// Levels, maps, stories, strings: the key of content/levels/ardennek/01.lvl is "levels/ardennek/01".
+/// Copies levels, maps, stories and strings. The key of content/levels/ardennek/01.lvl is "levels/ardennek/01".
 void CopyTexts(const Path& content, Output& output) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(content)) {
     const Path path = std::filesystem::relative(entry.path(), content);
@@ -39,7 +39,8 @@ void AddAliases(const Path& list, Output& output) {
     if (key != "//") output.Alias(key, target);
 }
 
-void LookAt(const Path& file, const Path& folder) {
+/// Writes each page of a baked sheet as a PNG file.
+void ExportPages(const Path& file, const Path& folder) {
   const std::string text = ReadFile(file);
   size_t body = text.find("\n\n") + 2;
   std::istringstream lines(text.substr(0, body));
@@ -75,7 +76,7 @@ void Bake(const Path& content, const Path& folder) {
 int main(int count, char** arguments) {
   try {
     if (count == 4 && std::string_view(arguments[1]) == "--look") {
-      LookAt(arguments[2], arguments[3]);
+      ExportPages(arguments[2], arguments[3]);
     } else if (count == 3) {
       Bake(arguments[1], arguments[2]);
     } else {

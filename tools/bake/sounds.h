@@ -5,8 +5,8 @@
 
 namespace bake {
 
-/// Makes a clip for each line of clips.txt: its key, its length in seconds, and its recipe. A clip whose recipe
-/// has not been written is silence of that length.
+/// Generates a clip for each line of clips.txt: its key, its length in seconds, its name, and the speaker of a voice
+/// line. A clip without a recipe is silence of that length.
 void BakeSounds(const Path& sounds, const Cache&, Output&);
 
 }  // namespace bake

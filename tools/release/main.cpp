@@ -11,7 +11,7 @@ using namespace release;
 
 namespace {
 
-/// The number that the update screen of this build compares.
+/// The build number, by which the game decides whether the player must update.
 std::string PipelineOfThisBuild() {
   std::ifstream file(PIPELINE_VERSION);
   std::string number;

@@ -142,7 +142,7 @@ void CompilerDirectiveSetting::OnSwitchConfig(bool on) const {
 
 namespace {
 
-void Take(const nlohmann::json& group, std::vector<Configuration::Record>& records) {
+void AddRecords(const nlohmann::json& group, std::vector<Configuration::Record>& records) {
   for (const auto& [name, json] : group.items()) {
     const auto reader = Readers().find(name);
     if (reader == Readers().end()) throw std::runtime_error("no such record: " + name);
@@ -159,13 +159,14 @@ Configuration Configuration::Read(const std::filesystem::path& file) {
   Configuration read;
   try {
     std::set<std::string> names;
-    const auto refuseTwins = [&](int depth, nlohmann::json::parse_event_t event, const nlohmann::json& parsed) {
+    const auto rejectDuplicates = [&](int depth, nlohmann::json::parse_event_t event, const nlohmann::json& parsed) {
       if (event == nlohmann::json::parse_event_t::key && depth == 1 && !names.insert(parsed).second)
         throw std::runtime_error(file.string() + " has " + parsed.get<std::string>() + " twice; write a list of them");
       return true;
     };
-    const nlohmann::json all = nlohmann::json::parse(stream, refuseTwins);
-    for (const nlohmann::json& group : all.is_array() ? all : nlohmann::json::array({all})) Take(group, read.records);
+    const nlohmann::json all = nlohmann::json::parse(stream, rejectDuplicates);
+    for (const nlohmann::json& group : all.is_array() ? all : nlohmann::json::array({all}))
+      AddRecords(group, read.records);
   } catch (const nlohmann::json::exception& failure) {
     throw std::runtime_error(file.string() + ": " + failure.what());
   }

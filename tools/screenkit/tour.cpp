@@ -15,8 +15,8 @@
 
 using namespace treadline;
 
-Tour::Tour(const EngineConfig& config, std::string language, Look look)
-    : engine(config), language_(std::move(language)), look_(std::move(look)) {
+Tour::Tour(const EngineConfig& config, std::string language, ScreenCallback onScreen)
+    : engine(config), language_(std::move(language)), onScreen_(std::move(onScreen)) {
   RegisterStage();
 }
 
@@ -43,7 +43,7 @@ void Tour::Run(float seconds) {
 
 void Tour::Show(std::string_view screen, float seconds) {
   Run(seconds);
-  look_(std::string(screen), true);
+  onScreen_(std::string(screen), true);
 }
 
 void Tour::CloseAll() {

@@ -8,8 +8,8 @@
 #include "components/text_keys.h"
 #include "components/ui.h"
 #include "data/database/achievement_list.h"
+#include "game_parts.h"
 #include "messages/screens.h"
-#include "places.h"
 #include "tour.h"
 #include "ui/menus/achievement_banner.h"
 #include "ui/shared/options_gui.h"
@@ -30,7 +30,7 @@ void VisitGarageOf(Tour& tour) {
   VisitOtherGarage(tour, Campaign);
 }
 
-constexpr Place Visited[] = {
+constexpr GamePart Parts[] = {
     {"menu", VisitMenu},
     {"map 1", VisitMapOf<0>},
     {"map 2", VisitMapOf<1>},
@@ -51,7 +51,7 @@ constexpr Place Visited[] = {
 
 }  // namespace
 
-std::span<const Place> Places() { return Visited; }
+std::span<const GamePart> GameParts() { return Parts; }
 
 namespace {
 
@@ -65,7 +65,7 @@ std::vector<std::string> LongestFirst(std::span<const LocalizedText> lines) {
 
 }  // namespace
 
-void SayAll(Tour& tour, std::string_view screen, const Ref<Label>& label, std::span<const LocalizedText> lines) {
+void ShowLines(Tour& tour, std::string_view screen, const Ref<Label>& label, std::span<const LocalizedText> lines) {
   bool isFirst = true;
   for (const std::string& line : LongestFirst(lines)) {
     label->text.Set(line);
