@@ -28,7 +28,7 @@ struct Layers {
     FriendlyPlate,
     PlayerShells,
     OtherShells,
-    ShellStop,      // removes shells without a hit
+    ShellStop,      // beyond both ends of a level: removes shells that leave it
     RollingBarrels  // rolling barrels, and the fronts of tanks that push them
   };
 };

@@ -53,7 +53,8 @@ void App::ReadEvents() {
   }
   if (quit_ == Quit::Requested) {
     quit_ = Quit::Saved;
-    if (IsInterrupted()) CloseOverlay();  // without notifying the game, which runs its last full frame now
+    // Not `EndInterruption`, which would tell the game to resume, although this is its last full frame.
+    if (IsInterrupted()) CloseOverlay();
     paused_ = true;
     appPaused(true);
   } else if (quit_ == Quit::Saved && !hasQuit_) {

@@ -87,8 +87,8 @@ class UiRect : public Component {
   mutable Ref<UiRect> parentRect_;
   mutable const Object* parentObject_ = nullptr;
   Vec2 size_{}, anchor_{}, seenPosition_{}, placedPosition_{};
-  Vec2 layoutSizeDelta_{};  // the `sizeDelta` last set by a layout; if the current one differs, the builder has fixed
-                            // the size
+  /// The `sizeDelta` last set by a layout. If the current one differs, other code has set a fixed size since then.
+  Vec2 layoutSizeDelta_{};
   std::array<uint64_t, 2> layoutHashes_{};  // hash of all that the last layout depended on, per axis
   const UiRect* placedParent_ = nullptr;
   bool isPlaced_ = false;

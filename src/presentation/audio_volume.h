@@ -14,7 +14,8 @@ class AudioVolumeUpdater {
  private:
   static float ValueOf(const ecs::EntitySet& settings);
   float SettingFor(Entity sound) const;
-  /// The player's setting for sounds. Also stored on the device, since the logo has sound before the save is loaded.
+  /// The volume of `SoundGroup::Scenery`: the player's setting for sounds. Also stores it on the device, since the logo
+  /// has sound before the save is loaded.
   float SceneryVolume() const;
   void OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
   ecs::EntitySet changedSounds_, changedMusicSetting_, changedSoundSetting_, music_, sounds_;

@@ -9,7 +9,7 @@ namespace engine {
 
 namespace {
 
-constexpr float PixelsPerUnit = 100;  // sprites of this resolution have one pixel per canvas unit
+constexpr float PixelsPerUnit = 100;  // a sprite with this `pixelsPerUnit` has one pixel per canvas unit
 
 /// The part of a rectangle between two fractions of its size along an axis.
 Rect Part(Rect area, float from, float to, int axis) {

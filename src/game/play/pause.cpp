@@ -31,7 +31,8 @@ class ProcessPauseCommandSystem final : public ecs::ExecuteSystem {
     SetInPause(world, true);
   }
   PauseHold hold_;
-  bool isAway_ = false;  // always false outside of a run, so that a run that begins without the player pauses at once
+  /// Always false outside of a run, so that it changes, and pauses the game, if the player is away when a run begins.
+  bool isAway_ = false;
 };
 SYSTEM(ProcessPauseCommandSystem)
 

@@ -51,7 +51,7 @@ void HarrowhawkBomb::OnLinkEntity(Entity entity) {
   const Vec3 from = Owner().Position();
   const std::optional<RayHit> ground = GroundBelow(Vec2(from));
   const float gravity = -Engine::Current().Get<Physics>().gravity.y;
-  constexpr float WhistleSeconds = 1;  // of the sound, before its explosion
+  constexpr float WhistleSeconds = 1;  // length of the whistle in the sound file, before the bang
   if (ground) untilWhistle_ = std::max(std::sqrt(2 * (from.y - ground->point.y) / gravity) - WhistleSeconds, 0.0f);
 }
 

@@ -71,7 +71,7 @@ struct TankRig {
   engine::Object &turret, &gun, &barrel, &muzzle;
 };
 
-/// Adds the model of a tank to the object. `wheels` are the road wheels in the order of the look.
+/// Adds the model of a tank to the object. `wheels` are the road wheels, in the order of `TankLook::wheels`.
 TankRig AddTankModel(engine::Object& root, std::string_view look, std::string_view camouflage,
                      const std::vector<engine::Object*>& wheels);
 

@@ -114,9 +114,10 @@ class StartMissionDisplaySystem final : public ecs::ExecuteSystem {
            input.Map("Ui").Find("Move").PressedNow();
   }
 
-  /// Opens the panel automatically, once: when the garage has been visible for a moment, and a repeated lesson has been
-  /// read or ended with a press; at once in a restarted level. Doesn't open it if the player uses another control, has
-  /// restarted a level only to visit the garage, or was just taught something to try there.
+  /// Opens the panel automatically, once per visit to the garage:
+  /// - in a restarted level at once, unless it was restarted only to visit the garage;
+  /// - otherwise after a moment, and not before a repeated lesson has been read or ended with a press.
+  /// Doesn't open it after a new lesson, which the player may want to try out, or if he already uses another control.
   void OfferNextFight() {
     constexpr float OpenDelay = 1;
     const bool isRepeatedLesson = world.HasSingleton<TutorialRepeatComponent>();

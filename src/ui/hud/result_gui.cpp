@@ -21,7 +21,7 @@ void ResultGUI::AddTankAndTitle(const char* emblem, TextKey title, Color glow) {
   Image& light = AddPicture(side, "light", {Middle, {0, -390}, {1180, 330}}, "");
   light.sprite = AssetRef<Sprite>("effects", "fx-glow").Wait();
   light.color = {.98f, .85f, .6f, .3f};
-  if (glow.a < 1) {  // something burns behind the tank
+  if (glow.a < 1) {  // the default color is opaque and stands for no fire
     Image& fire = AddPicture(side, "fire", {Middle, {-40, -140}, {1000, 620}}, "");
     fire.sprite = light.sprite;
     fire.color = glow;

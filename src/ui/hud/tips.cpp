@@ -154,7 +154,8 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
 
  private:
   static constexpr int CAMPAIGN_UNLOCK_DECORATOR_ORDER = -400;
-  /// Set in old saves whose player keeps access to all campaigns, and so needs no announcement.
+  /// A notification that only old saves contain. It means that the player keeps access to all campaigns, so none is
+  /// announced as unlocked.
   static constexpr int NotificationKeyRussianUnlocked = 0;
 
   void OnVictory() {

@@ -20,7 +20,7 @@ class CaterpillarIndicator final : public Component, public IEntityListener {
   void SetProgress(float progress);
   /// The ring flashes during a repair.
   void SetRepairing(bool repairing);
-  /// Moves icon and ring to a position in the world, away from the tracks.
+  /// Moves icon and ring from their usual position at the tracks to another one in the world.
   void MoveTo(Vec3 position);
   void OnLinkEntity(Entity entity) override { entity.Set<CaterpillarIndicator>(Ref<CaterpillarIndicator>(this)); }
   void OnFrame() override;

@@ -21,7 +21,7 @@ class PlayerXpBarGUI final : public Component {
   static PlayerXpBarGUI& Build(Object& parent, Vec2 corner, Vec2 position, float width = 700);
 
   void SetState(PlayerXpUtility::State state);
-  /// Makes the info button open an explanation of experience points, with a message in this world.
+  /// Makes the info button publish `ShowPlayerXpInfoCommand`, which opens an explanation of experience points.
   void BindInfo(World simulationWorld);
   /// Animates the bar while `gained` points are added, level by level. `onProgress` receives the fraction of them that
   /// is shown so far.

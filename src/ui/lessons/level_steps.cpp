@@ -306,7 +306,9 @@ LessonStep ShootTutorialSequence(Lesson lesson) {
     co_return;
   }
   DisableEnemyAttack(level);
-  Halt halt(level);  // the aiming step has stopped the tank; without that step, the player may drive closer
+  // The aiming step has already stopped the tank. `halt` only lets it go again if the player insists on driving. If the
+  // aiming step was skipped, the tank isn't stopped at all, and the player may drive closer.
+  Halt halt(level);
   SetInfiniteAmmo(tank, true);
   if (level.HasSingleton<UIAttackButton>()) level.GetSingleton<UIAttackButton>()->Show();
   FiringPrompt prompt(lesson);

@@ -51,7 +51,8 @@ float EndOf(const LevelPlan& plan, const LevelItem& item) {
 /// Adds soldiers who fight behind the road, in lanes that follow its height.
 void BuildBattle(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   constexpr float Nearest = 4, PointDistance = 2;
-  constexpr float Rise = 0.25f;  // with more, soldiers would hang in the air where only the sky is behind the road
+  // Height of the farthest lane above the road. If it were higher, its soldiers would seem to float in the sky.
+  constexpr float Rise = 0.25f;
   Object& field = scene.Create("battle");
   field.SetPosition({item.X, plan.HeightAt(item.X), 0});
   auto& battle = field.Add<SoldierCinematicBehaviour>();
