@@ -61,12 +61,12 @@ TEST_F(Developer, InfiniteReviveAllowsSeveralRevivesPerRun) {
   SetCanBePurchased(DatabaseWorld::GetEntityByGUID(GUIDConstants::REVIVE), true);
   const Entity gold = FindHolding(Worlds().PlayerWorld, CurrencyTypeEnum::Premium);
   SetAmount(gold, {9});
-  for (const bool again : {true, true, false}) {
-    PlayerRecordUtility::InfiniteRevive.Set(again);
+  for (const bool isInfinite : {true, true, false}) {
+    PlayerRecordUtility::InfiniteRevive.Set(isInfinite);
     SetHP(Tank(), {0});
     Run(0.2f);
-    ASSERT_EQ(HasReviveOffer(level), again);
-    if (!again) break;
+    ASSERT_EQ(HasReviveOffer(level), isInfinite);
+    if (!isInfinite) break;
     level.Publish(ReviveForPremium{});
     Run(3);
     ASSERT_GT(GetHP(Tank()).Value, 0);

@@ -230,8 +230,7 @@ TEST(Screens, TheAchievementsPageCanBeReopened) {
   Game game("blocks flat\n");
   ProvideLocalGameService();
   GameService& service = game.engine.Get<Services>().Get<GameService>();
-  for (int place = 0; place < 12; ++place)
-    service.ReportAchievement("an achievement with a long name " + std::to_string(place), 100);
+  for (int i = 0; i < 12; ++i) service.ReportAchievement("an achievement with a long name " + std::to_string(i), 100);
   for (int time = 0; time < 3; ++time) {
     service.ShowAchievements();
     game.Run(1);
