@@ -62,7 +62,7 @@ Entity Game::Tank() const {
   return Entity::Dummy;
 }
 
-std::vector<Entity> Game::AllOf(int64_t record) const {
+std::vector<Entity> Game::EntitiesOf(int64_t record) const {
   std::vector<Entity> found;
   for (const Entity entity : Level().GetEntities().With<GUIDComponent>().AsEnumerable())
     if (GetGUID(entity).Value == record) found.push_back(entity);
