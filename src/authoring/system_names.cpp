@@ -6,7 +6,7 @@ namespace treadline {
 
 namespace {
 
-/// Systems that can be chosen even while they aren't running. Some of the names have no system in this program.
+/// Systems whose log output can be chosen even while they aren't running. Some names have no system in this program.
 constexpr std::string_view KnownSystems =
     "AchievementDisplaySystem AchievementSystem ActiveAmmoCostSystem AdvertSystem AiplaneFightSystem "
     "AirdropSystem AmmoSystem AmplitudeSystem AnalyticsSystem AndroidBackInputSystem AppInputSystem "

@@ -23,8 +23,12 @@ ENUM_NAMES(CurrencyTypeEnum, Soft, Premium, Repair, Science, Fuel)
 enum class EnemyAttackBehaviourTypeEnum : int32_t { Random, Caterpillar };
 ENUM_NAMES(EnemyAttackBehaviourTypeEnum, Random, Caterpillar)
 
-/// How an enemy tank moves: keeps to the distances in `Follow`, always advances, or stays at its `BuddySlot`.
-enum class EnemyBehaviourTypeEnum : int32_t { Normal = 1, Aggressive = 2, KeepDistance = 4 };
+/// How an enemy tank moves.
+enum class EnemyBehaviourTypeEnum : int32_t {
+  Normal = 1,       // keeps to the distances in its `Follow` component
+  Aggressive = 2,   // always advances
+  KeepDistance = 4  // stays at its `BuddySlot`
+};
 ENUM_NAMES(EnemyBehaviourTypeEnum, Normal, Aggressive, KeepDistance)
 
 enum class EnemyTypeEnum : int32_t {

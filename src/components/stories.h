@@ -30,7 +30,7 @@ struct SingleStory {
   int Level = 0;
   engine::LocalizedText Localizations;
   std::string Text;
-  int AudioDialogue = 0;  // below 0 for none
+  int AudioDialogue = 0;  // GUID of the voice in the database; must be set to -1 if there is none
   StoryLocationType LocationType{};
   CampaignTypeEnum Campaign{};
 };

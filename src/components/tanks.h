@@ -77,7 +77,7 @@ struct AmmoCostComponent {
 COMPONENT(AmmoCost, Value)
 SAVED(AmmoCost)
 
-/// Number of a camouflage.
+/// ID of a camouflage.
 struct CamouflageIdComponent {
   int Value;
 };

@@ -30,7 +30,8 @@ class EntityMapMembers final : public EntityContainer {
   }
 
   void Add(int32_t id) override {
-    if (keys.contains(id)) return Rekey(id);  // a handler may have removed the key and set another
+    // The entity is still in the map if a handler has set a new key component as soon as the old one was removed.
+    if (keys.contains(id)) return Rekey(id);
     const Key& key = pool_.At(id);
     if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowDuplicateKey();
     keys.emplace(id, key);

@@ -301,7 +301,8 @@ void PoolBase::StoreGeneric(int32_t id, const void* value) {
   } else if (isNew || Shares(id)) {
     if (static_cast<int32_t>(ownerIds_.size()) >= maxCapacity_) ThrowFull(info_.Name);
     if (!isNew && keepsPrevious_ && !HasPrevious(id)) StorePrevious(id);
-    values_.Copy(static_cast<int32_t>(ownerIds_.size()), value);  // first, since it may be the one that is released
+    // Copied before the old value is released, since `value` may refer to the old one.
+    values_.Copy(static_cast<int32_t>(ownerIds_.size()), value);
     if (!isNew) ReleaseValue(id);
     Append(id);
   } else {

@@ -126,7 +126,8 @@ class WorldText : public Drawable {
 class Fonts {
  public:
   std::vector<std::shared_ptr<Font>>& Fallbacks() { return fallbacks_; }
-  /// When this language is selected, the font swaps places with the fallback at the swap index, which is initially 0.
+  /// `font` is the name of a fallback. When the language is selected, that fallback swaps places with the one at the
+  /// swap index, which is initially 0.
   void RegisterLocaleFont(std::string locale, std::string font) { localeFonts_[std::move(locale)] = std::move(font); }
   void RegisterFallbackSwapIndex(size_t index) { fallbackSwapIndex_ = index; }
   void OnSelectedLocaleChanged(std::string_view locale);

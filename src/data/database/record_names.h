@@ -8,7 +8,8 @@
 
 namespace treadline {
 
-/// Fills an empty world with all records. Afterwards no other entity of the world can get the components that they use.
+/// Fills an empty world with all records. These are fixed: from then on, adding one of their saved components, except
+/// for flags, to another entity of the world throws.
 void CreateRecords(World& world);
 
 /// The name of a record, such as "REPAIR_BOX"; empty if it has none.

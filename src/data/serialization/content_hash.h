@@ -22,7 +22,7 @@ class HashEntityReader final : public ecs::ComponentReader {
   int ComponentCount() const { return static_cast<int>(hashes_.size()); }
 
  private:
-  std::vector<std::pair<int, int32_t>> hashes_;  // rank and hash of each component
+  std::vector<std::pair<int, int32_t>> hashes_;  // for each component, its `SavedRank` and the hash of its value
 };
 
 }  // namespace treadline

@@ -5,7 +5,8 @@ namespace {
 
 // clang-format off
 constexpr LevelRow ardennek[] = {
-    // power  3 stars  2 stars    hp      level
+    // tank   most damage for   tank's
+    // power  3 stars  2 stars  max HP    level
     {  5100,      71,     126,  100},  // 1
     {  5432,      21,     161,  100},  // 2
     {  5785,      68,     218,  100},  // 3
@@ -59,7 +60,8 @@ constexpr LevelRow ardennek[] = {
 };
 
 constexpr LevelRow russianWinter[] = {
-    // power  3 stars  2 stars    hp      level
+    // tank   most damage for   tank's
+    // power  3 stars  2 stars  max HP    level
     {  5100,      39,     163,  100},  // 1
     {  5432,     113,     263,  100},  // 2
     {  5785,     100,     250,  100},  // 3
@@ -113,7 +115,8 @@ constexpr LevelRow russianWinter[] = {
 };
 
 constexpr LevelRow desert[] = {
-    // power  3 stars  2 stars    hp      level
+    // tank   most damage for   tank's
+    // power  3 stars  2 stars  max HP    level
     {  7650,     278,     501,  150},  // 1
     {  8137,     187,     370,  150},  // 2
     {  8654,     176,     395,  150},  // 3
@@ -167,7 +170,8 @@ constexpr LevelRow desert[] = {
 };
 
 constexpr LevelRow russianSummer[] = {
-    // power  3 stars  2 stars    hp      level
+    // tank   most damage for   tank's
+    // power  3 stars  2 stars  max HP    level
     {  7650,     279,     504,  150},  // 1
     {  8178,     298,     523,  150},  // 2
     {  8741,     237,     462,  150},  // 3
@@ -221,7 +225,8 @@ constexpr LevelRow russianSummer[] = {
 };
 
 constexpr LevelRow pacific[] = {
-    // power  3 stars  2 stars    hp      level
+    // tank   most damage for   tank's
+    // power  3 stars  2 stars  max HP    level
     {  5667,      39,     149,  100},  // 1
     {  6297,      93,     237,  100},  // 2
     {  6998,      60,     210,  100},  // 3

@@ -114,8 +114,8 @@ struct PropLook {
   int32_t prop;
   std::string_view name;
   const char* picture;
-  /// Size of a wall's collider. Its sides lean inwards a little, so that rolling barrels don't climb the wall; with a
-  /// lean of 20 degrees, tanks would. Rolling props have no size here and keep their collider.
+  /// Size of a wall's collider. Its sides may lean inwards only a little, or rolling barrels would climb the wall; with
+  /// a lean of 20 degrees, tanks would, too. Rolling props have no size here and keep their collider.
   struct {
     float baseWidth, topWidth, height;
   } shape{};

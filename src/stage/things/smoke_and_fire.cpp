@@ -138,7 +138,8 @@ Particles& AddExhaust(Object& pipe) {
 }
 
 void AddChimneySmoke(Object& top, Color light, float speed) {
-  constexpr float Rate = 3, MaxGap = 1.5f;  // distance between puffs, in units
+  constexpr float Rate = 3;       // puffs per second; more if the chimney moves fast
+  constexpr float MaxGap = 1.5f;  // distance between two puffs, in units
   const Color smoke = light * Color{.62f, .61f, .6f, .5f}, thin = light * Color{.7f, .7f, .7f, .28f},
               gone = light * Color{.78f, .78f, .78f, 0};
   AddStream(top,

@@ -44,7 +44,7 @@ class PopupGUI : public Component, public IUniverseInitializationCompletedListen
   void SetDarkened(bool isDark);
   void MovePanel();
   int order_ = 0;            // order of opening, 1 for the lowest popup; 0 while it is closed
-  float coveredHeight_ = 0;  // set by `StayBelow` for one frame
+  float coveredHeight_ = 0;  // at the top of the screen, by a message; set by `StayBelow` for one frame
   float offsetDown_ = 0;     // how far the panel has moved down
   bool isCloseLocked_ = false;
 };
