@@ -36,8 +36,8 @@ void AudioVolumeUpdater::Apply() {
   for (const Entity sound : changedSounds_.Buffered())
     if (HasAudioVolume(sound)) SetAudioOverallVolume(sound, {SettingFor(sound) * GetAudioVolume(sound).Value});
   changedSounds_.Complete();
-  OnSettingChanged(changedMusicSetting_, music_);
-  OnSettingChanged(changedSoundSetting_, sounds_);
+  ApplySettingIfChanged(changedMusicSetting_, music_);
+  ApplySettingIfChanged(changedSoundSetting_, sounds_);
   Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, SceneryVolume());
 }
 
@@ -53,7 +53,7 @@ float AudioVolumeUpdater::SceneryVolume() const {
   return volume;
 }
 
-void AudioVolumeUpdater::OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
+void AudioVolumeUpdater::ApplySettingIfChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {
   if (changed.IsEmpty()) return;
   changed.Complete();
   for (const Entity sound : sounds.Buffered())

@@ -17,7 +17,7 @@ class AudioVolumeUpdater {
   /// The volume of `SoundGroup::Scenery`: the player's setting for sounds. Also stores it on the device, since the logo
   /// has sound before the save is loaded.
   float SceneryVolume() const;
-  void OnSettingChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
+  void ApplySettingIfChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
   ecs::EntitySet changedSounds_, changedMusicSetting_, changedSoundSetting_, music_, sounds_;
   ecs::EntitySet musicSettings_, soundSettings_;
 };

@@ -22,7 +22,7 @@ class TankNodSystem final : public ecs::ExecuteSystem {
                      .With<MoveInputComponent>()
                      .With<VelocityComponent>()
                      .With<TransformComponent>(),
-                 &TankNodSystem::OnTank);
+                 &TankNodSystem::UpdateNod);
   }
 
  private:
@@ -33,7 +33,7 @@ class TankNodSystem final : public ecs::ExecuteSystem {
   static constexpr float Start = 1.5f, Brake = 2;  // degrees
   static constexpr float Stiffness = 500, Damping = 20;
 
-  void OnTank(Entity tank) {
+  void UpdateNod(Entity tank) {
     if (!tank.Has<Nod>()) {
       const Ref<Object>& object = GetTransform(tank).Value;
       const ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;

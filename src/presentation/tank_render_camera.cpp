@@ -52,11 +52,11 @@ class InjectSceneObjectsSystem final : public ecs::ExecuteSystem {
     const auto scenes = Engine::Current().Get<Scenes>().FindActive<SceneAuthoringBehaviour>();
     if (scenes.empty()) return;
     const SceneTypeEnum type = scenes.front()->Value.Value;
-    if (type == SceneTypeEnum::Game || type == SceneTypeEnum::Logo) Detach(Inject(world), "tank render camera");
+    if (type == SceneTypeEnum::Game || type == SceneTypeEnum::Logo) Detach(AddCamera(world), "tank render camera");
   }
 
  private:
-  static Task<> Inject(World world) {
+  static Task<> AddCamera(World world) {
     const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater("TankRenderCamera");
     TankRenderCamera* camera = made ? made->Find<TankRenderCamera>() : nullptr;
     if (camera && world) camera->OnCreate(world);

@@ -84,11 +84,11 @@ class AutoAimSystem final : public ExecuteSystem {
                      .WithEither<VisibleComponent>()
                      .Or<IgnoreVisibilityComponent>()
                      .Or<ActiveComponent>(),
-                 &AutoAimSystem::OnUnit);
+                 &AutoAimSystem::TurnCannonToTarget);
   }
 
  private:
-  void OnUnit(Entity unit) {
+  void TurnCannonToTarget(Entity unit) {
     const Ref<Object>& cannon = GetCannonUpdater(unit).Value;
     const Ref<Object>& muzzle = GetAimDirection(unit).To;
     const Ref<Object>& hull = GetTransform(unit).Value;

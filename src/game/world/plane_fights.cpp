@@ -77,7 +77,7 @@ void PlaneFightController::OnFrame() {
 class AiplaneFightSystem final : public ecs::ExecuteSystem {
  public:
   explicit AiplaneFightSystem(World& owner) : ExecuteSystem(owner), player_(world) {
-    Steps().Each(world.GetEntities().With<PlaneFightController>(), &AiplaneFightSystem::OnFight);
+    Steps().Each(world.GetEntities().With<PlaneFightController>(), &AiplaneFightSystem::StartWhenPassed);
   }
 
  private:
@@ -85,7 +85,7 @@ class AiplaneFightSystem final : public ecs::ExecuteSystem {
     if (HasPosition(player_.Get())) ExecuteSystem::OnUpdate();
   }
 
-  void OnFight(Entity fight) {
+  void StartWhenPassed(Entity fight) {
     const Ref<PlaneFightController> controller = fight.Get<PlaneFightController>();
     if (!controller || GetPosition(player_.Get()).Value.x < controller->Owner().Position().x) return;
     controller->StartPlanes();

@@ -9,11 +9,11 @@ namespace treadline {
 class RockSystem final : public ecs::ExecuteSystem {
  public:
   explicit RockSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {
-    Steps().Each(world.GetEntities().With<RockComponent>().With<CollidingComponent>(), &RockSystem::OnRock);
+    Steps().Each(world.GetEntities().With<RockComponent>().With<CollidingComponent>(), &RockSystem::WearDown);
   }
 
  private:
-  void OnRock(Entity rock) {
+  void WearDown(Entity rock) {
     if ((GetRock(rock).Value -= GetDeltaTime(world).Scaled) <= 0) SetDead(rock, true);
   }
 };

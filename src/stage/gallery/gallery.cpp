@@ -27,7 +27,7 @@ const std::vector<GalleryPage>& Pages() {
   static const std::vector<GalleryPage> pages = [] {
     std::vector<GalleryPage> all;
     for (const auto& chapter :
-         {TankPages(), ObjectPages(), EncounterPages(), FightPages(), LandscapePages(), InterfacePages()})
+         {TankPages(), ObjectPages(), ScriptedEventPages(), FightPages(), LandscapePages(), InterfacePages()})
       all.insert(all.end(), chapter.begin(), chapter.end());
     return all;
   }();

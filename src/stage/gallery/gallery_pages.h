@@ -21,9 +21,9 @@ struct GalleryPage {
 };
 
 std::vector<GalleryPage> TankPages();
-std::vector<GalleryPage> ObjectPages();     // soldiers, planes, props, pick-ups and effects
-std::vector<GalleryPage> EncounterPages();  // events on a road, such as the landing of a tank
-std::vector<GalleryPage> FightPages();      // levels with one fight each
+std::vector<GalleryPage> ObjectPages();         // soldiers, planes, props, pick-ups and effects
+std::vector<GalleryPage> ScriptedEventPages();  // on a road, such as the landing of a tank
+std::vector<GalleryPage> FightPages();          // levels with one fight each
 std::vector<GalleryPage> LandscapePages();
 std::vector<GalleryPage> InterfacePages();  // sprite sheets, images and screens
 

@@ -9,7 +9,7 @@
 #include "engine/physics.h"
 #include "engine/scene.h"
 
-// The trials: components for experiments with noise, tank physics and meshes. The sandbox shows them.
+// Components for experiments with noise, tank physics and meshes. The button "Trials" of the sandbox shows them.
 
 namespace treadline {
 
@@ -59,8 +59,7 @@ class MeshDebugger final : public Component {
   Ref<Drawable> renderer_;
 };
 
-/// Adds the trials to the sandbox: a board with Perlin noise, and below it a tank from the template `tank`. Returns the
-/// tank.
-Object& BuildTrials(Scene& scene, Vec3 place, const char* tank);
+/// Adds a board that shows Perlin noise, and below it a tank from the template `tank`. Returns the tank.
+Object& BuildNoiseBoardAndTank(Scene& scene, Vec3 place, const char* tank);
 
 }  // namespace treadline

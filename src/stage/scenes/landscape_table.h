@@ -28,7 +28,7 @@ struct LandscapeLayer {
 /// The layers of a landscape, from back to front. A place, such as a village, has some layers of its own.
 std::vector<LandscapeLayer> LayersOf(std::string_view table, CampaignTypeEnum campaign, std::string_view mood,
                                      std::string_view place);
-/// Names of images that a level can place behind the road.
+/// Names of images that a level can place behind the road as a "sight", a landmark.
 std::vector<std::string> SightsOf(std::string_view table, CampaignTypeEnum campaign);
 /// Names of surroundings that a level can choose, such as "village".
 std::vector<std::string> PlacesOf(std::string_view table, CampaignTypeEnum campaign);

@@ -118,7 +118,7 @@ GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
 
   Object& upgrades = AddBox(left, "upgrades", {BottomLeft, {36, 32}, {1260, 304}});
   TankStatusGUI::Build(upgrades);
-  AddRunCostPin(left);
+  AddRunCostBesideTank(left);
 
   GarageGUI& garage = screen.Add<GarageGUI>();
   garage.First = GaragePlayGUI::Build(screen).Owner().Find<PlateButton>();

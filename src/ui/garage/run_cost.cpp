@@ -59,7 +59,7 @@ void AddRunCost(Object& row, float size) {
   cost.AmmoEntry = RunCostEntryGUI::Build(AddAmount(row, {Middle}, "icon-ammo-he", size, 6));
 }
 
-void AddRunCostPin(Object& parent) {
+void AddRunCostBesideTank(Object& parent) {
   Object& pin = AddPicture(parent, "run cost", {BottomLeft, {172, 0}, {252, 66}}, "ui-pill").Owner();
   pin.Add<HerpElement>().Direction = ShowDirection::Fade;
   pin.Add<HerpKorvathBridge>();

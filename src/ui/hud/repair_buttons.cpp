@@ -175,12 +175,12 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
     const auto tanks = [&] { return world.GetEntities().With<StatusBar>(); };
     Steps()
         .Each(tanks().WhenRemoved<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
-              &Self::DrawWrench)
+              &Self::UpdateRepairIndicator)
         .Each(tanks().WhenAdded<CaterpillarRepairingComponent>().WithEither<PlayerComponent>().Or<BuddyComponent>(),
               &Self::StartFeedback)
         .Drain<RepairHoldCommand>(&Self::OnHold)
         .Drain<RepairFinished>(&Self::OnFinished)
-        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::DrawWrench)
+        .Each(tanks().WhenRemoved<RepairingComponent>(), &Self::UpdateRepairIndicator)
         .Each(tanks().WhenAdded<RepairingComponent>(), &Self::StartFeedback);
   }
 
@@ -197,7 +197,7 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
       StartFeedback(tank);
     }
     isRepairing_ = isRepairing;
-    if (isRepairing != wasRepairing) DrawWrench(tank);
+    if (isRepairing != wasRepairing) UpdateRepairIndicator(tank);
     if (isRepairing) seconds_ += GetDeltaTime(world).Scaled;
     for (const Entity entity : buttons_) {
       const std::optional<float> progress =
@@ -209,14 +209,14 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
   void OnHold(const RepairHoldCommand& button) { isHeld_ = button.IsHeld; }
 
   void StartFeedback(Entity tank) {
-    DrawWrench(tank);
+    UpdateRepairIndicator(tank);
     if (!isRepairing_ || HasCaterpillarRepairing(tank))
       EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__USE_REPAIR_BOX);
   }
 
   void OnFinished(const RepairFinished&) { EntityUtility::PlayAudio(world, GUIDConstants::AUDIO__PICKUP); }
 
-  void DrawWrench(Entity tank) {
+  void UpdateRepairIndicator(Entity tank) {
     const auto& bar = tank.Get<StatusBar>();
     if (!bar || !bar->RepairIndicator) return;
     RepairIndicator& wrench = *bar->RepairIndicator;

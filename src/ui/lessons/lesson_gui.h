@@ -43,7 +43,7 @@ class TutorialMessageGUI final : public Component,
   void OnPointer(PointerEvent&) override { CloseButton->clicked(); }
 
  private:
-  void LowerPopups() const;
+  void MovePopupsBelowPanel() const;
   Entity entity_;
   Vec2 defaultPosition_{}, place_{};
   bool isShown_ = false;

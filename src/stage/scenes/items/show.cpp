@@ -168,7 +168,7 @@ void BuildTracks(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   }
 }
 
-/// What can follow the word "show".
+/// A kind of animated scenery, such as a distant battle. Its name follows the word "show" in a level file.
 struct Show {
   std::string_view name;
   void (*build)(Scene&, const LevelPlan&, const LevelItem&);
