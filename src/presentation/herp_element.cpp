@@ -82,12 +82,12 @@ void HerpElement::Init() {
   StoreShownPose();
   group_ = Owner().GetOrAdd<UiGroup>();
   Apply(0);
-  ChangeState();
+  ApplyVisibility();
 }
 
-void HerpElement::ChangeState() {
-  if (HerpStateChangeAction == StateChange::Active) Owner().SetActive(isVisible_);
-  if (HerpStateChangeAction == StateChange::Scale) Owner().SetLocalScale(Vec3(isVisible_ ? 1 : 0));
+void HerpElement::ApplyVisibility() {
+  if (HerpStateChangeAction == HerpStateChangeActionEnum::Active) Owner().SetActive(isVisible_);
+  if (HerpStateChangeAction == HerpStateChangeActionEnum::Scale) Owner().SetLocalScale(Vec3(isVisible_ ? 1 : 0));
 }
 
 Task<> HerpElement::ShowAsync(bool startFromZero, std::function<void()> onFinish) {
@@ -97,7 +97,7 @@ Task<> HerpElement::ShowAsync(bool startFromZero, std::function<void()> onFinish
     co_return;
   }
   isVisible_ = true;
-  ChangeState();
+  ApplyVisibility();
   Owner().SetActive(true);
   group_->SetInteractable(true);
   if (startFromZero) percentage_ = 0;
@@ -139,7 +139,7 @@ Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
   isMoving_ = false;
   if (target == 0) {
     isVisible_ = false;
-    ChangeState();
+    ApplyVisibility();
   }
   if (onFinish) onFinish();
 }

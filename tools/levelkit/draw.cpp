@@ -125,7 +125,7 @@ Sheet::Color ColorOf(const LevelItem& item) {
     return Violet;
   if (kind == "tank") return Red;
   if (kind == "strike" || kind == "bomber") return Yellow;
-  if (IsAgainstPlayer(item)) return {226, 120, 20};
+  if (IsEnemyItem(item)) return {226, 120, 20};
   if (kind == "drop" || kind == "crate") return {50, 140, 60};
   if (kind == "sight" || kind == "show") return {120, 150, 190};
   return {110, 90, 70};

@@ -26,7 +26,7 @@ std::string EncounterOf(const treadline::LevelItem& item) {
     return look == item.Options.end() ? item.Words.at(0).Text : look->second.Text;
   }
   constexpr std::string_view Encounters[] = {"bomber", "bridge", "buddy", "crate", "fog", "mines", "rockets", "strike"};
-  if (!IsAgainstPlayer(item) && std::ranges::find(Encounters, item.Kind.Text) == std::end(Encounters)) return "";
+  if (!IsEnemyItem(item) && std::ranges::find(Encounters, item.Kind.Text) == std::end(Encounters)) return "";
   if (item.Options.contains("wakes")) return item.Kind.Text + " asleep";
   for (const std::string_view manner : {"aggressive", "lit"})
     if (item.Has(manner)) return fmt::format("{} {}", item.Kind.Text, manner);

@@ -130,7 +130,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
         slotHolders_(world.GetEntities().With<BuddySlotComponent>().Without<DeadComponent>().AsSet()),
         others_(world) {
     Steps().EachBuffered(BuddyUtility::GetActiveBuddies(world).With<BuddyTankBehaviour>().With<PositionComponent>(),
-                         &BuddyEnemySpawnerSystem::OnBuddy);
+                         &BuddyEnemySpawnerSystem::UpdateAttackers);
   }
 
  private:
@@ -159,7 +159,7 @@ class BuddyEnemySpawnerSystem final : public ExecuteSystem {
     return holders_.size();
   }
 
-  void OnBuddy(Entity buddy) {
+  void UpdateAttackers(Entity buddy) {
     BuddyTankBehaviour& behaviour = *buddy.Get<BuddyTankBehaviour>();
     const size_t alive = AssignSlots(buddy);
     if (behaviour.SpawnCursor >= behaviour.SpawnQueue.size()) return;
@@ -277,7 +277,8 @@ class BuddyCalloutSystem final : public ExecuteSystem {
   explicit BuddyCalloutSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld), player_(world) {
     Steps()
         .Drain<DamageEvent>(&BuddyCalloutSystem::OnDamage)
-        .EachBuffered(BuddyUtility::GetActiveBuddies(world).With<PositionComponent>(), &BuddyCalloutSystem::OnBuddy);
+        .EachBuffered(BuddyUtility::GetActiveBuddies(world).With<PositionComponent>(),
+                      &BuddyCalloutSystem::UpdateCallout);
   }
 
  private:
@@ -292,7 +293,7 @@ class BuddyCalloutSystem final : public ExecuteSystem {
     SetBuddyCallout(buddy, timers);
   }
 
-  void OnBuddy(Entity buddy) {
+  void UpdateCallout(Entity buddy) {
     const Entity player = player_.Get();
     if (!HasPosition(player) || HasDead(player)) return;
     const float seconds = GetDeltaTime(world).Scaled;

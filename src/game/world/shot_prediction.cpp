@@ -22,6 +22,7 @@ namespace treadline {
 
 namespace {
 
+/// A hit that ends a predicted shot: on the target or on the ground.
 struct CountedHit {
   Vec2 point{};
   bool isTarget = false;

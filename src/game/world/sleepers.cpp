@@ -25,7 +25,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
         players_(world.GetEntities().With<PlayerComponent>().With<PositionComponent>().AsSet()),
         campers_(world.GetEntities().With<CampComponent>().With<SleeperComponent>().With<PositionComponent>().AsSet()) {
     Steps().EachBuffered(world.GetEntities().With<SleeperComponent>().With<PositionComponent>(),
-                         &SleeperSystem::OnSleeper);
+                         &SleeperSystem::UpdateSleeper);
     Keep(world.Subscribe<DamageEvent>([this](const DamageEvent& hit) { OnDamage(hit); }));
   }
 
@@ -65,7 +65,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  void OnSleeper(Entity enemy) {
+  void UpdateSleeper(Entity enemy) {
     const SleeperComponent sleeper = GetSleeper(enemy);
     const bool isAsleep = sleeper.WakesWhenSeen
                               ? GetPosition(enemy).Value.x > world.GetSingleton<CameraRightEdgeComponent>().Value

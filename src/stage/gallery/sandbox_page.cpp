@@ -54,7 +54,8 @@ void AddSlider(Object& parent, Ref<SoundSource> motor) {
   slider.Set(0.5f);
 }
 
-void AddCards(Object& parent, Ref<Body> ball) {
+/// Adds a row of cards that can be scrolled. A click on a card kicks the ball up.
+void AddScrollingCards(Object& parent, Ref<Body> ball) {
   constexpr float Width = 280, Gap = 20;
   constexpr const char* Cards[] = {"card-gun", "card-armour", "card-engine", "card-tracks"};
   constexpr int Count = 12;
@@ -92,7 +93,7 @@ void BuildSandboxPage(Scene& scene, Object& tank, Object& ball, Object& demo, st
   });
   AddButton(page, "Trials", {TopRight, {-40, -300}, {340, 110}}).clicked.AddListener(std::move(togglePrototype));
   AddSlider(page, tank.Find<SoundSource>());
-  AddCards(page, ballBody);
+  AddScrollingCards(page, ballBody);
 
   Object& sign = scene.Create("speed");
   WorldText& text = sign.Add<WorldText>();

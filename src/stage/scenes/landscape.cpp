@@ -33,15 +33,15 @@ struct LandscapeContext {
   Random random{plan.Seed + 1};
   Color haze{1, 1, 1, 1};                                              // set by the sky
   int order = LandscapeOrder::FirstParallaxLayer, orderIncrement = 1;  // drawing order of the next parallax layer
-  std::vector<OpenView> views{};                                       // set by the yard; no tree may hide them
-  std::shared_ptr<const Lowland> lowland = LowlandOf(plan);
+  std::vector<Clearing> clearings{};                                   // set by the yard; no large trees there
+  std::shared_ptr<const BackgroundTerrain> terrain = MakeBackgroundTerrain(plan);
 };
 
 using Layer = const LandscapeLayer&;
 
 void AddBackgroundLayer(LandscapeContext& context, Layer layer) {
   const float shift = context.random.Range(0, 100);
-  AddParallaxLayer(context.scene, layer, context.haze, context.order, shift, context.plan.HeightAt(0), context.lowland);
+  AddParallaxLayer(context.scene, layer, context.haze, context.order, shift, context.plan.HeightAt(0), context.terrain);
   context.order += context.orderIncrement;
 }
 
@@ -77,7 +77,7 @@ constexpr LayerKind LayerKinds[] = {
     {"middle"},
     {"yard", true,
      [](LandscapeContext& context, Layer layer) {
-       context.views = AddYard(context.scene, context.plan, layer, context.haze, context.random);
+       context.clearings = AddYard(context.scene, context.plan, layer, context.haze, context.random);
      },
      true},
     {"undergrowth", false,
@@ -85,7 +85,7 @@ constexpr LayerKind LayerKinds[] = {
     {"light", true, AddSunlight, false, true},
     {"frame", true,
      [](LandscapeContext& context, Layer layer) {
-       AddTrees(context.scene, context.plan, layer, context.haze, context.views, context.random);
+       AddTrees(context.scene, context.plan, layer, context.haze, context.clearings, context.random);
      },
      true},
     {"ground", false, AddRoad},

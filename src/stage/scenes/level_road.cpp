@@ -78,7 +78,7 @@ void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks
         times < word.text.size() ? static_cast<int>(reader.ReadNumber(word, word.text.substr(times + 1), 1, 20)) : 1;
     while (count-- > 0) {
       Add(name, outline, reader);
-      words_.push_back({End(), line, word.column});
+      sourceLocations_.push_back({End(), line, word.column});
     }
   }
 }
@@ -87,7 +87,8 @@ void LevelRoad::AddOutline(const LevelReader& reader, int line) {
   const float start = End();
   const std::vector<Vec2> outline = ReadOutline(reader);
   Add("road", outline, reader);
-  for (size_t i = 1; i < outline.size(); ++i) words_.push_back({start + outline[i].x, line, reader.words[i].column});
+  for (size_t i = 1; i < outline.size(); ++i)
+    sourceLocations_.push_back({start + outline[i].x, line, reader.words[i].column});
 }
 
 void LevelRoad::Add(std::string_view name, const std::vector<Vec2>& outline, const LevelReader& reader) {

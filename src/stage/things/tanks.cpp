@@ -208,7 +208,7 @@ void BuildTank(Object& root, const ModelLook& row) {
   AddShadow(model, look, rig.model.order - 1);
   if (isEnemy) RaiseGun(rig);
   if (row.strengthMark != "-") AddStrengthMark(rig, look, row.strengthMark);
-  if (HasTank(record)) ShareCampaignPaint(rig.model, record);
+  if (HasTank(record)) UseCampaignCamouflage(rig.model, record);
 
   std::vector<Ref<Body>> bodies;
   for (Object* wheel : wheels) bodies.push_back(*wheel->Find<Body>());

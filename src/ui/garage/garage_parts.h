@@ -20,7 +20,7 @@ class GaragePart : public Component, public IUniverseInitializationCompletedList
   }
   void Show() { Owner().template Find<HerpElement>()->Show(); }
   void Hide() { Owner().template Find<HerpElement>()->Hide(); }
-  Entity PartEntity() const { return entity_; }
+  Entity WidgetEntity() const { return entity_; }
 
  private:
   Entity entity_;

@@ -165,7 +165,7 @@ void PointerGUI::Show() {
   onlyOnTouchScreen_ = false;
 }
 
-void PointerGUI::ShowOnTouchScreen() { isShown_ = onlyOnTouchScreen_ = true; }
+void PointerGUI::ShowOnlyOnTouchScreen() { isShown_ = onlyOnTouchScreen_ = true; }
 
 void PointerGUI::Hide() {
   Stop();
