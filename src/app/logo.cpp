@@ -81,7 +81,7 @@ Task<> Logo::WaitTillSoundsLoaded(Ref<Logo> logo, Universe universe) {
 }
 
 Task<> Logo::BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorld) {
-  const bool isSignedIn = co_await ICloud::Init(appWorld);  // not in the condition: GCC 12 loses the task there
+  const bool isSignedIn = co_await ICloud::Init(appWorld);  // not in the condition: see engine/task.h
   if (isSignedIn) {
     state->result = CloudSignInStateEnum::SignedIn;
     appWorld.CreateEntity().Set(GameServiceLocalUser{});

@@ -12,18 +12,21 @@
 namespace treadline {
 
 LevelWatch::LevelWatch(Universe& worlds, const std::filesystem::path& folder, CampaignLevel level)
-    : worlds_(worlds), folder_(folder / "levels" / FolderOf(level.Campaign)), level_(level), seen_(LastChange()) {}
+    : worlds_(worlds),
+      folder_(folder / "levels" / FolderOf(level.Campaign)),
+      level_(level),
+      lastChange_(LastChange()) {}
 
 void LevelWatch::Poll() {
-  constexpr double Pause = 0.5;
+  constexpr double SecondsPerPoll = 0.5;
   const double now = WallClock::Steady();
   const World level = worlds_.SimulationWorld;
-  if (now < nextLook_ || !level || !HasCurrentScene(level)) return;
+  if (now < nextPoll_ || !level || !HasCurrentScene(level)) return;
   if (GetCurrentScene(level).Value.View() != KorvathUtility::LevelScene(level_.Campaign, level_.Index)) return;
-  nextLook_ = now + Pause;
+  nextPoll_ = now + SecondsPerPoll;
   const auto last = LastChange();
-  if (last == seen_) return;
-  seen_ = last;
+  if (last == lastChange_) return;
+  lastChange_ = last;
   if (const std::string problem = ProblemOfLevel(level_); !problem.empty())
     Engine::Current().Get<Log>().Write(LogLevel::Warning, problem);
   else

@@ -22,8 +22,8 @@ class LevelWatch {
   Universe& worlds_;
   std::filesystem::path folder_;
   CampaignLevel level_;
-  std::filesystem::file_time_type seen_;
-  double nextLook_ = 0;
+  std::filesystem::file_time_type lastChange_;
+  double nextPoll_ = 0;
 };
 
 }  // namespace treadline

@@ -45,9 +45,9 @@ TEST(Options, LocalSettingsAreDefaultsInDevelopmentBuilds) {
   ApplyLocalSettings(options);
   EXPECT_EQ(options.cloudDir, "/tmp/cloud");
   EXPECT_EQ(app.DisplayFrameRate(), 144);
-  options.cloudDir = "said";
+  options.cloudDir = "from options";
   ApplyLocalSettings(options);
-  EXPECT_EQ(options.cloudDir, "said");
+  EXPECT_EQ(options.cloudDir, "from options");
   OwnSettings::AssignInstance({});
 }
 
