@@ -64,7 +64,7 @@ class PlayerDevice {
   Click click_ = Click::None;
 };
 
-/// "fingers", "mouse", "keys" or "gamepad".
+/// Returns the device for "fingers", "mouse", "keys" or "gamepad".
 std::optional<PlayerDevice> DeviceNamed(std::string_view name);
 
 }  // namespace treadline

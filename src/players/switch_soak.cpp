@@ -24,7 +24,7 @@ namespace {
 /// What each tour visits, in this order.
 enum Stop { Menu, Map, Garage, Level, Credits, StopCount };
 constexpr int LevelsOfCampaign = 2;
-/// After these, every level was loaded and freed twice.
+/// `HasFailed` ignores the counts of these tours. After them, every level was loaded and freed twice.
 constexpr size_t WarmUpTours = 2 * LevelsOfCampaign * KorvathUtility::CampaignCount;
 constexpr int FramesPerScene = 30;  // enough for everything in the scene to start
 
