@@ -37,7 +37,7 @@ COMPONENT(Sleeper, WakesAt, WakesWhenSeen, Delay)
 struct CampComponent {
   int Value;
 };
-COMPONENT(Camp, Value)
+COMPONENT(SleeperGroup, Value)
 
 /// What kind of enemy this is.
 struct EnemyTypeComponent {

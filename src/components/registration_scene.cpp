@@ -23,7 +23,7 @@ void RegisterSceneComponents() {
       TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
       PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
       ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent, SleeperComponent,
-      CampComponent, EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent,
+      SleeperGroupComponent, EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent,
       FollowComponent, CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent,
       KillRewardComponent, AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
       SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent,

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "components/enums.h"
-#include "components/participants.h"
+#include "components/object_set.h"
 #include "components/prelude.h"
 
 namespace engine {
@@ -135,7 +135,7 @@ FLAG(OfferwallLoading)
 /// Objects that currently offer this video to the player. While there are any, the game checks more often whether a
 /// video is ready.
 struct PresenterComponent {
-  Participants Value;
+  ObjectSet Value;
 };
 COMPONENT(Presenter, Value)
 

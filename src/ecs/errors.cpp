@@ -18,10 +18,10 @@ void SetLog(LogFunction log) { logFunction = log ? log : &LogToStandardError; }
 void Log(std::string_view system, std::string_view text, LogKind kind) { logFunction(system, text, kind); }
 
 void ThrowNoWorld() { throw InvalidOperation("Entity was not created from a World"); }
-void ThrowMissing(std::string_view component) {
+void ThrowMissingComponent(std::string_view component) {
   throw InvalidOperation("Entity does not have a component of type " + std::string(component));
 }
-void ThrowWorldMissing(std::string_view component) {
+void ThrowMissingWorldComponent(std::string_view component) {
   throw InvalidOperation("World does not have a component of type " + std::string(component));
 }
 void ThrowFull(std::string_view component) {

@@ -36,8 +36,8 @@ void SetLog(LogFunction log);
 void Log(std::string_view system, std::string_view text, LogKind kind);
 
 [[noreturn]] void ThrowNoWorld();
-[[noreturn]] void ThrowMissing(std::string_view component);
-[[noreturn]] void ThrowWorldMissing(std::string_view component);
+[[noreturn]] void ThrowMissingComponent(std::string_view component);
+[[noreturn]] void ThrowMissingWorldComponent(std::string_view component);
 [[noreturn]] void ThrowFull(std::string_view component);
 [[noreturn]] void ThrowNull();
 

@@ -100,7 +100,7 @@ void Entity::Dispose() const {
 void Entity::ReadAllComponents(ComponentReader& reader) const {
   WorldState* world = worlds[static_cast<size_t>(WorldId)];
   if (!world) return;
-  Delivery delivery;  // the reader may dispose the world
+  DeliveryScope delivery;  // the reader may dispose the world
   for (size_t i = 0; i < world->usedPools.size() && world->IsAlive(*this); ++i) {
     PoolBase& pool = *world->usedPools[i];
     if (pool.Has(EntityId)) reader.OnRead(pool.Info(), pool.Value(EntityId), world->Handle(pool.Owner(EntityId)));

@@ -29,7 +29,7 @@ class PauseHold {
 
  private:
   friend class Engine;
-  Slots::Ticket ticket_;
+  Slots::Handle handle_;
 };
 
 struct EngineConfig {
@@ -139,11 +139,11 @@ class Engine {
   float interpolationFactor_ = 0;
   bool restarted_ = true;  // no frame has run since the start or the last interruption
   int targetFrameRate_ = 60;
-  struct Hold {
-    Slots::Ticket ticket;
+  struct ActivePause {
+    Slots::Handle handle;
     std::string reason;
   };
-  std::vector<Hold> holds_;
+  std::vector<ActivePause> activePauses_;
 };
 
 }  // namespace engine

@@ -168,10 +168,10 @@ std::unique_ptr<Vibrator> MakeNullService() {
 }
 
 std::shared_ptr<Service>& Services::Find(TypeTag type, std::string_view name) {
-  const auto known = std::find_if(held_.begin(), held_.end(),
+  const auto known = std::find_if(entries_.begin(), entries_.end(),
                                   [&](const auto& held) { return held->type == type && held->name == name; });
-  if (known != held_.end()) return (*known)->service;
-  return held_.emplace_back(std::make_unique<Held>(Held{type, std::string(name), nullptr}))->service;
+  if (known != entries_.end()) return (*known)->service;
+  return entries_.emplace_back(std::make_unique<Entry>(Entry{type, std::string(name), nullptr}))->service;
 }
 
 }  // namespace engine

@@ -68,7 +68,7 @@ class Component : public Referable {
   bool IsActive() const;
   bool Overrides(Callback callback) const { return (callbacks_ & static_cast<uint16_t>(callback)) != 0; }
   /// Cancelled when the component is destroyed.
-  CancelToken AliveToken() const { return CancelToken(Ticket()); }
+  CancelToken AliveToken() const { return CancelToken(SlotHandle()); }
   int updateOrder = 0;  // components with a lower one are called first
 
  protected:

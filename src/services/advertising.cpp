@@ -66,7 +66,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     Steps()
         .EachBuffered(
             DatabaseWorld::GetWorld().GetEntities().WhenAdded<PresenterComponent>().WhenChanged<PresenterComponent>(),
-            &AdvertSystem::OnPresented)
+            &AdvertSystem::OnPresenterChanged)
         .Signal<ShowInterstitialCommand>(&AdvertSystem::OnInterstitial);
     Poll();
   }
@@ -88,7 +88,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  void OnPresented(Entity offer) {
+  void OnPresenterChanged(Entity offer) {
     pollInterval_ = GetPresenter(offer).Value.IsEmpty() ? NormalInterval : IntervalInShop;
   }
 

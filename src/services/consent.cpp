@@ -118,10 +118,10 @@ class PrivacyOptionsSystem final : public ecs::ExecuteSystem {
   static Task<> Show(World appWorld) {
     if (appWorld.Has<FormIsOpen>()) co_return;
     appWorld.Set(FormIsOpen{});
-    struct Closed {
+    struct FlagRemover {
       World& appWorld;
-      ~Closed() { appWorld.Remove<FormIsOpen>(); }
-    } closed{appWorld};
+      ~FlagRemover() { appWorld.Remove<FormIsOpen>(); }
+    } remover{appWorld};
     const bool gathered = HasConsentState(appWorld) && GetConsentState(appWorld).Gathered;
     const UmpConsentSnapshot snapshot = co_await UmpConsentService::ShowPrivacyOptionsFormAsync(gathered);
     ConsentForwarding::Apply(snapshot);

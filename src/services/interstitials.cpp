@@ -82,7 +82,7 @@ class InterstitialSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     const World& scene = universe_.SimulationWorld;
     if (!scene || scene.Has<InterstitialConsidered>() || world.HasSingleton<CanTransition>() || !IsAtSafePoint(scene))
-      return;
+      return;  // also while a scene change covers the screen
     const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
     if (!player.IsAlive()) return;
     scene.Set(InterstitialConsidered{});

@@ -59,13 +59,13 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
  private:
   void OnEntity(Entity) override {
     PlayerProfileSnapshotAnalyticsEvent profile{};
-    AddStock(profile);
+    AddInventory(profile);
     AddLevels(profile);
     AddHistory(profile, world.Get<PlayerWorldCache>().PlayerEntity);
     appWorld_.Publish(profile);
   }
 
-  void AddStock(PlayerProfileSnapshotAnalyticsEvent& profile) const {
+  void AddInventory(PlayerProfileSnapshotAnalyticsEvent& profile) const {
     const auto amount = [](Entity record) { return HasAmount(record) ? GetAmount(record).Value : 0; };
     profile.AmmoNormal = amount(FindShells(world, BulletTypeEnum::Normal));
     profile.AmmoArmorPiercer = amount(FindShells(world, BulletTypeEnum::ArmorPiercer));

@@ -29,7 +29,7 @@
 #include "ui/hud/refill_offers.h"
 #include "ui/hud/victory_gui.h"
 #include "ui/hud/world_notification.h"
-#include "ui/kit/answer_screen.h"
+#include "ui/kit/question_screen.h"
 #include "ui/menus/achievements_page.h"
 
 using namespace treadline;
@@ -234,11 +234,11 @@ TEST(Screens, TheAchievementsPageCanBeReopened) {
   for (int time = 0; time < 3; ++time) {
     service.ShowAchievements();
     game.Run(1);
-    ASSERT_NE(OnScreen<AnswerScreen>(game), nullptr);
-    const auto buttons = OnScreen<AnswerScreen>(game)->Owner().FindAllBelow<PlateButton>();
+    ASSERT_NE(OnScreen<QuestionScreen>(game), nullptr);
+    const auto buttons = OnScreen<QuestionScreen>(game)->Owner().FindAllBelow<PlateButton>();
     ASSERT_FALSE(buttons.empty());
     buttons.back()->clicked();  // the red X
     game.Run(1);
-    ASSERT_EQ(OnScreen<AnswerScreen>(game), nullptr);
+    ASSERT_EQ(OnScreen<QuestionScreen>(game), nullptr);
   }
 }

@@ -11,7 +11,7 @@
 #include "messages/screens.h"
 #include "services/version_gate.h"
 #include "tour.h"
-#include "ui/kit/answer_screen.h"
+#include "ui/kit/question_screen.h"
 #include "ui/menus/achievements_page.h"
 #include "ui/menus/back_gui.h"
 #include "ui/menus/credits.h"
@@ -28,9 +28,9 @@ namespace texts = treadline::LocalizationKeys;
 
 namespace {
 
-void ShowAnswerScreen(Tour& tour, std::string_view name) {
+void ShowQuestionScreen(Tour& tour, std::string_view name) {
   tour.Show(name);
-  for (AnswerScreen* screen : tour.engine.Get<Scenes>().FindActive<AnswerScreen>()) Destroy(screen->Owner());
+  for (QuestionScreen* screen : tour.engine.Get<Scenes>().FindActive<QuestionScreen>()) Destroy(screen->Owner());
   tour.Run(0.5f);
 }
 
@@ -69,9 +69,9 @@ void VisitMenu(Tour& tour) {
   tour.Show("notice");
   tour.CloseAll();
   tour.engine.Get<Services>().Get<GameService>().ShowAchievements();
-  ShowAnswerScreen(tour, "achievements");
+  ShowQuestionScreen(tour, "achievements");
   tour.Worlds().AppWorld.Publish(ShowPrivacyOptionsCommand{});
-  ShowAnswerScreen(tour, "privacy");
+  ShowQuestionScreen(tour, "privacy");
 }
 
 void VisitMap(Tour& tour, int campaign) {

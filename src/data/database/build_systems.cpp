@@ -82,7 +82,7 @@ class TankUpgradeCacheSystem final : public EntityReactiveSystem {
 
 }  // namespace
 
-std::shared_ptr<ecs::SequentialSystem> GetDatabaseSystems(const World& world) {
+std::shared_ptr<ecs::SequentialSystem> CreateDatabaseSystems(const World& world) {
   std::vector<std::unique_ptr<ecs::ISystem>> systems;
   systems.push_back(std::make_unique<AssignParentEntitySystem>(world));
   systems.push_back(std::make_unique<CreateLocalizationForDBEntitiesSystem>(world));

@@ -44,7 +44,7 @@ World CreateDatabaseWorld() {
   World world("DatabaseWorld");
   world.SetId(WorldRole::Database);
   world.SetMaxCapacity<TankTowerExplosionSettingsComponent>(1);
-  const std::shared_ptr<ecs::SequentialSystem> systems = GetDatabaseSystems(world);
+  const std::shared_ptr<ecs::SequentialSystem> systems = CreateDatabaseSystems(world);
   CreateRecords(world);
   world.SetSystem(systems);
   world.CreateEntity().Set<LoadDatabaseComponent>();

@@ -39,7 +39,7 @@ void AddBuddies(World& world);
 void AddUpgrades(World& world);
 void AddLoadouts(World& world);
 void AddEnemies(World& world);
-void AddThings(World& world);
+void AddLevelObjects(World& world);
 void AddSounds(World& world);
 void AddCamouflages(World& world);
 void AddCurrencies(World& world);

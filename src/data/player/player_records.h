@@ -51,6 +51,7 @@ class PlayerRecordUtility {
   static bool TryUnlockCamouflage(Entity player, int camouflageId, CampaignTypeEnum campaign, Entity& record);
 
   static void CreateLoginReward(Entity player, int day);
+  /// Stores that the player has completed a tutorial.
   static void UnlockTutorial(Entity player, int tutorialId);
   static bool IsAchievementUnlocked(const World& playerWorld, int achievementId);
   static void MarkAchievementAsCompleted(Entity player, int achievementId);

@@ -24,7 +24,7 @@ class GlDevice {
 
   /// Whether the computer has slept since the last call. Some graphics cards lose rendered textures then, so these are
   /// rendered again. Must be called once a frame.
-  bool HasSlept();
+  bool HasComputerSlept();
   /// Deletes textures and framebuffers whose owners are gone. Must be called once a frame.
   void DeleteUnusedObjects();
   void Upload(const Texture& texture);

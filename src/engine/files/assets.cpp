@@ -93,10 +93,10 @@ void AssetLoad::Decode(const std::shared_ptr<const AssetSource>& source, bool wi
     if (!bytes) {
       decoded.problem = "cannot read " + entry.file;
     } else if (IsImage()) {
-      const Unpacking unpacking = !withColors              ? Unpacking::Never
-                                  : entry.HasLabel("late") ? Unpacking::WhenDrawn
-                                                           : Unpacking::Now;
-      decoded.atlas = ReadSpriteAtlas({*bytes, readAgain}, unpacking, detail);
+      const UnpackTime unpackTime = !withColors              ? UnpackTime::Never
+                                    : entry.HasLabel("late") ? UnpackTime::WhenDrawn
+                                                             : UnpackTime::Now;
+      decoded.atlas = ReadSpriteAtlas({*bytes, readAgain}, unpackTime, detail);
       if (!decoded.atlas) decoded.problem = entry.file + " is damaged";
     } else if (entry.kind == "font" || entry.kind == "text") {
       decoded.bytes = std::move(*bytes);

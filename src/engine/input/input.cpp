@@ -73,7 +73,7 @@ void Input::BeginFrame() {
   for (const auto& map : maps_) {
     for (const auto& action : map->actions_) {
       action->pressedNow_ = action->releasedNow_ = false;
-      action->pushed_ = {};
+      action->latestValue_ = {};
     }
   }
 }

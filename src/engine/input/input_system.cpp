@@ -100,7 +100,7 @@ void Input::Feed(const SDL_Event& event) {
   }
 }
 
-static Vec2 PushOf(SDL_GameController* pad) {
+static Vec2 StickPositionOf(SDL_GameController* pad) {
   return Vec2(SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTX),
               -SDL_GameControllerGetAxis(pad, SDL_CONTROLLER_AXIS_LEFTY)) /
          32767.f;
@@ -110,7 +110,7 @@ static Vec2 PushOf(SDL_GameController* pad) {
 static Vec2 FurthestPush(std::span<SDL_GameController* const> pads) {
   Vec2 furthest{};
   for (SDL_GameController* pad : pads)
-    if (const Vec2 push = PushOf(pad); glm::length(push) > glm::length(furthest)) furthest = push;
+    if (const Vec2 push = StickPositionOf(pad); glm::length(push) > glm::length(furthest)) furthest = push;
   return furthest;
 }
 
@@ -132,7 +132,7 @@ void Input::FeedGamepad(const SDL_Event& event) {
       }
       break;
     case SDL_CONTROLLERAXISMOTION:
-      if (glm::length(PushOf(SDL_GameControllerFromInstanceID(event.caxis.which))) > DeadZone)
+      if (glm::length(StickPositionOf(SDL_GameControllerFromInstanceID(event.caxis.which))) > DeadZone)
         usedPad_ = event.caxis.which;
       if (const Vec2 push = FurthestPush(pads_); push != padStick_) FeedStick(padStick_ = push);
       break;

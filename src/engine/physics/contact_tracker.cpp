@@ -74,7 +74,8 @@ void ContactTracker::ReadPoints(Pair& pair) {
   const bool isReversed = &ColliderOf(*pair.pointSource->GetFixtureA()) != pair.first.key;
   pair.pointCount = count;
   for (int i = 0; i < count; ++i) {
-    pair.points[i] = {FromBox(manifold.points[i]), isReversed ? -FromBox(manifold.normal) : FromBox(manifold.normal)};
+    pair.points[i] = {FromBox2D(manifold.points[i]),
+                      isReversed ? -FromBox2D(manifold.normal) : FromBox2D(manifold.normal)};
   }
 }
 

@@ -73,7 +73,7 @@ void Ui::Events::ShowSelection(bool shown) {
 void Ui::Events::Navigate() {
   Input& input = Engine::Current().Get<Input>();
   ActionMap& actions = input.Map("Ui");
-  const Vec2 direction = StepOf(actions.Find("Move").Pushed());
+  const Vec2 direction = StepOf(actions.Find("Move").LatestValue());
   const double now = Engine::Current().Now().unscaledTime;
   const bool tab = input.PressedNow(SDL_SCANCODE_TAB), submits = actions.Find("Submit").PressedNow();
   const bool steps = direction != Vec2{} && (direction != heldDirection_ || now >= nextMove_);

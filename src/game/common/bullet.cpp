@@ -28,7 +28,7 @@ void Bullet::OnLinkEntity(Entity entity) {
 }
 
 void Bullet::SetForceSendLayers(LayerMask layers) {
-  for (Collider* collider : Owner().FindAllBelow<Collider>()) collider->SetPushes(layers);
+  for (Collider* collider : Owner().FindAllBelow<Collider>()) collider->SetPushedLayers(layers);
 }
 
 void Bullet::Die() {

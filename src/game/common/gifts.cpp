@@ -18,7 +18,7 @@ std::string DailyRewardsUnlock::LockText(int totalStars) {
   return fmt::format("{}/{} <sprite name=\"star\">", totalStars, REQUIRED_STARS);
 }
 
-Gift FindGift(const World& playerWorld, const Entity& reward) {
+Gift ResolveGift(const World& playerWorld, const Entity& reward) {
   if (HasBulletReward(reward)) {
     const auto [type, amount] = GetBulletReward(reward);
     return {FindShells(playerWorld, type), amount, NameOf(type)};
@@ -52,7 +52,7 @@ int SupplyDropUtility::GetEligibleRewards(const ecs::EntitySet& pool, const Worl
   int total = 0;
   for (const Entity reward : pool) {
     const int weight = GetSupplyDropWeight(reward).Value;
-    if (weight <= 0 || !FindGift(playerWorld, reward).holding.IsAlive()) continue;
+    if (weight <= 0 || !ResolveGift(playerWorld, reward).holding.IsAlive()) continue;
     rewards.push_back(reward);
     total += weight;
   }

@@ -6,6 +6,7 @@
 
 namespace treadline {
 
+/// Speech bubbles that follow a unit.
 class TrackedMessageUtility {
  public:
   /// Shows a localized text in a speech bubble above the unit's health bar. A message with `mustBeRead` is shown again

@@ -41,7 +41,7 @@ class SupplyDropSystem final : public ecs::ProcessCommandSystem<ClaimSupplyDropC
     const int roll = Engine::Current().Get<Random>().Index(0, total);
     const Entity reward = rewards_[static_cast<size_t>(SupplyDropUtility::PickIndex(weights_, roll))];
 
-    const auto [holding, amount, kind] = FindGift(universe_.PlayerWorld, reward);
+    const auto [holding, amount, kind] = ResolveGift(universe_.PlayerWorld, reward);
     AddTo(holding, amount);
     SetSupplyDropClaimedDate(player, {now});
     universe_.PlayerWorld.Publish(TrySaveCommand{});

@@ -180,7 +180,7 @@ void BuildRollingBarrel(Object& root) {
   Collider& shape = root.Add<Collider>();
   shape.SetCircle(Radius);
   shape.SetSurface(.9f, .2f);
-  shape.SetPushes(~(LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel)));
+  shape.SetPushedLayers(~(LayerBit(Layers::FriendlyHull) | LayerBit(Layers::Wheel)));
   Object& rim = root.GetScene()->Create("rim", &root);  // pushed by the player's tank
   rim.SetLayer(Layers::RollingBarrels);
   Collider& edge = rim.Add<Collider>();

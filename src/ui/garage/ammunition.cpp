@@ -15,7 +15,7 @@
 namespace treadline {
 
 void BulletDisplayGUI::Created() {
-  DrawnWidget::Created();
+  EntityWidget::Created();
   defaultColor_ = Text->text.style.color;
 }
 

@@ -182,7 +182,7 @@ GaragePlayGUI& GaragePlayGUI::Build(Object& screen) {
 }
 
 void GaragePlayGUI::Created() {
-  DrawnWidget::Created();
+  EntityWidget::Created();
   button_ = Owner().Find<PlateButton>();
   herp_ = Owner().Find<HerpElement>();
   pulsing_ = button_->Face->Find<UIPulsing>();
@@ -190,12 +190,12 @@ void GaragePlayGUI::Created() {
 
 void GaragePlayGUI::OnShow(Universe& universe) {
   world_ = universe.SimulationWorld;
-  DrawnWidget::OnShow(universe);
+  EntityWidget::OnShow(universe);
 }
 
 void GaragePlayGUI::OnHide(Universe& universe) {
   if (WidgetEntity() != Entity::Dummy) Hide();
-  DrawnWidget::OnHide(universe);
+  EntityWidget::OnHide(universe);
 }
 
 void GaragePlayGUI::OnClick() { world_.Publish(ShowStartMissionCommand{}); }

@@ -34,7 +34,7 @@ void GarageTankPurchaseGUI::Build(Object& area, Object& shownWhenPurchased) {
 
 void GarageTankPurchaseGUI::OnShow(Universe& universe) {
   world_ = universe.SimulationWorld;
-  DrawnWidget::OnShow(universe);
+  EntityWidget::OnShow(universe);
 }
 
 void GarageTankPurchaseGUI::OnClick() {

@@ -106,6 +106,7 @@ bool TrackedMessagePoolGUI::TryGetWorldHeight(const Object& speaker, float& heig
   return height > 0;
 }
 
+/// Shows the requested speech bubbles.
 class TrackedMessageDisplaySystem final : public ecs::ProcessCommandSystem<TrackedMessageRequested> {
  public:
   explicit TrackedMessageDisplaySystem(World& owner)

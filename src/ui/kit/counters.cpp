@@ -40,7 +40,7 @@ void CurrencyDisplayGUI::SetWarning(bool isWarning) {
 void CurrencyDisplayGUI::OnHide(Universe& universe) {
   SetWarning(false);
   isDrawn_ = false;
-  DrawnWidget::OnHide(universe);
+  EntityWidget::OnHide(universe);
 }
 
 template <CurrencyTypeEnum Currency>

@@ -143,7 +143,7 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
   }
   /// Called when a message has been shown for its full time. A warning about saves that a scene change has cut short is
   /// shown again in the next scene.
-  void OnShownInFull(Entity request) {
+  void OnMessageFinished(Entity request) {
     if (request == saveFailedMessage_) playerWorld_.Set(SaveFailureShown{});
     if (request == saveLostMessage_) playerWorld_.Remove<SaveLost>();
   }
@@ -156,7 +156,7 @@ class ErrorDisplaySystem final : public ecs::ExecuteSystem {
     const SharedText content = GetShowError(shown).Content;
     for (const Entity request : requests_.Buffered()) {
       if (GetShowError(request).Content != content) continue;
-      OnShownInFull(request);
+      OnMessageFinished(request);
       SetDestroy(request, true);
     }
   }

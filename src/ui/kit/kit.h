@@ -20,13 +20,13 @@
 // since these live as long as the control. Capture objects that may be destroyed earlier, such as a card that is
 // rebuilt, as a `Ref`, and check it before use. Tasks may outlive the screen: there, capture everything as a `Ref`.
 //
-// A widget whose content is updated by a system derives from `DrawnWidget`. The system calls
+// A widget whose content is updated by a system derives from `EntityWidget`. The system calls
 // `Steps().ConsumeFlag<DrawComponent>(&System::Draw)` and defines `void Draw(Widget& widget)`. A screen notifies its
 // widgets when it is shown; if you add a widget to a screen that is already open, call `widget.OnShow(universe)`.
 
 #include "ui/kit/button_feedback.h"
 #include "ui/kit/button_group.h"
-#include "ui/kit/drawn_widget.h"
+#include "ui/kit/entity_widget.h"
 #include "ui/kit/long_press.h"
 #include "ui/kit/popup.h"
 #include "ui/kit/screen_gui.h"

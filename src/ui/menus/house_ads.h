@@ -11,6 +11,6 @@ namespace treadline {
 void ProvideHouseAds();
 
 /// Adds one of these advertisements to a canvas. For the asset gallery.
-void AddHouseCard(engine::Object& canvas, int number);
+void AddHouseAdCard(engine::Object& canvas, int number);
 
 }  // namespace treadline

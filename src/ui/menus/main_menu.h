@@ -40,7 +40,7 @@ class MainMenuController final : public UniverseAuthoringBehaviour {
   void GoTo(int map);
   bool IsMoving() const { return isTransitioning_; }
   /// Whether the player has requested another campaign than `map`.
-  bool IsLeaving(int map) const { return map != targetMap_; }
+  bool IsScrollingAwayFrom(int map) const { return map != targetMap_; }
   /// Scrolls with the left and right keys. Returns false for other directions.
   bool OnArrowKey(Vec2 direction);
   void InstantTransition(int toMap);
