@@ -69,7 +69,7 @@ void StartGame() {
 
 void StartSandbox() { Detach(OpenSandbox(), "start"); }
 
-Ref<AppController> FindGame() {
+Ref<AppController> FindAppController() {
   const std::vector<AppController*> games = Engine::Current().Get<Scenes>().FindActive<AppController>();
   return games.empty() ? Ref<AppController>() : Ref<AppController>(games.front());
 }

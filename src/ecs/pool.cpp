@@ -93,7 +93,7 @@ void PagedStorage::Assign(int32_t index, const void* value) {
   if (operations_.Assign)
     operations_.Assign(At(index), value);
   else
-    std::memmove(At(index), value, kind_.Size);  // `value` may point to the stored value itself
+    std::memmove(At(index), value, operations_.Size);  // `value` may point to the stored value itself
 }
 void PagedStorage::Destroy(int32_t index) {
   if (operations_.Destroy) operations_.Destroy(At(index));

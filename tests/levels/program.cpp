@@ -23,7 +23,7 @@ void RunningProgram::Run(float seconds) {
 Program::Program(const std::filesystem::path& saveDir)
     : RunningProgram({.headless = true, .seed = 3, .shippedDir = DataDir(), .saveDir = saveDir}) {
   StartGame();
-  engine.RunUntil([&] { return bool(controller_ = FindGame()); }, 60);
+  engine.RunUntil([&] { return bool(controller_ = FindAppController()); }, 60);
 }
 
 Entity Program::Player() const { return Worlds().PlayerWorld.Get<PlayerWorldCache>().PlayerEntity; }

@@ -16,7 +16,7 @@ std::vector<std::string> FindIneffectiveItems(const treadline::LevelPlan& plan, 
                                               bool onlyFaults = false);
 
 struct ItemReportOptions {
-  std::vector<treadline::PlayStyle> styles;  // for `Person`, a good and a middling player play
+  std::vector<treadline::PlayStyle> styles;  // for `Human`, a good and a middling player play
   Seeds seeds{4};
   int jobs = 1;
 };

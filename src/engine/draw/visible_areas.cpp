@@ -26,7 +26,7 @@ PixelBox Join(const PixelBox& a, const PixelBox& b) {
 }
 
 /// Joins neighboring bands, unless separate ones save more transparent pixels than drawing another piece costs.
-void Simplify(std::vector<Band>& bands) {
+void Simplify(std::vector<PixelBox>& bands) {
   while (bands.size() > 1) {
     size_t best = 0;
     float least = 0;

@@ -103,7 +103,7 @@ std::vector<std::string> Input::KeyNames(const InputAction& action, Device devic
 /// Whether the font has the letters of all bound keys. If not, all keys are labeled with Latin letters, which keyboards
 /// for other scripts also have. Mixing both is ambiguous: on a Hebrew keyboard the Q is also a slash, and so is another
 /// key.
-bool Input::CanWriteKeys(const std::shared_ptr<Font>& font) const {
+bool Input::HasLettersOfAllKeys(const std::shared_ptr<Font>& font) const {
   std::string all;
   for (const auto& map : maps_)
     for (const auto& action : map->actions_)

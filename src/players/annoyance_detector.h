@@ -13,9 +13,9 @@ namespace treadline {
 struct DamageEvent;
 
 /// Reports whatever would annoy a player in fights and on screens: each complaint once per scene.
-class Critic {
+class AnnoyanceDetector {
  public:
-  explicit Critic(std::function<void(const std::string&)> complain) : complain_(std::move(complain)) {}
+  explicit AnnoyanceDetector(std::function<void(const std::string&)> complain) : complain_(std::move(complain)) {}
   /// Call after every frame. Complains if errors were logged since the last call; the first call counts all before it.
   void WatchLog();
   /// Call after every frame of a fight.

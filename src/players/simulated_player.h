@@ -23,20 +23,20 @@ struct BotProfile {
 };
 
 /// A simulated player: his aim, his reaction time, his decisions, and the help that he accepts.
-struct Person {
+struct SimulatedPlayer {
   std::string_view name;
   float firstSpread = 3.5f;                       // standard deviation of the first shot at an enemy, in degrees
   float minNoticeTime = 0.5f, maxNoticeTime = 1;  // seconds until he notices an enemy
   float reactionTime = 0.35f;                     // seconds between loading and firing
-  int mostRevivals = 0, mostRepairs = 0;          // per run; each costs a video
-  int mostTries = 3;                              // a level that takes more is too hard for him
-  BotProfile decides{.BestZoneShare = 0, .SmokeChance = 1, .BunkerEngageDistance = 21};
+  int maxRevivals = 0, maxRepairs = 0;            // per run; each costs a video
+  int maxTries = 3;                               // a level that takes more is too hard for him
+  BotProfile profile{.BestZoneShare = 0, .SmokeChance = 1, .BunkerEngageDistance = 21};
   float fearedX = -1;              // position of his last defeat, which he approaches in short steps; -1: none
   bool callsWhileDriving = false;  // calls artillery without stopping
   float tapsAtRing = 1;            // taps a rocket soldier's marker when this fraction of its reload ring is left
 };
 
-inline constexpr std::array<Person, 3> People{{
+inline constexpr std::array<SimulatedPlayer, 3> SimulatedPlayers{{
     {"good"},
     {"middling", 4.5f, 0.7f, 1.5f, 0.5f, 1, 1, 5},
     {"weak", 6, 1, 2, 0.7f, 1, 2, 8},
