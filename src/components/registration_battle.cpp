@@ -8,34 +8,45 @@
 namespace treadline {
 
 void RegisterBattleComponents() {
+  // Flags: collisions and health.
   Register<CollidingComponent, FollowTargetComponent, RotateBasedOnPositionComponent, StaticComponent,
            NonStaticComponent, LowLifeComponent, InvincibleComponent, PendingVulnerabilityComponent, DeadComponent,
            DestroyOnDeathComponent, FlippedOverComponent, RepairingComponent, ReviveCandidateComponent,
-           CaterpillarRepairingComponent, AttackComponent, AttackInputComponent, AutoAttackComponent,
-           ChargingAttackComponent, PlayerMaxHPScaledDamageComponent, BulletComponent, DontConsumeBulletComponent,
-           InfiniteAmmoComponent, ProtectAgainstBombsComponent, AutoAimComponent, EnablePlayerAimInputComponent,
-           UpdateTargetPositionComponent, DisablePlayerMovementInputComponent, DisablePlayerAttackInputComponent,
-           RestrictMoveComponent, DrivingComponent, MovingComponent, StationaryComponent, WheelsOnGroundComponent,
-           FacingRightComponent>();
+           CaterpillarRepairingComponent>();
+  // Flags: attacks and shells.
+  Register<AttackComponent, AttackInputComponent, AutoAttackComponent, ChargingAttackComponent,
+           PlayerMaxHPScaledDamageComponent, BulletComponent, DontConsumeBulletComponent, InfiniteAmmoComponent,
+           ProtectAgainstBombsComponent>();
+  // Flags: input and driving.
+  Register<AutoAimComponent, EnablePlayerAimInputComponent, UpdateTargetPositionComponent,
+           DisablePlayerMovementInputComponent, DisablePlayerAttackInputComponent, RestrictMoveComponent,
+           DrivingComponent, MovingComponent, StationaryComponent, WheelsOnGroundComponent, FacingRightComponent>();
+  // Position and motion.
   Register<TransformComponent, PositionComponent, PreviousPositionComponent, RotationComponent, SpawnPositionComponent,
            VelocityComponent, InitialVelocityComponent, ConstantVelocityComponent, Rigidbody2DComponent,
-           BoundsComponent, MoveOnLineComponent, RockComponent, LifetimeComponent, HPComponent, MaxHPComponent,
-           LowLifeThresholdComponent, HealComponent, DamageReductionComponent, DamageResolverComponent,
-           RepairPointComponent, ReviveInvincibleComponent, CaterpillarDamageComponent,
-           CaterpillarRepairDurationComponent, AttackObjectComponent, AttackEffectComponent, AttackObjectRefComponent,
-           AttackEffectRefComponent, DeathObjectComponent, DeathEffectComponent, DeathObjectRefComponent,
-           DeathEffectRefComponent, DamageComponent, DamageMultiplierComponent, TargetMaxHPDamageFractionComponent,
-           HitZoneComponent, ShotTeamComponent, TargetsHitComponent, ReloadingComponent, ReloadTimeComponent,
-           AmmoComponent, MaxAmmoComponent, ShootForceComponent, ShootBackForceComponent, RangeComponent,
-           MaxRangeComponent, ExplosionAccelerationSpeedComponent, TankTowerExplosionSettingsComponent,
-           AimDirectionComponent, AimSpeedComponent, AimPrecisionComponent, AttackAimInputComponent,
+           BoundsComponent, MoveOnLineComponent, RockComponent>();
+  // Lifetime, health and repairs.
+  Register<LifetimeComponent, HPComponent, MaxHPComponent, LowLifeThresholdComponent, HealComponent,
+           DamageReductionComponent, DamageResolverComponent, RepairPointComponent, ReviveInvincibleComponent,
+           CaterpillarDamageComponent, CaterpillarRepairDurationComponent>();
+  // What attacks and deaths create: shells, explosions, wrecks.
+  Register<AttackObjectComponent, AttackEffectComponent, AttackObjectRefComponent, AttackEffectRefComponent,
+           DeathObjectComponent, DeathEffectComponent, DeathObjectRefComponent, DeathEffectRefComponent>();
+  // Damage, guns and explosions.
+  Register<DamageComponent, DamageMultiplierComponent, TargetMaxHPDamageFractionComponent, HitZoneComponent,
+           ShotTeamComponent, TargetsHitComponent, ReloadingComponent, ReloadTimeComponent, AmmoComponent,
+           MaxAmmoComponent, ShootForceComponent, ShootBackForceComponent, RangeComponent, MaxRangeComponent,
+           ExplosionAccelerationSpeedComponent, TankTowerExplosionSettingsComponent>();
+  // Aiming.
+  Register<AimDirectionComponent, AimSpeedComponent, AimPrecisionComponent, AttackAimInputComponent,
            CannonRotationLimitComponent, CannonUpdaterComponent, TankTowerTransformComponent, TargetEntityComponent,
-           TargetPositionComponent, SmoothedTargetVelocityXComponent, TrajectoryPathComponent, MoveInputComponent,
-           ConstantMoveInputComponent, SpeedComponent, MaxSpeedComponent, MaxSpeedModifierComponent,
+           TargetPositionComponent, SmoothedTargetVelocityXComponent, TrajectoryPathComponent>();
+  // Driving, wheels and tracks.
+  Register<MoveInputComponent, ConstantMoveInputComponent, SpeedComponent, MaxSpeedComponent, MaxSpeedModifierComponent,
            RestrictSpeedFromDistanceComponent, WheelsComponent, WheelUpdaterComponent, CaterpillarUpdaterComponent,
            CaterpillarMaterialIndexComponent, HullFrontComponent>();
-  Register<ReviveUsedComponent>();
-  Register<ReviveOfferComponent>();
+  // Revives.
+  Register<ReviveUsedComponent, ReviveOfferComponent>();
 }
 
 }  // namespace treadline

@@ -8,30 +8,42 @@
 namespace treadline {
 
 void RegisterPlayerComponents() {
+  // Flags of the player's records.
   Register<LastPlayedComponent, AchievementSeenComponent, MedalSeenComponent, RocketLauncherTutorialSeenComponent,
            FireModeAnnouncementSeenComponent, BuddyTutorialSeenComponent, AdFreeComponent, AnalyticsEnabledComponent,
            SerializeComponent, DeserializeComponent, TankComponent, SelectedComponent, ConvertToAssetReferenceComponent,
            LoadingAssetComponent>();
+  // Progress and statistics of the player.
   Register<PlayerXpComponent, PlayTimeComponent, PlayerAimModeComponent, LanguageComponent, StarCountComponent,
            AttemptAllTimeComponent, AttemptTodayComponent, DeathCountComponent, LastPlayedCampaignComponent,
            LastPlayedDateComponent, DaysPlayedComponent, SessionNumberComponent, InstallDateComponent,
-           InstallVersionComponent, KilledByComponent, HitByComponent, AchievementCompletedComponent,
-           TutorialCompletedComponent, NotificationSeenComponent, PravikGameSeenComponent, RateAppComponent,
-           VictoryTipComponent, DeathTipComponent, RewardedWatchCountComponent, AdInterstitialTimeComponent,
-           RequiredCampaignComponent, SaveFileComponent, SaveFileOriginComponent, LoadPlayerFromFileSystemComponent,
-           HashComponent, SerializedVersionComponent, EditorSerializedVersionComponent, SaveSnapshotGroupComponent,
-           TankTypeComponent, UpgradeTypeComponent, LevelComponent, ArmorLevelComponent, DamageLevelComponent,
-           EngineLevelComponent, UnlockLevelComponent, FuelCostComponent, AmmoCostComponent, CamouflageIdComponent,
-           CamouflageAddrTextureLocationComponent, CamouflageAddrSpriteLocationComponent, CamouflageRefComponent,
-           UIRenderTemplateLocationComponent, UIRenderTemplateRefComponent, UIRenderLockedTemplateLocationComponent,
+           InstallVersionComponent, KilledByComponent, HitByComponent>();
+  // What the player has earned and seen.
+  Register<AchievementCompletedComponent, TutorialCompletedComponent, NotificationSeenComponent,
+           PravikGameSeenComponent, RateAppComponent, VictoryTipComponent, DeathTipComponent,
+           RewardedWatchCountComponent, AdInterstitialTimeComponent, RequiredCampaignComponent>();
+  // The save file: its versions and its source.
+  Register<SaveFileComponent, SaveFileOriginComponent, LoadPlayerFromFileSystemComponent, HashComponent,
+           SerializedVersionComponent, EditorSerializedVersionComponent, SaveSnapshotGroupComponent>();
+  // Tanks and their upgrades.
+  Register<TankTypeComponent, UpgradeTypeComponent, LevelComponent, ArmorLevelComponent, DamageLevelComponent,
+           EngineLevelComponent, UnlockLevelComponent, FuelCostComponent, AmmoCostComponent>();
+  // Camouflages.
+  Register<CamouflageIdComponent, CamouflageAddrTextureLocationComponent, CamouflageAddrSpriteLocationComponent,
+           CamouflageRefComponent>();
+  // Models of tanks that menus show: normal, locked and destroyed.
+  Register<UIRenderTemplateLocationComponent, UIRenderTemplateRefComponent, UIRenderLockedTemplateLocationComponent,
            UIRenderLockedTemplateRefComponent, UIRenderDeathTemplateLocationComponent,
-           UIRenderDeathTemplateRefComponent, GUIDComponent, ParentGUIDComponent, DatabaseGUIDComponent,
-           DatabaseEntityComponent, PlayerRecordComponent, DisplayNameComponent, DisplayNameKeyComponent,
-           DisplayNameLocalizationComponent, AssetReferenceGUIDComponent, TemplateRefComponent, SpriteAddressComponent,
-           SpriteRefComponent, EditorGUIDComponent, EditorParentGUIDComponent, EditorNameComponent>();
-  Register<SaveResolvedComponent>();
-  Register<ForcedPlayerAimModeComponent, DeltaTimeComponent, CurrentSceneComponent, PreviousSceneComponent,
-           ApplicationFocusComponent, MediationPlatformComponent, ConsentStateComponent>();
+           UIRenderDeathTemplateRefComponent>();
+  // Database records and their names.
+  Register<GUIDComponent, ParentGUIDComponent, DatabaseGUIDComponent, DatabaseEntityComponent, PlayerRecordComponent,
+           DisplayNameComponent, DisplayNameKeyComponent, DisplayNameLocalizationComponent>();
+  // Assets of records.
+  Register<AssetReferenceGUIDComponent, TemplateRefComponent, SpriteAddressComponent, SpriteRefComponent,
+           EditorGUIDComponent, EditorParentGUIDComponent, EditorNameComponent>();
+  // State of the program.
+  Register<SaveResolvedComponent, ForcedPlayerAimModeComponent, DeltaTimeComponent, CurrentSceneComponent,
+           PreviousSceneComponent, ApplicationFocusComponent, MediationPlatformComponent, ConsentStateComponent>();
 }
 
 }  // namespace treadline

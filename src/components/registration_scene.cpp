@@ -12,30 +12,47 @@
 namespace treadline {
 
 void RegisterSceneComponents() {
+  // Flags: kinds of units.
   Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,
-           BarrelComponent, ObstacleComponent, WoodenBridgeComponent, CarriesEnemyComponent, WreckComponent,
-           DestroyComponent, VisibleComponent, FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent,
-           InFogComponent, IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent,
-           HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
+           BarrelComponent, ObstacleComponent, WoodenBridgeComponent, CarriesEnemyComponent, WreckComponent>();
+  // Flags: existence and visibility.
+  Register<DestroyComponent, VisibleComponent, FiringVisibleComponent, TargetVisibleComponent, FogBlockedComponent,
+           InFogComponent, IgnoreVisibilityComponent, SkipVisibilityCheckComponent, ActiveComponent, UnseenComponent>();
+  // Flags: fights, sounds and lessons.
+  Register<HardCombatAreaStartComponent, HardCombatAreaEndComponent, AudioComponent, SoundComponent, MusicComponent,
            DialogueComponent, AudioGroupComponent, AudioLoopComponent, InOptionsComponent, DevLevelComponent,
            RequireDarknessComponent, TutorialRepeatComponent, TutorialStepCompletedComponent>();
-  Register<
-      TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
-      PickupAmountComponent, FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
-      ScreenBoundsRenderersComponent, ActivationDelayComponent, ActivationTriggerPositionComponent, SleeperComponent,
-      SleeperGroupComponent, EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent,
-      FollowComponent, CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent,
-      KillRewardComponent, AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
-      SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent,
-      CameraComponent, CameraObjectComponent, CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent,
-      CameraRightEdgeComponent, TraumaComponent, AudioLocationComponent, AudioSettingComponent, AudioDistanceComponent,
-      AudioVolumeComponent, BaseAudioVolumeComponent, AudioMasterVolumeComponent, AudioOverallVolumeComponent,
-      AudioPitchComponent, AudioRandomPitchComponent, AudioSourceIndexComponent, AudioSourceRefComponent,
-      FadeAudioComponent, ParentTransformComponent, TankIdleSoundComponent, TankMoveSoundComponent, SceneComponent,
-      SceneReferenceComponent, LevelIndexComponent, NextLevelIndexComponent, MapStartPositionComponent,
-      MapEndPositionComponent, StarDamageThresholdsComponent, CampaignTypeComponent, GameplayLoopDecoratorComponent,
-      StoryComponent, TutorialComponent, TutorialSequenceComponent, WorldDisposingComponent, EngineSoundsComponent>();
+  // Units and what they belong to.
+  Register<TagComponent, NationalityComponent, OwnerComponent, ParentEntityComponent, PoolNameComponent,
+           PickupAmountComponent>();
+  // Fog and visibility.
+  Register<FogComponent, VisibilityCheckPositionComponent, VisibilityOffsetPositionComponent,
+           ScreenBoundsRenderersComponent>();
+  // Behavior of enemies and buddies.
+  Register<ActivationDelayComponent, ActivationTriggerPositionComponent, SleeperComponent, SleeperGroupComponent,
+           EnemyTypeComponent, EnemyBehaviourTypeComponent, EnemyAttackBehaviourTypeComponent, FollowComponent,
+           CombatAreaComponent, ForwardSearchComponent, BuddySlotComponent, BuddyCalloutComponent,
+           KillRewardComponent>();
+  // Appearance.
+  Register<AnimatorComponent, EngineSmokeComponent, TerrainParticleComponent, SnowMaterialComponent,
+           SnowPercentageComponent, RuntimeMaterialsComponent, MaterialMapComponent, GraphicsQualityComponent>();
+  // Camera.
+  Register<CameraComponent, CameraObjectComponent, CameraTypeComponent, CameraDistanceComponent, CameraFrustumComponent,
+           CameraRightEdgeComponent, TraumaComponent>();
+  // Sounds: file, volume and pitch.
+  Register<AudioLocationComponent, AudioSettingComponent, AudioDistanceComponent, AudioVolumeComponent,
+           BaseAudioVolumeComponent, AudioMasterVolumeComponent, AudioOverallVolumeComponent, AudioPitchComponent,
+           AudioRandomPitchComponent, AudioSourceIndexComponent, AudioSourceRefComponent, FadeAudioComponent,
+           ParentTransformComponent, TankIdleSoundComponent, TankMoveSoundComponent>();
+  // Scenes and levels.
+  Register<SceneComponent, SceneReferenceComponent, LevelIndexComponent, NextLevelIndexComponent,
+           MapStartPositionComponent, MapEndPositionComponent, StarDamageThresholdsComponent, CampaignTypeComponent>();
+  // Stories and tutorials of a level; unloading of its world.
+  Register<GameplayLoopDecoratorComponent, StoryComponent, TutorialComponent, TutorialSequenceComponent,
+           WorldDisposingComponent, EngineSoundsComponent>();
+  // The current part of a level.
   Register<InGameComponent, InGarageComponent, InOpeningComponent, InPauseComponent, GarageVisitComponent>();
+  // The result of a level, and the uses of skills.
   Register<GameplayStatComponent, GameplayStatRewardComponent, AdditionalGameplayStatRewardComponent,
            PlayerXpRewardComponent, SmokeSkillUsesComponent, RadioUsesComponent>();
 }
