@@ -47,8 +47,8 @@ EntityContainer::~EntityContainer() {
     }
 }
 
-Filter::Condition Filter::First() const {
-  // A condition without bits can never be met, so it comes before all others.
+Filter::Condition Filter::MostSelective() const {
+  // If a component is both required and excluded, the mask is 0: no entity matches, so no condition is more selective.
   return *std::ranges::max_element(conditions_, {}, [](const Condition& condition) {
     const uint64_t states = condition.word == 0 ? (1ull << bits::FirstFlag) - 1 : 0;
     return std::popcount(condition.mask & ~states) + (condition.mask == 0 ? 99 : 0);
@@ -56,7 +56,7 @@ Filter::Condition Filter::First() const {
 }
 
 void EntityContainer::SubscribeToEvents(HandlerList* keyChanges) {
-  const Filter::Condition first = filter_.First();
+  const Filter::Condition first = filter_.MostSelective();
   const auto subscribe = [&](HandlerList& list, Reaction reaction, BitPosition changed) {
     Handler handler{.mask = first.mask,
                     .expected = first.expected,

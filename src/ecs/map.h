@@ -30,7 +30,8 @@ class EntityMapMembers final : public EntityContainer {
   }
 
   void Add(int32_t id) override {
-    // The entity is still in the map if a handler has set a new key component as soon as the old one was removed.
+    // The entity may still be in the map: when its key component was removed, another handler set a new one before this
+    // map was notified.
     if (keys.contains(id)) return Rekey(id);
     const Key& key = pool_.At(id);
     if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowDuplicateKey();

@@ -74,7 +74,7 @@ struct TrackedMessageRequested {
   Ref<Object> Target;
   Vec3 Offset;
   LocalizedText Text;
-  bool MustBeRead = false;  // not repeated later: if another text replaces it too early, it is shown again
+  bool MustBeRead = false;  // requested only once: if another text replaces it too early, it is shown again
 };
 
 /// Explains the aim modes to players who began with an older version, which had no choice of them.

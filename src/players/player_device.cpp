@@ -236,7 +236,7 @@ void PlayerDevice::PressAgain(bool isDown) {
   Press(isDown ? std::optional(pixel) : std::nullopt);
 }
 
-void PlayerDevice::FireAgain(bool isDown) {
+void PlayerDevice::SetFirePressed(bool isDown) {
   if (device_ == Device::Touchscreen) return Touch(OnFire, isDown ? std::optional(touchPoints_[OnFire]) : std::nullopt);
   if (hasMouse_) return PointAt(mouse_, isDown);
   UpdateButtons({.fire = isDown});

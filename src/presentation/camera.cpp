@@ -44,7 +44,7 @@ void CameraSpawnPoint::Place(Object& cameraRoot) {
   cameraRoot.SetPosition(Owner().Position());
 }
 
-void CameraSpawnPoint::OnLate() {
+void CameraSpawnPoint::OnLateFrame() {
   if (cameraRoot_ && FollowWhileAnimating && FollowWhileAnimating->IsEnabled())
     cameraRoot_->SetPosition(Owner().Position());
 }

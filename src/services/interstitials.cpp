@@ -104,6 +104,7 @@ class InterstitialSystem final : public ecs::ExecuteSystem {
     return false;
   }
 
+  /// Shows an interstitial if one is due, after the start of the program or a won level, and has been loaded.
   void Evaluate(Entity player) {
     InterstitialSession& session = world.Get<InterstitialSession>();
     if (!std::exchange(session.LaunchChecked, true)) {

@@ -25,7 +25,7 @@ struct Tracer : Component {
   void Destroyed() override { Write("destroyed"); }
   void OnFixedStep() override { Write("fixed"); }
   void OnFrame() override { Write("frame"); }
-  void OnLate() override { Write("late"); }
+  void OnLateFrame() override { Write("late"); }
   void BeforeDraw() override { Write("draw"); }
 
  private:

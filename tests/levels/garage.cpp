@@ -48,7 +48,7 @@
 #include "ui/garage/garage_level.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
-#include "ui/garage/gift_box.h"
+#include "ui/garage/gift_dropdown.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
 #include "ui/garage/upgrade_popup.h"

@@ -22,7 +22,7 @@ TEST(PlayerTanks, ShareTheCamouflageOfTheirCampaignAndHavePreviews) {
   DatabaseWorld::Initialize();
   RegisterTankPaints();
   RegisterTanks();
-  RegisterTankModels();
+  RegisterTankDisplayModels();
   for (const Entity camouflage : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet()) {
     EXPECT_TRUE(engine.Get<Assets>().Has(GetCamouflageAddrTextureLocation(camouflage).GUID.View()));
     const CamouflageAddrSpriteLocationComponent card = GetCamouflageAddrSpriteLocation(camouflage);

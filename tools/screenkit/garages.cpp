@@ -15,7 +15,7 @@
 #include "ui/garage/camouflage_selector.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
-#include "ui/garage/gift_box.h"
+#include "ui/garage/gift_dropdown.h"
 #include "ui/garage/supply_drop_gui.h"
 #include "ui/garage/upgrade_popup.h"
 #include "ui/hud/control_overview.h"

@@ -127,7 +127,7 @@ int DrawAll(const std::vector<std::string>& languages, std::span<const GamePart>
                     engine::Engine::Current().RunFrame();
                     reels[i].Add(engine::Engine::Current().Get<engine::Graphics>().CapturePixels());
                   });
-        tour.engine.Get<engine::Graphics>().SetWatched(false);
+        tour.engine.Get<engine::Graphics>().SetRendersEveryFrame(false);
         parts[i].visit(tour);
       });
       std::string name = fmt::format("{}-{}.png", language, window.name);

@@ -22,7 +22,7 @@ std::filesystem::path NamedFolder(const char* variable) {
 
 }  // namespace
 
-std::filesystem::path PlayersFolder(std::string_view productName) {
+std::filesystem::path UserDataFolder(std::string_view productName) {
   if (const std::filesystem::path data = NamedFolder("XDG_DATA_HOME"); !data.empty()) return data / productName;
   std::filesystem::path home = NamedFolder("HOME");
   if (const passwd* const account = home.empty() ? getpwuid(geteuid()) : nullptr) home = account->pw_dir;

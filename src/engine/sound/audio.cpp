@@ -71,7 +71,7 @@ void Audio::Suspend(bool suspend) {
 void Audio::Record() {
   for (SoundSource* source : sources_) source->voice_ = -1;
   device_.reset();
-  device_ = SoundDevice::OpenRecorder();
+  device_ = SoundDevice::OpenLoopback();
 }
 
 std::span<const float> Audio::LastRecorded() const { return device_ ? device_->Recorded() : std::span<const float>(); }

@@ -123,7 +123,7 @@ std::unique_ptr<SoundDevice> SoundDevice::Open() {
   return opened->voices_.empty() ? nullptr : std::move(opened);
 }
 
-std::unique_ptr<SoundDevice> SoundDevice::OpenRecorder() {
+std::unique_ptr<SoundDevice> SoundDevice::OpenLoopback() {
   ALCdevice* device = alcLoopbackOpenDeviceSOFT(nullptr);
   if (!device) return {};
   std::unique_ptr<SoundDevice> opened(new SoundDevice(device, true));

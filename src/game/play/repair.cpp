@@ -35,6 +35,7 @@ float GetRepairedFraction(float seconds) {
 
 namespace {
 
+/// How many repair kits the tank needs for full hit points.
 int MissingRepairUnits(Entity tank) {
   return HasHP(tank) && HasMaxHP(tank)
              ? CoreEntityUtility::GetMissingRepairUnits(GetHP(tank).Value, GetMaxHP(tank).Value)

@@ -99,9 +99,9 @@ class Follower : public Component {
   }
 };
 
-/// Switches between the tank of the sandbox and a prototype with simpler physics: the camera follows it, and the keys
-/// control it. The first switch builds the prototype beside the ball, with a board that shows Perlin noise.
-class PrototypeSwitch final : public Component {
+/// Switches camera and controls between the sandbox tank and a prototype with simpler physics. The first switch builds
+/// the prototype beside the ball, with a board that shows Perlin noise.
+class TankSwitcher final : public Component {
  public:
   Ref<Follower> Camera;
   Ref<Object> Tank, Ball;
@@ -160,10 +160,10 @@ void BuildScene(Scene& scene) {
   Templates& templates = Engine::Current().Get<Templates>();
   Object& tank = templates.Make(SandboxTank, {0, GroundHeightAt(0) + 0.5f, 0});
   Object& ball = templates.Make("sandbox ball", {9, GroundHeightAt(9) + 8, 0});
-  PrototypeSwitch& prototype = scene.Create("trials").Add<PrototypeSwitch>();
-  prototype.Camera = BuildCamera(scene, tank);
-  prototype.Tank = tank;
-  prototype.Ball = ball;
+  TankSwitcher& switcher = scene.Create("trials").Add<TankSwitcher>();
+  switcher.Camera = BuildCamera(scene, tank);
+  switcher.Tank = tank;
+  switcher.Ball = ball;
 
   Object& demoObject = scene.Create("demo");
   demoObject.SetActive(false);  // until the button "Call a tank" is pressed
@@ -171,7 +171,7 @@ void BuildScene(Scene& scene) {
   demo.HeightAt = GroundHeightAt;
   demo.Host = tank;
   scene.Create("firing range").Add<FiringRange>();
-  BuildSandboxPage(scene, tank, ball, demoObject, [&prototype] { prototype.TogglePrototype(); });
+  BuildSandboxPage(scene, tank, ball, demoObject, [&switcher] { switcher.TogglePrototype(); });
 }
 
 }  // namespace

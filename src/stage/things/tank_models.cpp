@@ -105,7 +105,7 @@ void BuildModel(Object& root, const ModelLook& row, DisplayState state) {
 
 }  // namespace
 
-void RegisterTankModels() {
+void RegisterTankDisplayModels() {
   Templates& templates = Engine::Current().Get<Templates>();
   for (ModelLook& row : ReadModelLooks()) {
     const Entity record = row.Record();

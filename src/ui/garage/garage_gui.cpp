@@ -28,7 +28,7 @@
 #include "ui/garage/garage_level.h"
 #include "ui/garage/garage_tanks.h"
 #include "ui/garage/garage_upgrades.h"
-#include "ui/garage/gift_box.h"
+#include "ui/garage/gift_dropdown.h"
 #include "ui/garage/login_reward.h"
 #include "ui/garage/run_cost.h"
 #include "ui/garage/start_mission.h"
@@ -110,7 +110,7 @@ GarageGUI& GarageGUI::Build(Object& canvas, CampaignTypeEnum campaign) {
 
   Object& tools = AddColumn(left, {TopLeft, {36, -176}}, 18);
   AddGarageTool(tools, "options", "glyph-options").Owner().Add<OptionsButton>();
-  Object& gifts = AddGiftBox(tools);
+  Object& gifts = AddGiftDropdown(tools);
   GarageLoginRewardButton::Build(AddGarageGift(gifts, "daily reward", "glyph-day"));
   SupplyDropButton::Build(AddGarageGift(gifts, "supply drop", "glyph-crate"));
   CamouflageSelectorGUI::Build(popups, AddGarageTool(tools, "paint", "glyph-paint"));

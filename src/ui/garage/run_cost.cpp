@@ -38,7 +38,7 @@ void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
   worldAnchor_ = anchor;
 }
 
-void TankRunCostGroundPin::OnLate() {
+void TankRunCostGroundPin::OnLateFrame() {
   auto* herp = Owner().Find<HerpElement>();
   if (!worldCamera_ || !herp->IsVisible()) return;
   const Vec3 pixel = worldCamera_->ToScreen(worldAnchor_ + WorldAnchorOffset);

@@ -27,7 +27,7 @@ class TankRunCostGroundPin final : public GaragePart<TankRunCostGroundPin> {
  public:
   Vec3 WorldAnchorOffset{};
   void PinTo(Ref<Camera> camera, Vec3 anchor);
-  void OnLate() override;
+  void OnLateFrame() override;
 
  private:
   Ref<Camera> worldCamera_;

@@ -108,7 +108,7 @@ void HudLayoutGUI::OnFrame() {
     UpdateFallbacks();
 }
 
-void HudLayoutGUI::OnLate() {
+void HudLayoutGUI::OnLateFrame() {
   if (!ShowAll && !showingAll_) return;
   for (const Ref<UiRect>& control : Controls) {
     if (!control) continue;

@@ -15,7 +15,7 @@ class PauseGUI final : public ScreenGUI, public IEntityInitializationCompletedLi
   void OnCreate(Universe& worlds) override;
   void OnEntityInitializationCompleted(World world) override;
   void OnShow() override;
-  void OnLate() override;
+  void OnLateFrame() override;
 
  private:
   ecs::Subscription added_, removed_;

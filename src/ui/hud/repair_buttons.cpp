@@ -259,7 +259,7 @@ void CaterpillarRepairButton::OnHide(Universe&) {
 void CaterpillarRepairButton::SetVisible(bool visible) {
   if (visible == isVisible_) return;
   isVisible_ = visible;
-  Hold(visible && InnerButton().IsHeld());  // the key may be held already when the button appears
+  Hold(visible && GetTouchButton().IsHeld());  // the key may be held already when the button appears
   visible ? Owner().Find<GUIAnimator>()->Show() : Owner().Find<GUIAnimator>()->Hide();
 }
 

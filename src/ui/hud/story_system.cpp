@@ -22,10 +22,11 @@ class StorySystem final : public ecs::ExecuteSystem {
         stories_(Engine::Current().Get<Assets>().Settings<StorySettings>().Stories) {
     Steps()
         .EachBuffered(world.GetEntities().WhenAdded<LevelIndexComponent>(), &StorySystem::OnLevel)
-        .EachBuffered(world.GetEntities().WhenAdded<SingleStory>().WhenChanged<SingleStory>(), &StorySystem::OnSingle)
-        .EachBuffered(world.GetEntities().WhenAdded<Story>().WhenChanged<Story>(), &StorySystem::OnStory)
+        .EachBuffered(world.GetEntities().WhenAdded<SingleStory>().WhenChanged<SingleStory>(),
+                      &StorySystem::ShowSingleStory)
+        .EachBuffered(world.GetEntities().WhenAdded<Story>().WhenChanged<Story>(), &StorySystem::ShowStory)
         .EachBuffered(world.GetEntities().WhenAdded<StoryComponent>().WhenChanged<StoryComponent>(),
-                      &StorySystem::OnLevelStory)
+                      &StorySystem::ShowLevelStory)
         .Signal<LevelCompletedMessage>(&StorySystem::OnCompleted);
   }
 
@@ -52,12 +53,12 @@ class StorySystem final : public ecs::ExecuteSystem {
     }
   }
 
-  void OnSingle(Entity entity) {
+  void ShowSingleStory(Entity entity) {
     const SingleStory story = entity.Get<SingleStory>();
     Show(entity, {{story.Localizations, story.AudioDialogue, story.Text}});
   }
-  void OnStory(Entity entity) { Show(entity, PagesOf(entity.Get<Story>())); }
-  void OnLevelStory(Entity entity) {
+  void ShowStory(Entity entity) { Show(entity, PagesOf(entity.Get<Story>())); }
+  void ShowLevelStory(Entity entity) {
     const auto at = static_cast<size_t>(GetStory(entity).Value);
     if (at >= stories_.size()) return SetDestroy(entity, true);
     if (stories_[at].LocationType != StoryLocationType::Opening) return Show(entity, PagesOf(stories_[at]));

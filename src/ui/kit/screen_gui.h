@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Selects this control, from which keys and sticks continue. Does nothing if it is null.
+/// Gives the control the keyboard and gamepad focus. Does nothing if it is null.
 void SelectForKeys(const Ref<Selectable>& control);
 
 /// For how many seconds a new screen ignores presses, since they were meant for the previous one. Longer if the player

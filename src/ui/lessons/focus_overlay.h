@@ -45,7 +45,7 @@ class RectFadeGUI final : public Component, public IUniverseInitializationComple
   void Created() override { Owner().SetActive(false); }
   void OnUniverseInitializationCompleted(Universe& universe) override;
   void OnFrame() override;
-  void OnLate() override;
+  void OnLateFrame() override;
 
  private:
   static constexpr float Seconds = 0.3f;

@@ -19,7 +19,7 @@ PointerGUI& Lesson::Hand() const { return *Worlds.SimulationWorld.GetSingleton<P
 
 RectFadeGUI& Lesson::Overlay() const { return *Worlds.SimulationWorld.GetSingleton<RectFadeGUI>(); }
 
-void Lesson::Say(const TutorialEntry& message, bool canClose) const {
+void Lesson::ShowMessage(const TutorialEntry& message, bool canClose) const {
   Panel().Draw(message);
   Panel().Show();
   Panel().SetCloseButtonState(canClose);

@@ -154,7 +154,7 @@ void PointerGUI::OnFrame() {
 }
 
 /// Runs late, when widgets have moved and lessons have chosen the next widget.
-void PointerGUI::OnLate() {
+void PointerGUI::OnLateFrame() {
   if (alpha_ == 0) return;
   FollowWidget();
   Owner().Find<UiRect>()->position = origin_ + place_;

@@ -63,7 +63,7 @@ void DriveHint::Update() {
   if (isShown_ && drivingSeconds_ > EnoughDrivingSeconds) return Hide();
   if (isShown_ || standingSeconds_ < MaxStandingSeconds) return;
   isShown_ = true;
-  lesson_.Say({.LocalizedText = LocalizationKeys::tutorial_0_move, .Type = TutorialEntryType::Move}, false);
+  lesson_.Say({.LocalizedText = LocalizationKeys::tutorial_0_move, .Type = TutorialEntryType::Move});
   PointAlongJoystick(lesson_);
 }
 

@@ -66,7 +66,7 @@ class MapOverlayCanvas final : public Component, public IUniverseInitializationC
   static void Build(Scene& scene, MapSelectorController& map);
   void OnUniverseInitializationCompleted(Universe& universe) override { simWorld_ = universe.SimulationWorld; }
   void OnBackButton() { simWorld_.Publish(GotoMenuCommand{}); }
-  void OnLate() override;
+  void OnLateFrame() override;
 
  private:
   World simWorld_;

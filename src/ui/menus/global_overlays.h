@@ -3,6 +3,6 @@
 namespace treadline {
 
 /// Registers the templates of the screen fade, notices and the back dialog, which can appear above any scene.
-void RegisterNotices();
+void RegisterGlobalOverlays();
 
 }  // namespace treadline

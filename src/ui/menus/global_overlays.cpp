@@ -1,4 +1,4 @@
-#include "ui/menus/notices.h"
+#include "ui/menus/global_overlays.h"
 
 #include "components/layers.h"
 #include "engine/engine.h"
@@ -28,7 +28,7 @@ void BuildScreenFade(Object& root) {
 
 }  // namespace
 
-void RegisterNotices() {
+void RegisterGlobalOverlays() {
   Engine::Current().Get<Templates>().Register("GlobalScreenFade", {}, BuildScreenFade);
   Engine::Current().Get<Templates>().Register("NotificationGUI", {"interface", "text-icons"}, NotificationGUI::Build);
   Engine::Current().Get<Templates>().Register("AndroidBackGUI", {"interface"}, AndroidBackGUI::Build);
