@@ -31,9 +31,9 @@ void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
 
 Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
   if (!HasSceneType(*scene.Get(), SceneTypeEnum::Game)) co_return;
-  const std::array<std::string, 3> addresses{std::string(CameraAddress), "Canvas",
-                                             GarageTemplateKey(CampaignOf(*scene.Get()))};
-  for (const std::string& key : addresses) {
+  const std::array<std::string, 3> templateKeys{std::string(CameraAddress), "Canvas",
+                                                GarageTemplateKey(CampaignOf(*scene.Get()))};
+  for (const std::string& key : templateKeys) {
     const Ref<Object> made = co_await Engine::Current().Get<Templates>().MakeLater(key);
     scene->Adopt(*made.Get());
     if (key == CameraAddress) PlaceAtCameraSpawnPoint(*scene.Get(), *made.Get());

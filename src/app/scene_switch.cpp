@@ -98,7 +98,7 @@ Task<> AppController::EnterScene(std::string key, World nextWorld) {
   } else {
     WriteLog(LogLevel::Info, fmt::format("{} Loading scene is Not Loaded", transitionId_));
   }
-  co_await SpawnLevelShellAsync(scene);
+  co_await SpawnLevelShellAsync(scene);  // for levels: camera, screens and garage
 
   Engine::Current().ReleaseAllPauses();
   SetEnabled(true);

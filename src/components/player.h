@@ -159,7 +159,7 @@ struct NotificationSeenComponent {
 COMPONENT(NotificationSeen, Value)
 SAVED(NotificationSeen)
 
-/// ID of an advertised game that the player has already seen.
+/// ID of another game of ours, advertised in the menu, whose store page the player has visited.
 struct PravikGameSeenComponent {
   int Value;
 };

@@ -46,7 +46,7 @@ void ShowHideAnimation::Apply(float percentage) {
   else if (resolved_ == ShowDirection::Auto_ClosestEdge)
     resolved_ = ClosestEdge();
   const auto slide = [&](Vec2 hidden) {
-    rect_->position = VisiblePosition + Herp(1, 0, percentage) * hidden * CanvasSize(*rect_);
+    rect_->position = VisiblePosition + EaseWithOvershoot(1, 0, percentage) * hidden * CanvasSize(*rect_);
   };
   switch (isClosestEdge ? resolved_ : Direction) {
     case ShowDirection::Up:
@@ -58,12 +58,12 @@ void ShowHideAnimation::Apply(float percentage) {
     case ShowDirection::Right:
       return slide({1, 0});
     case ShowDirection::Fall:
-      return Owner().SetLocalScale(Vec3(Herp(10, 1, percentage)));
+      return Owner().SetLocalScale(Vec3(EaseWithOvershoot(10, 1, percentage)));
     case ShowDirection::Fade:
       Owner().GetOrAdd<UiGroup>().alpha = percentage;
       return;
     default:
-      return Owner().SetLocalScale(VisibleScale * Herp(0, 1, percentage));
+      return Owner().SetLocalScale(VisibleScale * EaseWithOvershoot(0, 1, percentage));
   }
 }
 

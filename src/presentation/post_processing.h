@@ -46,7 +46,9 @@ class CameraPostProcessing final : public Component, public IEntityListener {
   PostProcessingEffectController VignetteController{*this, &PostEffects::vignette, 0.5f};
 
   void OnLinkEntity(Entity entity) override { entity.Set<CameraPostProcessing>(*this); }
+  /// Whether the graphics quality allows effects.
   void SetEffectEnableState(bool enabled);
+  /// Turns the post-processing of the camera on or off, as the graphics quality demands.
   void UpdatePostProcessingValue();
   PostEffects* Effects() const { return camera_ ? &camera_->post : nullptr; }
 

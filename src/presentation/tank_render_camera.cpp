@@ -64,6 +64,7 @@ class InjectSceneObjectsSystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(InjectSceneObjectsSystem)
 
+/// After a defeat, shows the destroyed tank on the result screen.
 class DeathUIRenderSystem final : public ecs::ProcessCommandSystem<OnPlayerDiedMessage> {
  public:
   explicit DeathUIRenderSystem(World& owner) : ProcessCommandSystem(owner) {}
@@ -81,6 +82,7 @@ class DeathUIRenderSystem final : public ecs::ProcessCommandSystem<OnPlayerDiedM
 };
 SYSTEM(DeathUIRenderSystem)
 
+/// After a victory, shows the selected tank on the result screen.
 class LevelCompletedUIRenderSystem final : public ecs::ProcessCommandSystem<LevelCompletedMessage> {
  public:
   explicit LevelCompletedUIRenderSystem(Universe& universe)

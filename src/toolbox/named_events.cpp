@@ -8,7 +8,7 @@ namespace toolbox {
 
 namespace {
 
-std::string NameOf(const Ref<ZarvBehaviour>& behaviour) { return behaviour ? behaviour->Owner().name : " "; }
+std::string NameOf(const Ref<ZarvBehaviour>& component) { return component ? component->Owner().name : " "; }
 
 struct ValueToText {
   std::string operator()(std::monostate) const { return {}; }

@@ -11,7 +11,7 @@
 
 namespace toolbox {
 
-class ZarvBehaviour;
+class ZarvBehaviour;  // a component whose methods can be called by name
 
 /// A parameter of an event. `GetCurrentParam` is its value.
 struct ZarvEventParam {

@@ -57,7 +57,8 @@ class PlayerRecordUtility {
   static void MarkAchievementAsCompleted(Entity player, int achievementId);
   static void RecordHitBy(Entity player, EnemyTypeEnum enemy);
   static void RecordDeadBy(Entity player, EnemyTypeEnum enemy);
-  static Entity SetPravikGameSeen(Entity player, int gameId);
+  /// Stores that the player has visited another game of ours in the store.
+  static Entity SetPravikGameSeen(Entity player, int otherGameId);
 
   /// Whether the player can pay for a database record such as a tank, or a price.
   static bool CanPurchaseItem(Entity player, Entity item);

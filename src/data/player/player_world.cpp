@@ -62,8 +62,8 @@ bool PlayerWorldCache::TryGetSelectedTank(CampaignTypeEnum campaign, Entity& tan
   return tank != Entity::Dummy;
 }
 
-bool PlayerWorldCache::IsPravikGameSeen(int game) const {
-  return FindRecord(world_, PravikGameSeenComponent{game}) != Entity::Dummy;
+bool PlayerWorldCache::IsPravikGameSeen(int otherGameId) const {
+  return FindRecord(world_, PravikGameSeenComponent{otherGameId}) != Entity::Dummy;
 }
 
 bool PlayerWorldCache::TryGetEntityByDatabaseGUID(int64_t guid, Entity& record) const {

@@ -43,7 +43,7 @@ class PlayerWorldCache {
   bool IsCampaignStarted(CampaignTypeEnum campaign) const;
   bool HasNotificationSeen(int key) const;
   bool TryGetSelectedTank(CampaignTypeEnum campaign, Entity& tank) const;
-  bool IsPravikGameSeen(int game) const;
+  bool IsPravikGameSeen(int otherGameId) const;
   bool TryGetEntityByDatabaseGUID(int64_t guid, Entity& record) const;
   bool TryGetEntityByBulletType(BulletTypeEnum type, Entity& record) const;
   bool TryGetEntityByCurrencyType(CurrencyTypeEnum type, Entity& record) const;

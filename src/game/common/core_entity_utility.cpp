@@ -93,8 +93,8 @@ void CoreEntityUtility::SetPositionAboveHPBar(const World& world, Entity notific
 bool CoreEntityUtility::TryGetTrackedMessageHeight(const World& world, Entity target, float& height) {
   height = 0;
   const Object* object = ObjectOf(target);
-  return object && world.HasSingleton<ITrackedMessagePool>() &&
-         world.GetSingleton<ITrackedMessagePool>()->TryGetWorldHeight(*object, height);
+  return object && world.HasSingleton<ISpeechBubbles>() &&
+         world.GetSingleton<ISpeechBubbles>()->TryGetWorldHeight(*object, height);
 }
 
 int CoreEntityUtility::GetMissingRepairUnits(float hp, float maxHP) {

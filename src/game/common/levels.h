@@ -10,7 +10,7 @@
 
 namespace treadline {
 
-/// The campaigns and their levels, counted from 0. Players see them counted from 1.
+/// Functions on the campaigns and their levels. Both are counted from 0; players see them counted from 1.
 class KorvathUtility {
  public:
   static constexpr int CampaignCount = [] {

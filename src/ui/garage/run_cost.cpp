@@ -48,8 +48,8 @@ void TankRunCostGroundPin::OnLateFrame() {
   UiRect& rect = *Owner().Find<UiRect>();
   const Rect parentArea = parent.Local();
   const float anchor = parentArea.min.y + parentArea.size.y * std::clamp(rect.anchorMin.y, 0.0f, 1.0f);
-  const float offset = position->y - anchor - herp->VisiblePosition.y;
-  herp->VisiblePosition.y += offset;
+  const float offset = position->y - anchor - animation->VisiblePosition.y;
+  animation->VisiblePosition.y += offset;
   rect.position.y += offset;
 }
 

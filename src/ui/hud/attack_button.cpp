@@ -37,7 +37,7 @@ void UIAttackButton::Build(Object& hud) {
   fire.Count = loaded.count;
   fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
                              loaded.count.Text);
-  AddMotion(area, ShowDirection::Right);
+  AddSlideAnimation(area, ShowDirection::Right);
 }
 
 void UIAttackButton::OnCreate(Universe& worlds) {
@@ -64,10 +64,10 @@ void UIAttackButton::BindPlayer(Entity player) {
 }
 
 void UIAttackButton::Show() {
-  if (auto* bridge = Owner().FindBelow<HerpKorvathBridge>()) bridge->Show();
+  if (auto* animation = Owner().FindBelow<HerpKorvathBridge>()) animation->Show();
 }
 void UIAttackButton::Hide() {
-  if (auto* bridge = Owner().FindBelow<HerpKorvathBridge>()) bridge->Hide();
+  if (auto* animation = Owner().FindBelow<HerpKorvathBridge>()) animation->Hide();
 }
 
 void UIAttackButton::OnPointer(PointerEvent& event) {

@@ -37,7 +37,7 @@ void IngameMiniBulletDisplayGUI::Build(Object& hud) {
   display.Refill =
       AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
   AddKeyHint(object, "Hud", "Shells");
-  AddMotion(object, ShowDirection::Down);
+  AddSlideAnimation(object, ShowDirection::Down);
 }
 
 void IngameMiniBulletDisplayGUI::OnLinked(Entity entity) {

@@ -4,7 +4,7 @@
 
 namespace treadline {
 
-void AddMotion(Object& widget, ShowDirection direction) {
+void AddSlideAnimation(Object& widget, ShowDirection direction) {
   widget.Add<HerpElement>().Direction = direction;
   widget.Add<HerpKorvathBridge>();
 }

@@ -32,7 +32,7 @@ void AddPauseButton(Object& hud) {
   plate.Owner().Add<TouchButton>();
   plate.Owner().Add<ButtonClickSoundBehaviour>();
   plate.Owner().Add<PauseButton>();
-  AddMotion(plate.Owner(), ShowDirection::Up);
+  AddSlideAnimation(plate.Owner(), ShowDirection::Up);
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ void UIJoystick::Build(Object& hud) {
   stick.Frame = ring.Owner().Find<UiRect>();
   stick.Handle = knob.Owner().Find<UiRect>();
   stick.HandleImage = knob;
-  AddMotion(area, ShowDirection::Left);
+  AddSlideAnimation(area, ShowDirection::Left);
 }
 
 namespace {
@@ -50,10 +50,10 @@ void UIJoystick::OnCreate(Universe& worlds) {
 }
 
 void UIJoystick::Show() {
-  if (auto* bridge = Owner().Find<HerpKorvathBridge>()) bridge->Show();
+  if (auto* animation = Owner().Find<HerpKorvathBridge>()) animation->Show();
 }
 void UIJoystick::Hide() {
-  if (auto* bridge = Owner().Find<HerpKorvathBridge>()) bridge->Hide();
+  if (auto* animation = Owner().Find<HerpKorvathBridge>()) animation->Hide();
 }
 
 uint16_t UIJoystick::Handles() const { return UiEvent::Down | UiEvent::Up | UiEvent::DragPrepare | UiEvent::Drag; }

@@ -48,7 +48,7 @@ void LevelProgressGUI::Build(Object& hud) {
   mark(EnemyTypeEnum::RocketLauncher, false, "marker-launcher", 54);
   mark(EnemyTypeEnum::Bunker, false, "marker-bunker", 54);
   progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(54)};
-  AddMotion(bar, ShowDirection::Up);
+  AddSlideAnimation(bar, ShowDirection::Up);
 }
 
 void LevelProgressGUI::OnShow(Universe& universe) {

@@ -83,7 +83,7 @@ float TrackedMessageGUI::WorldHeight() const {
 
 void TrackedMessagePoolGUI::OnUniverseInitializationCompleted(Universe& universe) {
   const Entity gui = universe.SimulationWorld.CreateEntity();
-  gui.Set<ITrackedMessagePool>(Ref<ITrackedMessagePool>(this));
+  gui.Set<ISpeechBubbles>(Ref<ISpeechBubbles>(this));
   gui.Set<TrackedMessagePoolGUI>(Ref<TrackedMessagePoolGUI>(this));
 }
 

@@ -14,7 +14,7 @@ class ErrorPopupGUI final : public Component, public IUniverseInitializationComp
  public:
   Ref<UiRect> ContentTransform;
   Ref<Label> DescriptionText;
-  Ref<HerpElement> Herp;
+  Ref<HerpElement> Herp;  // slides the message in and out
   /// The entity of the message that is shown, or was shown last.
   Entity CurrentErrorEntity;
 

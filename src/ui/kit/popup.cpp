@@ -29,9 +29,9 @@ void PopupGUI::MovePanel() {
   constexpr float Speed = 20, Epsilon = 1;
   const float coveredHeight = std::exchange(coveredHeight_, 0.0f);
   if (coveredHeight == 0 && offsetDown_ == 0) return;
-  const HerpElement& shown = *Owner().FindBelow<HerpElement>();
-  UiRect& panel = *shown.Owner().Find<UiRect>();
-  const float usualY = shown.VisiblePosition.y;
+  const HerpElement& animation = *Owner().FindBelow<HerpElement>();
+  UiRect& panel = *animation.Owner().Find<UiRect>();
+  const float usualY = animation.VisiblePosition.y;
   const float margin = (panel.Owner().Parent()->Find<UiRect>()->Local().size.y - panel.sizeDelta.y) / 2;
   const float spaceAbove = margin - usualY, spaceBelow = margin + usualY;
   const float targetOffset =

@@ -18,7 +18,7 @@ class TutorialMessageGUI final : public Component,
  public:
   Ref<Image> HeadImage;
   Ref<Label> Text, NameText;
-  Ref<HerpElement> Herp;
+  Ref<HerpElement> Herp;  // slides the panel in and out
   Ref<Button> CloseButton;
   static void Build(Object& canvas);
 

@@ -14,7 +14,7 @@ class AchievementEarnedGUI final : public UniverseAuthoringBehaviour {
  public:
   Ref<Image> AchievementImage;
   Ref<Label> Text;
-  Ref<HerpElement> Herp;
+  Ref<HerpElement> Herp;  // slides the banner in and out
   Ref<PlateButton> CloseButton;
 
   void OnCreate(Universe& universe) override;

@@ -61,7 +61,7 @@ PravikGames PravikGames::Read(std::string_view text) {
   return all;
 }
 
-void RegisterPravikGames() {
+void RegisterOtherGames() {
   Engine::Current().Get<Assets>().RegisterSettings<PravikGames>([] {
     const auto file = AssetRef<TextFile>("links/games").Wait();
     return PravikGames::Read(file ? file->text : std::string());
