@@ -80,7 +80,7 @@ SAVED(CampaignType)
 /// Not used by the game.
 FLAG(RequireDarkness)
 
-/// A story, tip or lesson that is waiting to be shown. `Entity` is enabled when its turn comes, the lowest order first.
+/// Queue entry for a story, tip or lesson: `Entity`, which is enabled when its turn comes, the lowest order first.
 struct GameplayLoopDecoratorComponent {
   ecs::Entity Entity;
   int Order;

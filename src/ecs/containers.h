@@ -156,6 +156,7 @@ class EntitySetMembers final : public EntityContainer {
     __builtin_prefetch(indexById_.data() + id + 32, 1);
     NotifyRemoved(id);
   }
+  /// Empties a reactive set; does nothing for other sets.
   void Complete();
   void Sort() override;
   void TrimExcess() override;
@@ -264,6 +265,7 @@ class EntitySet {
   bool Contains(Entity entity) const {
     return entity.WorldId == members_->World().index && members_->Contains(entity.EntityId);
   }
+  /// Empties a reactive set after its entities were handled; does nothing for other sets.
   void Complete() { members_->Complete(); }
   /// Frees unused memory.
   void TrimExcess() { members_->TrimExcess(); }

@@ -54,6 +54,7 @@ class EntityMapMembers final : public EntityContainer {
     entities.erase(entry->second);
     entry->second = key;
   }
+  /// Empties a reactive map; does nothing for other maps.
   void Complete() {
     if (!IsReactive()) return;
     entities.clear();
@@ -102,6 +103,7 @@ class EntityMap {
   auto begin() const { return members_->entities.cbegin(); }
   auto end() const { return members_->entities.cend(); }
   bool Contains(Entity entity) const { return members_->keys.contains(entity.EntityId); }
+  /// Empties a reactive map after its entities were handled; does nothing for other maps.
   void Complete() { members_->Complete(); }
   /// Frees unused memory.
   void TrimExcess() { members_->TrimExcess(); }

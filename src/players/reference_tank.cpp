@@ -63,10 +63,11 @@ constexpr int Shells = 200, ArmourPiercing = 30;
 /// Gives the player the shells of a typical player, and smoke from the level on in which it is unlocked.
 void GiveSupplies(World& playerWorld, CampaignTypeEnum campaign, int level) {
   const Entity player = playerWorld.Get<PlayerWorldCache>().PlayerEntity;
-  if (const int smoke = SmokeSkillUtility::GetUnlockTutorialId(); smoke >= 0) {
+  if (const int smokeTutorial = SmokeSkillUtility::GetUnlockTutorialId(); smokeTutorial >= 0) {
     const auto& lessons = Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
-    const TutorialSequence& lesson = lessons[static_cast<size_t>(smoke)];
-    if (campaign != lesson.Campaign || level >= lesson.LevelId) PlayerRecordUtility::UnlockTutorial(player, smoke);
+    const TutorialSequence& lesson = lessons[static_cast<size_t>(smokeTutorial)];
+    if (campaign != lesson.Campaign || level >= lesson.LevelId)
+      PlayerRecordUtility::UnlockTutorial(player, smokeTutorial);
   }
   const auto fill = [&](BulletTypeEnum type, int amount, int64_t record) {
     Entity shells;

@@ -110,6 +110,7 @@ constexpr Reward supplyDrops[] = {
     {SUPPLY_DROP__FUEL_20, {Fuel, 20}, {1, 0.05f}},
 };
 
+/// The same for a reward in shells.
 struct ShellReward {
   int32_t Record;
   BulletRewardComponent Content;

@@ -51,7 +51,7 @@ class PlayerRecordUtility {
   static bool TryUnlockCamouflage(Entity player, int camouflageId, CampaignTypeEnum campaign, Entity& record);
 
   static void CreateLoginReward(Entity player, int day);
-  /// Stores that the player has completed a tutorial.
+  /// Stores that the player has completed a tutorial. This may unlock something, such as smoke.
   static void UnlockTutorial(Entity player, int tutorialId);
   static bool IsAchievementUnlocked(const World& playerWorld, int achievementId);
   static void MarkAchievementAsCompleted(Entity player, int achievementId);

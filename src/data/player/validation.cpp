@@ -26,7 +26,7 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
   void OnUpdate() override {
     if (requests_.IsEmpty()) return;
     const Entity request = requests_.GetFirstEntity();
-    requests_.Complete();
+    requests_.Complete();  // empties the set
     StopExecution();
 
     PlayerWorldCache& cache = world.Get<PlayerWorldCache>();

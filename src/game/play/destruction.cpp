@@ -52,6 +52,7 @@ class HideDestroyedObjectsSystem final : public EntityReactiveSystem {
 };
 SYSTEM(HideDestroyedObjectsSystem)
 
+/// Frees the lists of units that destroyed projectiles and explosions have hit.
 class FreeTargetHitsSystem final : public EntityReactiveSystem {
  public:
   explicit FreeTargetHitsSystem(World& owner)

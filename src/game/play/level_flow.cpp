@@ -194,8 +194,8 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
                           : LevelStarRating::CalculateStars(stat.StarDamageTaken,
                                                             LevelStarRating::ResolveStarThresholds(world, scene, stat));
     const int previous = command.ShowAllRewards ? 0 : PlayerLevelUtility::GetStars(record);
-    const bool paysTech = command.ShowAllRewards || !world.HasSingleton<DevLevelComponent>();
-    SetGameplayStatReward(world, {paysTech ? LevelStarRating::NewStarTech(previous, stars) : 0, stat.KillReward,
+    const bool paysScience = command.ShowAllRewards || !world.HasSingleton<DevLevelComponent>();
+    SetGameplayStatReward(world, {paysScience ? LevelStarRating::NewStarTech(previous, stars) : 0, stat.KillReward,
                                   command.ShowAllRewards || isFirstWin ? FirstWinPremium : 0});
     if (command.ShowAllRewards)
       PlayerXpUtility::SetShowcaseReward(world, playerWorld_);

@@ -13,7 +13,7 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
   explicit GameplayLoopSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld), loading_(world.GetEntities().With<LoadingAssetComponent>().AsSet()) {
     Keep(world.SubscribeEntityComponentAdded<GameplayLoopDecoratorComponent>(
-        [this](Entity, const GameplayLoopDecoratorComponent& decorator) { OnDecoratorAdded(decorator); }));
+        [this](Entity, const GameplayLoopDecoratorComponent& decorator) { Enqueue(decorator); }));
     Keep(world.SubscribeEntityComponentAdded<LevelIndexComponent>(
         [this](Entity, const LevelIndexComponent&) { IsEnabled = true; }));
     IsEnabled = false;
@@ -26,7 +26,7 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
     void OnRead(const ecs::ComponentInfo& info, void*, Entity owner) override { info.NotifyChanged(owner); }
   };
 
-  void OnDecoratorAdded(const GameplayLoopDecoratorComponent& decorator) {
+  void Enqueue(const GameplayLoopDecoratorComponent& decorator) {
     const auto position = std::ranges::upper_bound(queue_, decorator.Order, {}, &GameplayLoopDecoratorComponent::Order);
     queue_.insert(position, decorator);
     IsEnabled = true;
@@ -44,8 +44,8 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
       queue_.erase(queue_.begin());
     } else if (!payload.IsEnabled()) {
       payload.Enable();
-      EntityEnabler enabler;
-      payload.ReadAllComponents(enabler);
+      EntityEnabler changeNotifier;
+      payload.ReadAllComponents(changeNotifier);
     }
   }
 

@@ -48,6 +48,7 @@ bool IsReturnFireType(Entity enemy) {
 
 }  // namespace
 
+/// Updates the `VisibilityCheckPosition` of units that have moved.
 class VisibilePositionUpdaterSystem final : public EntityReactiveSystem {
  public:
   explicit VisibilePositionUpdaterSystem(World& owner)

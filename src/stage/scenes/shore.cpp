@@ -59,9 +59,10 @@ void AddGroundColliders(Object& ground, const LevelPlan& plan) {
   surface.SetSurface(1, 0.4f);
   ground.Add<TerrainTypeBehaviour>(std::make_shared<TerrainType>(TerrainType{TerrainEffectKey(plan.Campaign)}));
   const auto water = std::make_shared<TerrainType>(TerrainType{WaterEffectKey});
-  Object* rest = &ground;
-  size_t start = 0;
+  Object* rest = &ground;  // the part that is not split yet
+  size_t start = 0;        // its first point
   for (const Water& each : WatersOf(plan)) {
+    // Split off the shore before the water, and the water itself.
     rest = &rest->Add<BridgeEdgeColliderFixer>(each.Start - start, each.End - start)
                 .Fix(std::span(plan.Heights).subspan(start), water);
     start = each.End;

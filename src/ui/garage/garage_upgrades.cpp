@@ -256,9 +256,9 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
       return;
     }
     const Entity tank = SelectedTank(), model = SelectedDatabaseTank(playerWorld_, LevelOfScene(scenes_).Campaign);
-    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
-    const LocalizedText reason =
-        level ? LocalizedText(complete_level_to_unlock).With("0", *level) : LocalizedText(unlock_tank_first);
+    const std::optional<int> unlockLevel = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
+    const LocalizedText reason = unlockLevel ? LocalizedText(complete_level_to_unlock).With("0", *unlockLevel)
+                                             : LocalizedText(unlock_tank_first);
     SetShowError(world.CreateEntity(), {LocalizedText(error).Text(), reason.Text()});
   }
 

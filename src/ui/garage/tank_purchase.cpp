@@ -73,11 +73,11 @@ class TankPurchaseDisplaySystem final : public ecs::ExecuteSystem {
       return animation.Hide();
     }
     panel.ShownWhenPurchased->Hide();
-    const std::optional<int> level = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
-    panel.PurchaseButton->Owner().SetActive(!level);
-    panel.LockedText->Owner().SetActive(level.has_value());
-    if (level) {
-      panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *level));
+    const std::optional<int> unlockLevel = TankUnlockUtility::TryGetLockedLevelNumber(tank, model, playerWorld_);
+    panel.PurchaseButton->Owner().SetActive(!unlockLevel);
+    panel.LockedText->Owner().SetActive(unlockLevel.has_value());
+    if (unlockLevel) {
+      panel.LockedText->Bind(LocalizedText(LocalizationKeys::complete_level_to_unlock).With("0", *unlockLevel));
     } else {
       panel.Price.SetCurrency(GetCurrencyType(model).Value);
       panel.Price.Set(GetAmount(model).Value);

@@ -112,7 +112,7 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
     }
     if (toDraw_.IsEmpty()) return;
     const ecs::EntityBuffer drawn = toDraw_.Buffered();
-    toDraw_.Complete();
+    toDraw_.Complete();  // empties the set
     for (const Entity drawer : drawn.AsSpan()) {
       if (!drawer.IsAlive()) continue;
       SetDraw(drawer, false);

@@ -51,7 +51,7 @@ RewardRow AddRewardRow(Object& panel, float fromTop, const char* icon, std::opti
 
 void ResultGUI::OnCreate(Universe& worlds) {
   ScreenGUI::OnCreate(worlds);
-  XpBar->BindInfo(universe.SimulationWorld);
+  XpBar->BindInfo(universe.SimulationWorld);  // connects its info button
 }
 
 void ResultGUI::OnEntityInitializationCompleted(World simulationWorld) {

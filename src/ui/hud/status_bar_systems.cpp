@@ -110,6 +110,7 @@ class HPBarSegmentSystem final : public ecs::EntityReactiveSystem {
             owner.GetEntities().With<EnemyComponent>().With<MaxHPComponent>().WhenAdded<HPBar>().AsSet()),
         bars_(owner.GetEntities().With<EnemyComponent>().With<MaxHPComponent>().With<HPBar>().AsSet()),
         players_(owner.GetEntities().With<PlayerComponent>().With<DamageComponent>().AsSet()) {
+    // The damage of the player's shots depends on his gun and on the selected type of shell.
     Keep(world.SubscribeEntityComponentAddedOrChanged<DamageComponent>(
         [this](Entity entity, const DamageComponent&, const DamageComponent&) { OnGunChanged(entity); }));
     Keep(world.SubscribeEntityComponentAddedOrChanged<AttackObjectComponent>(

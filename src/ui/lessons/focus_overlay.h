@@ -79,6 +79,7 @@ class UIBackgroundFadeBehaviour final : public Component, public IGUI {
   void OnShow(Universe&) override {}
   void OnHide(Universe&) override {}
   Task<> Fade(int start, int end);
+  /// Sets the opacity of the background, from 0 to 1.
   void SetRenderer(float percentage);
 };
 

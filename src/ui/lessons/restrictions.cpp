@@ -12,25 +12,25 @@ namespace treadline {
 
 namespace {
 
-/// All enemies but soldiers with rockets, who stand up, load and fire at fixed times, so that the player can tap them.
-auto EnemiesWithGuns(const World& level) {
+/// Soldiers with rocket launchers are left out: they fire at fixed times, so that the player can tap them in time.
+auto EnemiesExceptRocketLaunchers(const World& level) {
   return level.GetEntities().With<EnemyComponent>().Without<RocketLauncherEnemyBehaviour>();
 }
 
 }  // namespace
 
 void DisableEnemyAttack(const World& level) {
-  for (const Entity enemy : EnemiesWithGuns(level).AsSet().Buffered()) SetAutoAttack(enemy, false);
+  for (const Entity enemy : EnemiesExceptRocketLaunchers(level).AsSet().Buffered()) SetAutoAttack(enemy, false);
 }
 
 void EnableEnemyAttack(const World& level) {
   if (HasGameplayStatReward(level)) return;  // the run is over
-  for (const Entity enemy : EnemiesWithGuns(level).With<CannonUpdaterComponent>().AsSet().Buffered())
+  for (const Entity enemy : EnemiesExceptRocketLaunchers(level).With<CannonUpdaterComponent>().AsSet().Buffered())
     SetAutoAttack(enemy, true);
 }
 
 CeaseFire::CeaseFire(const World& level)
-    : level_(level), wasFighting_(!EnemiesWithGuns(level).With<AutoAttackComponent>().AsSet().IsEmpty()) {
+    : level_(level), wasFighting_(!EnemiesExceptRocketLaunchers(level).With<AutoAttackComponent>().AsSet().IsEmpty()) {
   DisableEnemyAttack(level);
 }
 

@@ -302,7 +302,7 @@ void MainMenuPlayerXpGUI::Build(Object& safe) {
 void MainMenuPlayerXpGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   Bar->SetState(PlayerXpUtility::Read(FindPlayer(worlds.PlayerWorld)));
-  Bar->BindInfo(worlds.SimulationWorld);
+  Bar->BindInfo(worlds.SimulationWorld);  // connects its info button
 }
 
 }  // namespace treadline

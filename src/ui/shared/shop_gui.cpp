@@ -265,6 +265,7 @@ class ShopDisplaySystem final : public ecs::ExecuteSystem {
       for (const Ref<ShopItemCard>& card : shop.Get<ShopGUI>()->Cards) card->BuyButton->UpdateButtonState();
   }
 
+  /// Registers the shop as a presenter of its videos, so that their availability is checked more often.
   void OnShown() {
     for (const Entity item : videos_.Buffered()) {
       if (!HasPresenter(item)) SetPresenter(item, {});

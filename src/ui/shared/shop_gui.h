@@ -55,6 +55,7 @@ class ShopGUI final : public Popup<ShopGUI> {
   void JumpTo(CurrencyTypeEnum currency);
   /// Scrolls smoothly to the items that give this currency.
   void ScrollTo(CurrencyTypeEnum currency);
+  // Named after the icons of the currencies: a wrench, a grey wolf, a golden eagle, a light bulb and a fuel can.
   void JumpToWrench() { ScrollTo(CurrencyTypeEnum::Repair); }
   void JumpToGrey() { ScrollTo(CurrencyTypeEnum::Soft); }
   void JumpToEagle() { ScrollTo(CurrencyTypeEnum::Premium); }
