@@ -66,7 +66,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     Steps()
         .EachBuffered(
             DatabaseWorld::GetWorld().GetEntities().WhenAdded<PresenterComponent>().WhenChanged<PresenterComponent>(),
-            &AdvertSystem::OnPresenterChanged)
+            &AdvertSystem::UpdatePollInterval)
         .Signal<ShowInterstitialCommand>(&AdvertSystem::OnInterstitial);
     Poll();
   }
@@ -88,8 +88,9 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     }
   }
 
-  void OnPresenterChanged(Entity offer) {
-    pollInterval_ = GetPresenter(offer).Value.IsEmpty() ? NormalInterval : IntervalInShop;
+  /// Polls more often while a screen offers the video.
+  void UpdatePollInterval(Entity video) {
+    pollInterval_ = GetPresenter(video).Value.IsEmpty() ? NormalInterval : IntervalInShop;
   }
 
   void OnInterstitial() {

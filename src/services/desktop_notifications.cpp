@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* Program = "notify-send";
 
-bool IsInstalled() {
+bool IsNotifySendInstalled() {
   const char* path = std::getenv("PATH");
   std::istringstream folders(path ? path : "");
   std::error_code ignored;
@@ -79,7 +79,7 @@ class DesktopNotifications final : public Notifications {
     return std::ranges::any_of(waiting_, [&](const Notice& notice) { return notice.at <= now; });
   }
 
-  const bool isInstalled_ = IsInstalled();
+  const bool isInstalled_ = IsNotifySendInstalled();
   std::vector<Notice> waiting_;
   bool isDelivering_ = false;
   CancelSource alive_;

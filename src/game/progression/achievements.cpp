@@ -79,7 +79,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     Steps()
         .Any(appWorld_.GetEntities().WhenAdded<GameServiceLocalUser>(), &AchievementSystem::ReportAll)
         .Drain<LevelCompletedMessage>(&AchievementSystem::OnWon)
-        .Each(world.GetEntities().WhenAdded<LevelIndexComponent>(), &AchievementSystem::OnLevel)
+        .Each(world.GetEntities().WhenAdded<LevelIndexComponent>(), &AchievementSystem::OnLevelOpened)
         .Each(playerWorld_.GetEntities().WhenAdded<AchievementCompletedComponent>(), &AchievementSystem::OnEarned)
         .Any(playerWorld_.GetEntities().WhenAdded<UpgradeTypeComponent>(), &AchievementSystem::OnUpgrade)
         .Each(world.GetEntities().WhenAdded<SceneComponent>(), &AchievementSystem::OnScene)
@@ -124,7 +124,7 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     const Entity scene = sceneInfo_.Count() == 1 ? sceneInfo_.GetFirstEntity() : Entity::Dummy;
     if (HasLevelIndex(scene) && HasCampaignType(scene)) Award<AchievementLevelEnd>(MakeLevelPredicate(scene));
   }
-  void OnLevel(Entity scene) {
+  void OnLevelOpened(Entity scene) {
     if (HasCampaignType(scene)) Award<AchievementLevelStart>(MakeLevelPredicate(scene));
   }
 

@@ -206,7 +206,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     constexpr float NameAndValueWidth = 242;  // a long name uses the space that a short value leaves
     card.NameText->Owner().Find<UiRect>()->sizeDelta.x = NameAndValueWidth - card.ValueText->text.Preferred().x;
     card.LevelProgress->Set(bestLevel == 0 ? 1 : card.currentLevel, std::max(bestLevel, 1));
-    DrawNext(card);
+    ShowNextUpgrade(card);
     card.GlobalPercentageImage->amount = cache_.FractionOf(card.Type, FetchValue(card.Type, current));
     card.SetMaxFromPercentage(cache_.FractionOf(card.Type, FetchValue(card.Type, best)));
     if (world.HasSingleton<GarageUpgradeGUI>()) {
@@ -215,7 +215,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     }
   }
 
-  static void DrawNext(const TankInformationGUI& card) {
+  static void ShowNextUpgrade(const TankInformationGUI& card) {
     const Entity next = card.nextDatabaseEntity;
     card.NextText->Owner().SetActive(next.IsAlive());
     card.NextPrice.Plate->Owner().SetActive(next.IsAlive());

@@ -35,8 +35,8 @@ void UIAttackButton::Build(Object& hud) {
   const ShellPlate loaded = AddShellPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen");
   fire.BulletImage = loaded.shell;
   fire.Count = loaded.count;
-  fire.Badge = AddVideoBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
-                             loaded.count.Text);
+  fire.Badge = AddRefillBadge(loaded.face.Owner(), {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO,
+                              loaded.count.Text);
   AddSlideAnimation(area, ShowDirection::Right);
 }
 

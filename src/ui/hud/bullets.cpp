@@ -35,7 +35,7 @@ void IngameMiniBulletDisplayGUI::Build(Object& hud) {
   display.BulletImage = plate.shell;
   display.Count = plate.count;
   display.Refill =
-      AddVideoBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
+      AddRefillBadge(object, {BottomRight, {8, -8}, {72, 72}}, GUIDConstants::REFILL_AMMO, plate.count.Text);
   AddKeyHint(object, "Hud", "Shells");
   AddSlideAnimation(object, ShowDirection::Down);
 }

@@ -20,7 +20,7 @@ void DefeatGUI::Build(Object& canvas) {
   defeat.EnemiesKilledValueText = kills.count;
   defeat.EnemiesKilledRewardText = kills.reward;
   defeat.XpBar = PlayerXpBarGUI::Build(panel, Bottom, {0, 88});
-  AddLevelButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
+  AddLevelScreenButton<MapButton>(panel, "map", {Bottom, {-318, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
   PlateButton& again = AddPlateButton(panel, "restart", {Bottom, {70, -90}, {612, 132}, Middle}, Plate::Action,
                                       LocalizationKeys::try_again);
   again.Owner().Add<RestartButton>();

@@ -14,12 +14,12 @@ Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REWARD_X2)
 }  // namespace
 
 void DoubleRewardButton::Created() {
-  LevelButton::Created();
+  LevelScreenButton::Created();
   UpdateBackground(false);
 }
 
 void DoubleRewardButton::OnShow(Universe& universe) {
-  LevelButton::OnShow(universe);
+  LevelScreenButton::OnShow(universe);
   if (!Offer().IsAlive()) return;
   Offer().Set<DoubleRewardButton>(Ref<DoubleRewardButton>(this));
   UpdateBackground(HasCanBePurchased(Offer()));

@@ -105,7 +105,7 @@ void HudLayoutGUI::OnFrame() {
   if (SelectedLayoutOverride != appliedLayout_ && Exists(SelectedLayoutOverride))
     ApplyLayout(SelectedLayoutOverride);
   else if (Exists(appliedLayout_))
-    UpdateFallbacks();
+    FillSlotsOfHiddenControls();
 }
 
 void HudLayoutGUI::OnLateFrame() {
@@ -211,7 +211,7 @@ void HudLayoutGUI::ApplyLayout(int layout) {
   for (size_t i = 0; i < Controls.size(); ++i) Place(i);
 }
 
-void HudLayoutGUI::UpdateFallbacks() {
+void HudLayoutGUI::FillSlotsOfHiddenControls() {
   if (appliedFallbacks_.size() != SlotFallbacks.size()) return ApplyLayout(appliedLayout_);
   for (size_t i = 0; i < SlotFallbacks.size(); ++i) {
     const bool isHidden = IsHidden(SlotFallbacks[i]);

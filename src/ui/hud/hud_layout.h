@@ -58,7 +58,8 @@ class HudLayoutGUI final : public Component {
  private:
   bool Exists(int layout) const;
   void ApplyLayout(int layout);
-  void UpdateFallbacks();
+  /// Moves controls into the places of hidden ones, and back when those are shown again.
+  void FillSlotsOfHiddenControls();
   void Place(size_t control);
   static bool IsHidden(const HudSlotFallback& fallback);
   size_t IndexOf(const Ref<UiRect>& control) const;

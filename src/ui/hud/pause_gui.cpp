@@ -16,10 +16,11 @@ void PauseGUI::Build(Object& canvas) {
   AddDarkness(screen);
   Object& panel = AddPanel(screen, {Middle, {}, {760, 360}}, ShowDirection::Scale);
   AddTitle(panel, LocalizationKeys::paused);
-  AddLevelButton<MapButton>(panel, "map", {Middle, {-256, -24}, {148, 148}}, Plate::Steel, "glyph-map");
-  AddLevelButton<RestartButton>(panel, "restart", {Middle, {-84, -24}, {148, 148}}, Plate::Steel, "glyph-restart");
-  PlateButton& resume =
-      AddLevelButton<ResumeButton>(panel, "resume", {Middle, {170, -24}, {312, 148}}, Plate::Action, "glyph-play");
+  AddLevelScreenButton<MapButton>(panel, "map", {Middle, {-256, -24}, {148, 148}}, Plate::Steel, "glyph-map");
+  AddLevelScreenButton<RestartButton>(panel, "restart", {Middle, {-84, -24}, {148, 148}}, Plate::Steel,
+                                      "glyph-restart");
+  PlateButton& resume = AddLevelScreenButton<ResumeButton>(panel, "resume", {Middle, {170, -24}, {312, 148}},
+                                                           Plate::Action, "glyph-play");
   PlateButton& options =
       AddPlateButton(panel, "options", {TopRight, {10, 10}, {100, 100}, Middle}, Plate::Steel, "glyph-options", 64);
   options.Owner().Add<OptionsButton>();

@@ -25,7 +25,7 @@ void SmokeSkillButtonGUI::Build(Object& hud) {
   skill.Count.Text = smoke.count;
   AddKeyHint(smoke.object, "Hud", "Smoke");
   skill.Refill =
-      AddVideoBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
+      AddRefillBadge(smoke.face.Owner(), {Bottom, {0, -18}, {68, 68}}, GUIDConstants::REFILL_SMOKE_SKILL, smoke.count);
 }
 
 void RadioButtonGUI::Build(Object& hud) {

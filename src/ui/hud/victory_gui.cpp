@@ -92,17 +92,17 @@ void VictoryGUI::Build(Object& canvas) {
   victory.XpMultiplierText =
       AddText(panel, {BottomLeft, {150, 140}, {480, 44}, {0, .5f}}, TitleStyle(38, 0, Align::Left));
 
-  victory.Fallback =
-      AddLevelButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle}, Plate::Steel, "glyph-map");
-  AddLevelButton<GarageButton>(panel, "garage", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
-                               "glyph-garage");
+  victory.Fallback = AddLevelScreenButton<MapButton>(panel, "map", {Bottom, {-324, -90}, {132, 132}, Middle},
+                                                     Plate::Steel, "glyph-map");
+  AddLevelScreenButton<GarageButton>(panel, "garage", {Bottom, {-180, -90}, {132, 132}, Middle}, Plate::Steel,
+                                     "glyph-garage");
   PlateButton& doubleReward = AddPlateButton(panel, "twice", {Bottom, {6, -90}, {216, 132}, Middle}, Plate::Buy);
   AddVideoIcon(AddPicture(*doubleReward.Face, "sign", {Middle, {-42, 5}, {92, 92}}, "icon-video"));
   AddText(*doubleReward.Face, {Middle, {56, 2}, {90, 90}}, TitleStyle(68, 6), "x2");
   doubleReward.Owner().Add<DoubleRewardButton>();
   victory.DoubleRewardObject = doubleReward.Owner();
-  PlateButton& next = AddLevelButton<NextMapButton>(panel, "next", {Bottom, {260, -90}, {268, 132}, Middle},
-                                                    Plate::Action, "glyph-next");
+  PlateButton& next = AddLevelScreenButton<NextMapButton>(panel, "next", {Bottom, {260, -90}, {268, 132}, Middle},
+                                                          Plate::Action, "glyph-next");
   victory.First = next;
   AddLevelStats(screen);
 }

@@ -91,7 +91,7 @@ void RectFadeGUI::OnFrame() {
 void RectFadeGUI::OnLateFrame() {
   if (state_ == State::FadingOut) return;
   if (follows_ && !(job_.BasedOnTransform && job_.BasedOnTransform->IsActive())) return FadeOut();
-  PlaceBars(state_ == State::Framing ? LitArea() : Rect());
+  DarkenOutside(state_ == State::Framing ? LitArea() : Rect());
   UpdateExitButton();
   KeepControlSelected();
 }
@@ -117,7 +117,7 @@ Rect RectFadeGUI::LitArea() const {
   return {low + size * (1 - opened) / 2.0f, size * opened};
 }
 
-void RectFadeGUI::PlaceBars(Rect light) {
+void RectFadeGUI::DarkenOutside(Rect light) {
   const Vec2 screen = Owner().Find<UiRect>()->Local().size;
   const Vec2 low = glm::clamp(light.min, Vec2(0), screen), high = glm::clamp(light.Max(), Vec2(0), screen);
   const auto cover = [](UiRect& part, Vec2 from, Vec2 to) {

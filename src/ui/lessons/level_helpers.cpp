@@ -19,14 +19,14 @@ Entity FindPlayerTank(const World& level) {
   return Entity::Dummy;
 }
 
-void Halt::Begin() const {
+void DrivingLock::Begin() const {
   if (!tank_.IsAlive()) return;
   const World& level = tank_.GetWorld();
   if (level.HasSingleton<UIJoystick>()) level.GetSingleton<UIJoystick>()->OnRelease();
   SetRestrictMove(tank_, true);
 }
 
-void Halt::Update() {
+void DrivingLock::Update() {
   constexpr float MinPush = 0.5f, MaxInsistingSeconds = 2;
   if (!HasRestrictMove(tank_) || !HasMoveInput(tank_)) return;
   const Vec2 push = GetMoveInput(tank_).Value;

@@ -11,9 +11,9 @@ namespace treadline {
 Entity FindPlayerTank(const World& level);
 
 /// Keeps the tank from driving, until the player has tried to drive for two seconds.
-class Halt {
+class DrivingLock {
  public:
-  explicit Halt(const World& level) : tank_(FindPlayerTank(level)) {}
+  explicit DrivingLock(const World& level) : tank_(FindPlayerTank(level)) {}
   void Begin() const;
   /// Call it once a frame.
   void Update();

@@ -106,7 +106,7 @@ class RateAppSystem final : public ecs::ExecuteSystem {
   explicit RateAppSystem(Universe& universe)
       : ExecuteSystem(universe.SimulationWorld), playerWorld_(universe.PlayerWorld) {
     Steps().Each(world.GetEntities().WhenAdded<LevelIndexComponent>().With<CampaignTypeComponent>(),
-                 &RateAppSystem::OnLevel);
+                 &RateAppSystem::OnLevelOpened);
   }
 
  private:
@@ -124,7 +124,7 @@ class RateAppSystem final : public ecs::ExecuteSystem {
     world.Publish(question_);
   }
 
-  void OnLevel(Entity scene) {
+  void OnLevelOpened(Entity scene) {
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
     const int level = GetLevelIndex(scene).Value;
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
