@@ -128,7 +128,7 @@ LivingLaunchers::LivingLaunchers(const World& level)
                      .Without<DestroyComponent>()
                      .AsSet()) {}
 
-bool LivingLaunchers::HasOther(const Ref<RocketLauncherGroupBehaviour>& group, Entity launcher) const {
+bool LivingLaunchers::HasOtherInGroup(const Ref<RocketLauncherGroupBehaviour>& group, Entity launcher) const {
   return std::any_of(launchers_.begin(), launchers_.end(), [&](Entity each) {
     return !(each == launcher) && each.Get<RocketLauncherGroupBehaviour>() == group;
   });

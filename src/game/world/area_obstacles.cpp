@@ -60,7 +60,7 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
 
   void OnLauncherActive(Entity launcher) {
     const Ref<RocketLauncherGroupBehaviour> group = launcher.Get<RocketLauncherGroupBehaviour>();
-    if (group->AreaObstaclesRaised || !launchers_.HasOther(group, Entity::Dummy)) return;
+    if (group->AreaObstaclesRaised || !launchers_.HasOtherInGroup(group, Entity::Dummy)) return;
     group->AreaObstaclesRaised = true;
     if (group->LeftObstacle) RaiseObstacleAt(FindFreeX(group->LeftObstacle->Position().x, -1), group->AreaObstacles);
     if (group->RightObstacle) RaiseObstacleAt(FindFreeX(group->RightObstacle->Position().x, 1), group->AreaObstacles);
@@ -81,7 +81,8 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
 
   void OnLauncherGone(Entity launcher) {
     const auto& group = launcher.Get<RocketLauncherGroupBehaviour>();
-    if (group && !group->AreaObstacles.empty() && !launchers_.HasOther(group, launcher)) Lower(group->AreaObstacles);
+    if (group && !group->AreaObstacles.empty() && !launchers_.HasOtherInGroup(group, launcher))
+      Lower(group->AreaObstacles);
   }
 
   void RaiseObstacleAt(float x, std::vector<Entity>& raised) {
@@ -110,11 +111,11 @@ SYSTEM(AreaLimitObstacleSystem)
 class AreaLimitObstacleAnimationSystem final : public ecs::ExecuteSystem {
  public:
   explicit AreaLimitObstacleAnimationSystem(World& owner) : ExecuteSystem(owner) {
-    Steps().Drain<AreaObstacleLowered>(&AreaLimitObstacleAnimationSystem::Sink);
+    Steps().Drain<AreaObstacleLowered>(&AreaLimitObstacleAnimationSystem::LowerObstacle);
   }
 
  private:
-  void Sink(const AreaObstacleLowered& lowered) {
+  void LowerObstacle(const AreaObstacleLowered& lowered) {
     if (lowered.Obstacle.IsAlive()) GetAnimator(lowered.Obstacle).Value->SetTrigger(NameId("Hidden"));
   }
 };

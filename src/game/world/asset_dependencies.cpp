@@ -73,7 +73,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
     }
     for (const Entity tank : selectedTanks_) Track(GetDatabaseEntity(tank).Value);
     TrackCommonAssets();
-    if (!battles_.IsEmpty()) TrackSoldiers(campaign);
+    if (!battles_.IsEmpty()) TrackSoldierAssets(campaign);
   }
 
   void TrackCommonAssets() {
@@ -84,7 +84,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
       Track(guid);
   }
 
-  void TrackSoldiers(CampaignTypeEnum campaign) {
+  void TrackSoldierAssets(CampaignTypeEnum campaign) {
     const auto soldiers = KorvathUtility::TryGetSoldierIdByCampaignType(campaign);
     if (!soldiers) throw std::runtime_error("Unhandled campaign type for soldiers: " + std::string(NameOf(campaign)));
     Track(soldiers->Friendly);

@@ -86,7 +86,7 @@ class RussianWeatherSystem final : public ecs::ExecuteSystem {
     ExecuteSystem::OnUpdate();
     if (!isSetupDone_) return;
     for (const Entity tank : snowed_) {
-      Settle(tank);
+      AccumulateSnow(tank);
       if (const std::shared_ptr<Material>& snow = GetSnowMaterial(tank).Value)
         snow->Set(parameters::Cutoff, 1 - std::clamp(GetSnowPercentage(tank).Value, 0.0f, 1.0f));
     }
@@ -118,7 +118,7 @@ class RussianWeatherSystem final : public ecs::ExecuteSystem {
     snow->Simulate(PrewarmSeconds);
   }
 
-  void Settle(Entity tank) const {
+  void AccumulateSnow(Entity tank) const {
     if (!HasPosition(tank)) return;
     const float x = GetPosition(tank).Value.x;
     float& snow = GetSnowPercentage(tank).Value;

@@ -24,7 +24,7 @@ namespace treadline {
 namespace {
 
 /// A fight, and the moment at which it is paused.
-struct Moment {
+struct PausedFight {
   std::string_view key, title;
   CampaignTypeEnum campaign;
   std::string_view text;  // of the level
@@ -34,7 +34,7 @@ struct Moment {
 };
 
 using enum CampaignTypeEnum;
-constexpr Moment Moments[] = {
+constexpr PausedFight PausedFights[] = {
     {"rockets",
      "Rocket launchers",
      Ardennek,
@@ -57,14 +57,14 @@ constexpr Moment Moments[] = {
     {"dogfight", "Dogfight", RussianSummer, "blocks flat*4\n@-10 show battle\n@4 show dogfight\n", 3},
 };
 
-LevelPlan PlanOf(const Moment& moment) {
-  return ReadGalleryLevel(moment.campaign, fmt::format("4 seed=9\n{}", moment.text));
+LevelPlan PlanOf(const PausedFight& fight) {
+  return ReadGalleryLevel(fight.campaign, fmt::format("4 seed=9\n{}", fight.text));
 }
 
 /// Skips the garage, moves the tank to its start position, and pauses the game at the given moment.
-class PauseAtMoment final : public UniverseAuthoringBehaviour {
+class PauseFight final : public UniverseAuthoringBehaviour {
  public:
-  PauseAtMoment(const Moment& moment, float ground) : moment_(moment), ground_(ground) {}
+  PauseFight(const PausedFight& fight, float ground) : fight_(fight), ground_(ground) {}
   void OnCreate(Universe& worlds) override {
     UniverseAuthoringBehaviour::OnCreate(worlds);
     World& level = worlds.SimulationWorld;
@@ -75,7 +75,7 @@ class PauseAtMoment final : public UniverseAuthoringBehaviour {
  private:
   void OnFrame() override {
     World& level = universe.SimulationWorld;
-    if (!level || clock_ >= moment_.seconds) return;
+    if (!level || clock_ >= fight_.seconds) return;
     if (HasInGarage(level)) {
       SetInGarage(level, false);
       SetInGame(level, true);
@@ -90,9 +90,9 @@ class PauseAtMoment final : public UniverseAuthoringBehaviour {
     const float before = clock_;
     clock_ += Engine::Current().Now().delta;
     SetInvincible(tank, true);
-    if (before == 0) GetRigidbody2D(tank).Value->Place(moment_.tank + Vec2(0, ground_ + 0.1f), 0);
-    if (moment_.tap > 0 && before < moment_.tap && clock_ >= moment_.tap) Tap();
-    if (clock_ >= moment_.seconds) pause_ = Engine::Current().HoldPause("best moment");
+    if (before == 0) GetRigidbody2D(tank).Value->Place(fight_.tank + Vec2(0, ground_ + 0.1f), 0);
+    if (fight_.tap > 0 && before < fight_.tap && clock_ >= fight_.tap) Tap();
+    if (clock_ >= fight_.seconds) pause_ = Engine::Current().HoldPause("best moment");
   }
 
   void Tap() {
@@ -101,7 +101,7 @@ class PauseAtMoment final : public UniverseAuthoringBehaviour {
       return SetClicked(launcher, true);
   }
 
-  const Moment& moment_;
+  const PausedFight& fight_;
   float ground_, clock_ = 0;
   PauseHold pause_;
 };
@@ -110,15 +110,15 @@ class PauseAtMoment final : public UniverseAuthoringBehaviour {
 
 std::vector<GalleryPage> FightPages() {
   std::vector<GalleryPage> pages;
-  for (const Moment& moment : Moments)
-    pages.push_back({.key = fmt::format("fight-{}", moment.key),
-                     .title = std::string(moment.title),
+  for (const PausedFight& fight : PausedFights)
+    pages.push_back({.key = fmt::format("fight-{}", fight.key),
+                     .title = std::string(fight.title),
                      .dependencies = {},
                      .build =
-                         [&moment](Scene& scene, Object&) {
-                           scene.Create("moment").Add<PauseAtMoment>(moment, PlanOf(moment).HeightAt(moment.tank.x));
+                         [&fight](Scene& scene, Object&) {
+                           scene.Create("moment").Add<PauseFight>(fight, PlanOf(fight).HeightAt(fight.tank.x));
                          },
-                     .level = [&moment] { return PlanOf(moment); }});
+                     .level = [&fight] { return PlanOf(fight); }});
   return pages;
 }
 

@@ -118,7 +118,7 @@ class TankSwitcher final : public Component {
   void Build() {
     constexpr float Beside = 7;
     const float ball = Ball->Position().x, x = ball + (ball > Tank->Position().x ? Beside : -Beside);
-    prototype_ = BuildNoiseBoardAndTank(*Owner().GetScene(), {x, GroundHeightAt(x) + 0.5f, 0}, SandboxPrototype);
+    prototype_ = CreatePerlinNoiseImageAndTank(*Owner().GetScene(), {x, GroundHeightAt(x) + 0.5f, 0}, SandboxPrototype);
   }
   Ref<Object> prototype_;
   bool isOn_ = false;

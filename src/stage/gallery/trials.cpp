@@ -78,7 +78,7 @@ Drawable* MeshDebugger::Renderer() {
   return renderer_.Get();
 }
 
-Object& BuildNoiseBoardAndTank(Scene& scene, Vec3 place, const char* tank) {
+Object& CreatePerlinNoiseImageAndTank(Scene& scene, Vec3 place, const char* tank) {
   Object& board = scene.Create("noise");
   board.SetPosition(place + Vec3(-3, 5, 5));
   board.SetLocalScale({6, 6, 1});

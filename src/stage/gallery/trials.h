@@ -41,7 +41,7 @@ class SoldierDebugBehaviour final : public Component, public IEntityListener {
 class TankPhysics final : public Component {
  public:
   float MaxSpeed = 8, Acceleration = 40;
-  float Velocity = 0;  // -1, 0 or 1
+  float Velocity = 0;  // the driving direction that is pressed: -1 (A), 0 or 1 (D)
   std::vector<Ref<Body>> Wheels;
   void OnFrame() override;
   void ApplyForce(Vec2 force);
@@ -60,6 +60,6 @@ class MeshDebugger final : public Component {
 };
 
 /// Adds a board that shows Perlin noise, and below it a tank from the template `tank`. Returns the tank.
-Object& BuildNoiseBoardAndTank(Scene& scene, Vec3 place, const char* tank);
+Object& CreatePerlinNoiseImageAndTank(Scene& scene, Vec3 place, const char* tank);
 
 }  // namespace treadline

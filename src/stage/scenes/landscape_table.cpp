@@ -100,17 +100,17 @@ std::vector<LandscapeLayer> LayersOf(std::string_view table, CampaignTypeEnum ca
   return layers;
 }
 
-std::vector<std::string> SightsOf(std::string_view table, CampaignTypeEnum campaign) {
-  std::vector<std::string> sights;
+std::vector<std::string> ReadSceneryImageNames(std::string_view table, CampaignTypeEnum campaign) {
+  std::vector<std::string> names;
   ForEachRow(table, [&](const Row& row) {
     const std::string& layer = row.layer.name;
     if (row.campaign != NameOf(campaign) || (layer != "yard" && layer != "frame" && layer != "sight")) return;
-    for (const std::string& piece : row.layer.pieces) AddUnique(sights, piece);
+    for (const std::string& piece : row.layer.pieces) AddUnique(names, piece);
   });
-  return sights;
+  return names;
 }
 
-std::vector<std::string> PlacesOf(std::string_view table, CampaignTypeEnum campaign) {
+std::vector<std::string> ReadPlaceNames(std::string_view table, CampaignTypeEnum campaign) {
   std::vector<std::string> places;
   ForEachRow(table, [&](const Row& row) {
     if (row.campaign == NameOf(campaign) && row.mood.starts_with('@')) AddUnique(places, row.mood.substr(1));

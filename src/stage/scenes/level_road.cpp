@@ -83,7 +83,7 @@ void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks
   }
 }
 
-void LevelRoad::AddOutline(const LevelReader& reader, int line) {
+void LevelRoad::AddCustomPiece(const LevelReader& reader, int line) {
   const float start = End();
   const std::vector<Vec2> outline = ReadOutline(reader);
   Add("road", outline, reader);

@@ -114,7 +114,7 @@ void BuildMap(Scene& scene, const CampaignLook& campaign) {
 
 }  // namespace
 
-void RegisterMaps() {
+void RegisterCampaignMaps() {
   for (const CampaignLook& campaign : CampaignLooks) {
     const int index = KorvathUtility::CampaignIndex(campaign.type);
     Engine::Current().Get<Scenes>().Register(

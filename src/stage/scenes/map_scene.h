@@ -3,6 +3,6 @@
 namespace treadline {
 
 /// Registers the maps of the five campaigns: a road with a sign for every level.
-void RegisterMaps();
+void RegisterCampaignMaps();
 
 }  // namespace treadline

@@ -11,18 +11,18 @@ namespace treadline {
 
 namespace {
 
-const LevelItem* CraftOf(const LevelPlan& plan) {
+const LevelItem* FindLandingCraft(const LevelPlan& plan) {
   const auto craft = std::ranges::find(plan.Items, &LandingCraftItem, KindOf);
   return craft == plan.Items.end() ? nullptr : &*craft;
 }
 
 }  // namespace
 
-bool HasRiver(const LevelPlan& plan) { return CraftOf(plan) != nullptr; }
+bool HasRiver(const LevelPlan& plan) { return FindLandingCraft(plan) != nullptr; }
 
 float RiverBankX(const LevelPlan& plan) {
   constexpr float BeforeBow = 5.3f;
-  const LevelItem* craft = CraftOf(plan);
+  const LevelItem* craft = FindLandingCraft(plan);
   return craft ? craft->X + BeforeBow : std::numeric_limits<float>::lowest();
 }
 

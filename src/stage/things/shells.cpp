@@ -52,8 +52,8 @@ void BuildShell(Object& root, const Shell& row) {
   trail.color = row.trailColor;
   trail.order = 49;
 
-  constexpr float Glow = 1.6f;
-  AddLight(root, Glow);
+  constexpr float GlowRadius = 1.6f;
+  AddLight(root, GlowRadius);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
   unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
   unit.Listen<Bullet>().BulletRenderer = look;

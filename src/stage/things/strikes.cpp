@@ -70,7 +70,7 @@ void BuildRadioStrike(Object& root) {
 
 }  // namespace
 
-void RegisterStrikes() {
+void RegisterArtilleryStrikes() {
   RegisterRecordTemplate(GUIDConstants::ARTILLERY_BULLET, {"effects", "interface"}, BuildArtilleryShell);
   RegisterRecordTemplate(GUIDConstants::ARTILLERY_STRIKE, {}, BuildPlacedStrike);
   RegisterRecordTemplate(GUIDConstants::RADIO_STRIKE, {}, BuildRadioStrike);

@@ -60,7 +60,7 @@ std::string_view PictureOf(const LevelItem& item) {
 }
 
 void CheckTarget(ItemCheck& check) {
-  std::vector<std::string_view> names(check.Plan.Sights.begin(), check.Plan.Sights.end());
+  std::vector<std::string_view> names(check.Plan.SceneryImages.begin(), check.Plan.SceneryImages.end());
   std::ranges::transform(Targets, std::back_inserter(names), &Target::name);
   check.ExpectOneOf(names);
 }
