@@ -193,7 +193,7 @@ class ChangingLandscape {
       look.haze.push_back(HazeColorOf(each));
     }
     if (!look.fades) {
-      const Vec2 range = light_.RoadRangeOf(look);
+      const Vec2 range = light_.RoadRangeOfZones(look);
       DestroyIf(made, [&](const Object& thing) {
         const float x = thing.Position().x;
         return x < range.x || x >= range.y;

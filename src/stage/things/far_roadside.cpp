@@ -27,6 +27,7 @@ struct RepairEffects {
   Ref<Particles> sparks, flashes;
 };
 
+/// Draws a buddy's tank on the far roadside, and the repair of its track.
 class FarRoadsideTankDrawing final : public Component, public IEntityListener {
  public:
   FarRoadsideTankDrawing(const std::vector<Object*>& wheels, RepairEffects effects)

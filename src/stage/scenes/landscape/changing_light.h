@@ -30,7 +30,7 @@ class ChangingLight final : public Component {
   /// Adds the objects of a layer.
   void Add(std::span<Object* const> objects, LayerLook look);
   /// The left and right end of the road from zone `first` to `last`. Images that don't fade are only placed there.
-  Vec2 RoadRangeOf(const LayerLook& look) const;
+  Vec2 RoadRangeOfZones(const LayerLook& look) const;
 
  private:
   void BeforeDraw() override;
