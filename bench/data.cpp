@@ -60,7 +60,7 @@ void CreateUnit(benchmark::State& state) {
   const std::string key = GetAssetReferenceGUID(DatabaseWorld::GetEntityByGUID(tank)).Value.String();
   engine.Get<Templates>().Register(key, {}, [tank](Object& root) {
     auto& unit = root.Add<EntityAuthoringBehavior>(tank);
-    unit.Listen<SpeedAuthoringBehaviour>();
+    unit.AddEntityListener<SpeedAuthoringBehaviour>();
   });
   MeasureCreation(state, engine, tank);
 }

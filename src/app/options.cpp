@@ -166,7 +166,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
     if (!options.problem.empty()) return options;
   }
   options.problem = FindContradiction(options);
-  engine.isTrial |= options.IsTrialOfLevel();
+  engine.isTrial |= options.UsesReferenceTank();
   return options;
 }
 

@@ -29,6 +29,6 @@ std::shared_ptr<ecs::SequentialSystem> BuildSystems(std::span<const ScheduledSys
                                                     World& world);
 
 /// All schedules as text.
-std::string DumpSchedule();
+std::string FormatSchedules();
 
 }  // namespace treadline

@@ -63,8 +63,9 @@ void EntityContainer::SubscribeToEvents(HandlerList* keyChanges) {
                     .receiver = this,
                     .word = static_cast<uint8_t>(first.word),
                     .reaction = reaction};
-    handler.isExact = IsSet() && (reaction == Reaction::Remove ||
-                                  (reaction == Reaction::CheckedAdd && filter_.IsSimple() && predicates_.empty()));
+    handler.isExact =
+        IsEntitySet() && (reaction == Reaction::Remove ||
+                          (reaction == Reaction::CheckedAdd && filter_.HasSingleCondition() && predicates_.empty()));
     if (reaction == Reaction::CheckedRemove) handler.mask = handler.expected = 0;
     // The entities to remove no longer match the filter in the changed bit, so the handler must not test that bit.
     if (reaction == Reaction::Remove && first.word == changed.word) {

@@ -125,7 +125,7 @@ class EntityQueryBuilder {
   void AddReactionUnlessReactive(PoolBase& pool, PoolEvent event, Reaction reaction);
   EntityContainer::Plan MakePlan() const;
 
-  WorldMemoryRef world_;
+  WorldStateRef world_;
   bool enabled_;     // whether the query is for enabled or for disabled entities
   bool addCreated_;  // a new entity, which has no components yet, matches
   Pools with_, without_, withEither_, withoutEither_, whenAdded_, whenChanged_, whenRemoved_, tested_;

@@ -35,13 +35,14 @@ struct SceneObjectExtension {
     return nullptr;
   }
   template <class T>
-  static std::vector<T*> GetComponentsInImmediateChildren(const Object& object, Search search = Search::Active) {
+  static std::vector<T*> GetComponentsInImmediateChildren(const Object& object,
+                                                          SearchScope search = SearchScope::Active) {
     std::vector<T*> found = object.FindAllBelow<T>(search);
     std::erase_if(found, [&](T* each) { return dynamic_cast<Component*>(each)->Owner().Parent() != &object; });
     return found;
   }
   template <class T>
-  static T* GetComponentInImmediateChildren(const Object& object, Search search = Search::Active) {
+  static T* GetComponentInImmediateChildren(const Object& object, SearchScope search = SearchScope::Active) {
     const std::vector<T*> found = GetComponentsInImmediateChildren<T>(object, search);
     return found.empty() ? nullptr : found.front();
   }
@@ -75,7 +76,8 @@ struct SceneObjectExtension {
   }
   /// All T of the object and its descendants, except the first one of the object itself.
   template <class T>
-  static std::vector<T*> GetComponentsInChildrenWithoutSelf(const Object& object, Search search = Search::Active) {
+  static std::vector<T*> GetComponentsInChildrenWithoutSelf(const Object& object,
+                                                            SearchScope search = SearchScope::Active) {
     std::vector<T*> found = object.FindAllBelow<T>(search);
     if (!found.empty() && &dynamic_cast<Component*>(found.front())->Owner() == &object) found.erase(found.begin());
     return found;

@@ -20,7 +20,7 @@ struct LevelObject {
   float Damage = 0, DamageMultiplier = 0;
   int32_t DeathObject = 0, DeathEffect = 0;
   float MaxHP = 0, Lifetime = 0, Speed = 0;
-  float MaxRange = 0, ExplosionAccelerationSpeed = 0, Fog = 0, PickupAmount = 0;
+  float MaxRange = 0, ExplosionAccelerationSpeed = 0, FogHalfWidth = 0, PickupAmount = 0;
   bool RotateBasedOnPosition = false, Obstacle = false, Wreck = false;
 };
 
@@ -55,7 +55,7 @@ constexpr LevelObject levelObjects[] = {
     {.Guid = EXPLOSION_EFFECT_METAL_PARTS, .Lifetime = 4, .MaxRange = 1.5f, .Wreck = true},
     {.Guid = EXPLOSION_EFFECT_REPAIR_BOX, .Lifetime = 4},
     {.Guid = ROCK_DESTROY_EFFECT, .Lifetime = 5},
-    {.Guid = EXPLOSION_EFFECT_SMOKE, .Lifetime = 10.5f, .MaxRange = 1.5f, .Fog = 9},
+    {.Guid = EXPLOSION_EFFECT_SMOKE, .Lifetime = 10.5f, .MaxRange = 1.5f, .FogHalfWidth = 9},
     {.Guid = WOODEN_BRIDGE_DESTROY, .Lifetime = 6},
     {.Guid = WOODEN_BRIDGE_DESTROY_SMALL, .Lifetime = 6},
     {.Guid = ARTILLERYEXPLOSION_EFFECT_SMALL, .Lifetime = 10, .MaxRange = 2},
@@ -165,7 +165,7 @@ void AddLevelObjects(World& world) {
     if (row.Speed != 0) SetSpeed(record, {row.Speed});
     if (row.MaxRange != 0) SetMaxRange(record, {row.MaxRange});
     if (row.ExplosionAccelerationSpeed != 0) SetExplosionAccelerationSpeed(record, {row.ExplosionAccelerationSpeed});
-    if (row.Fog != 0) SetFog(record, {row.Fog});
+    if (row.FogHalfWidth != 0) SetFog(record, {row.FogHalfWidth});
     if (row.PickupAmount != 0) SetPickupAmount(record, {row.PickupAmount});
     SetRotateBasedOnPosition(record, row.RotateBasedOnPosition);
     SetObstacle(record, row.Obstacle);

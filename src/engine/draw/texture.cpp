@@ -60,7 +60,7 @@ void Texture::Store::Fill(std::vector<uint8_t> rgba) {
   // If the file was damaged, there are no pixels.
   rgba.resize(static_cast<size_t>(levels[0].width) * static_cast<size_t>(levels[0].height) * 4);
   SwapRedAndBlue(rgba);
-  visibleAreas.Measure(rgba, levels[0].width, levels[0].height);
+  nonTransparentAreas.Measure(rgba, levels[0].width, levels[0].height);
   levels[0].pixels = std::move(rgba);
 }
 

@@ -31,7 +31,7 @@ bool Input::ConsumeBackKey() {
   return pressed;
 }
 
-std::optional<Vec2> Input::HoveringMouse() const {
+std::optional<Vec2> Input::MouseHoverPosition() const {
   return mouseHovers_ && !mouseDown_ ? std::optional(pointer_) : std::nullopt;
 }
 

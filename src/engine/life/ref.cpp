@@ -2,9 +2,9 @@
 
 namespace engine {
 
-Slots Slots::shared_;
+HandleTable HandleTable::shared_;
 
-Slots::Handle Slots::Acquire() {
+HandleTable::Handle HandleTable::Acquire() {
   if (free_.empty()) {
     generations_.push_back(1);
     return {static_cast<uint32_t>(generations_.size() - 1), 1};
@@ -14,7 +14,7 @@ Slots::Handle Slots::Acquire() {
   return {slot, generations_[slot]};
 }
 
-void Slots::Free(Handle handle) {
+void HandleTable::Free(Handle handle) {
   if (!IsAlive(handle)) return;
   // A slot that has reached its last generation is never used again: an old handle could match a repeated one.
   if (++generations_[handle.slot] < lastGeneration_) free_.push_back(handle.slot);

@@ -16,7 +16,7 @@ struct CancelToken::State {
 };
 
 bool CancelToken::Cancelled() const {
-  if (alive_.generation != 0 && !Slots::Shared().IsAlive(alive_)) return true;
+  if (alive_.generation != 0 && !HandleTable::Shared().IsAlive(alive_)) return true;
   return state_ && (state_->cancelled || state_->linkedTo.Cancelled());
 }
 

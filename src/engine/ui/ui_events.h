@@ -29,7 +29,7 @@ struct Ui::Events {
   void Select(Object*);
   /// Selects an object because the game asks for it, not the player. A direction key that is held now has no effect
   /// until it is pressed again.
-  void SelectForGame(Object*);
+  void SelectProgrammatically(Object*);
   /// `part` is null for the whole UI.
   void IgnorePresses(Object* part, double seconds);
   /// Whether a press on this object is ignored now. Null: a press outside all objects.

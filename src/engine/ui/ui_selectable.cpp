@@ -28,7 +28,7 @@ bool UiGroup::IsCanvasGroupInteractable(const Object& element) {
   return true;
 }
 
-void Selectable::GroupChanged() { ShowState(); }
+void Selectable::UiGroupChanged() { ShowState(); }
 
 uint16_t Selectable::Handles() const {
   return UiEvent::Enter | UiEvent::Exit | UiEvent::Down | UiEvent::Up | UiEvent::Select | UiEvent::Deselect;

@@ -14,6 +14,7 @@ class RequiresAssetPreloadCondition {
   struct State {
     ecs::ISystem& system;
     ecs::EntitySet loading;
+    /// Enables the system when nothing is being loaded, and disables it otherwise.
     void CheckActive() { system.IsEnabled = loading.IsEmpty(); }
   };
   std::unique_ptr<State> state_;

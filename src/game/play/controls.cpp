@@ -93,7 +93,7 @@ class GameInputSystem final : public ecs::ExecuteSystem {
   /// Sets the aim only while an input changes, since a thumb on the screen may aim as well. The input moved last wins.
   void Aim(Entity player) {
     const Input& input = Engine::Current().Get<Input>();
-    const std::optional<Vec2> mouse = input.HoveringMouse();
+    const std::optional<Vec2> mouse = input.MouseHoverPosition();
     const bool mouseMoved = mouse && std::exchange(lastMouse_, *mouse) != *mouse;
     const bool stickSetsAim = !GunTrigger::FireButtonAims(universe_);
     const float stick = input.Stick().y, move = actions_.Find("Move").Value().y;

@@ -107,7 +107,7 @@ class ProcessExplosionCollisionSystem final : public ecs::ProcessCommandSystem<E
     const Vec2 center(GetPosition(explosion).Value);
     float nearest = range;
     parts_.clear();
-    unit->Owner().FindAllBelow(parts_, Search::Active);
+    unit->Owner().FindAllBelow(parts_, SearchScope::Active);
     for (const Collider* part : parts_) nearest = std::min(nearest, glm::distance(center, part->ClosestPoint(center)));
     return nearest;
   }

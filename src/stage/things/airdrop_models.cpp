@@ -38,8 +38,8 @@ Animator& AddParachuteMotion(Object& root) {
               },
               {{0, 1}, {.4f, .85f}, {CollapseSeconds, CollapsedScale}});
   Animator& animator = root.Add<Animator>();
-  animator.State("Sink", sink);
-  animator.State("Landed", land);
+  animator.AddState("Sink", sink);
+  animator.AddState("Landed", land);
   animator.OnTrigger("Sink", NameId("Stop"), "Landed");
   return animator;
 }
@@ -58,7 +58,7 @@ void AddCrate(Scene& scene, Vec3 place, std::string_view content) {
   root.SetPosition(place);
   addPart("parachute", root, "parachute", LidHeight, Order - 1);
   addPart("crate", root, "crate-supply", 0, Order);
-  auto& airdrop = root.Add<EntityAuthoringBehavior>().Listen<AirdropBehaviour>();
+  auto& airdrop = root.Add<EntityAuthoringBehavior>().AddEntityListener<AirdropBehaviour>();
   airdrop.Type = AirdropTypeOf(content);
   airdrop.PickupSlot = scene.Create("slot", &root);
   airdrop.ParachuteAnimator = AddParachuteMotion(root);

@@ -65,16 +65,17 @@ void BuildBunker(Object& root) {
   rig.model.order = -12;
   constexpr float LowestAngle = -16, HighestAngle = 16;
   Animator& animator = model.Add<Animator>();
-  animator.Blend("Idle", NameId("Blend"), {{0, GunClip(HighestAngle, false)}, {1, GunClip(LowestAngle, false)}});
-  animator.Blend("Shoot", NameId("Blend"), {{0, GunClip(HighestAngle, true)}, {1, GunClip(LowestAngle, true)}});
+  animator.AddBlendState("Idle", NameId("Blend"),
+                         {{0, GunClip(HighestAngle, false)}, {1, GunClip(LowestAngle, false)}});
+  animator.AddBlendState("Shoot", NameId("Blend"), {{0, GunClip(HighestAngle, true)}, {1, GunClip(LowestAngle, true)}});
   animator.OnTrigger("Idle", NameId("Shoot"), "Shoot");
   animator.OnTrigger("Shoot", NameId("Idle"), "Idle");
   animator.SetFloat(NameId("Blend"), .5f);
 
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BUNKER_PACIFIC);
-  unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{rig.gun, rig.muzzle});
-  unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
-  unit.Listen<BunkerBehaviour>().InsideCollider = opening;
+  unit.AddEntityListener<AimDirectionAuthoringBehaviour>(AimDirectionComponent{rig.gun, rig.muzzle});
+  unit.AddEntityListener<AnimatorAuthoringBehaviour>(AnimatorComponent{animator});
+  unit.AddEntityListener<BunkerBehaviour>().InsideCollider = opening;
   unit.EntityListeners.emplace_back(BunkerGUI::Build(root, {-.2f, 3.7f}));
 }
 

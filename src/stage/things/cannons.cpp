@@ -83,13 +83,13 @@ void BuildCannon(Object& root, const Cannon& row) {
   const TankRig rig = AddModel(root, row);
   RaiseGun(rig);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
-  auto& zones = unit.Listen<CannonHitZoneBehaviour>();
+  auto& zones = unit.AddEntityListener<CannonHitZoneBehaviour>();
   if (row.hasSandbags) zones.SandbagCollider = AddShape(root, {{.85f, 0}, {2.35f, 0}, {2, 1.1f}, {.85f, 1.1f}});
-  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
-  unit.Listen<CannonUpdaterAuthoringBehaviour>(CannonUpdaterComponent{rig.gun});
-  unit.Listen<AimDirectionAuthoringBehaviour>(AimDirectionComponent{rig.gun, rig.muzzle});
+  unit.AddEntityListener<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.AddEntityListener<CannonUpdaterAuthoringBehaviour>(CannonUpdaterComponent{rig.gun});
+  unit.AddEntityListener<AimDirectionAuthoringBehaviour>(AimDirectionComponent{rig.gun, rig.muzzle});
   static const std::shared_ptr<AnimationClip> recoil = RecoilClip(.45f, .5f);
-  unit.Listen<AnimatorAuthoringBehaviour>(AnimatorComponent{AddRecoil(rig, recoil)});
+  unit.AddEntityListener<AnimatorAuthoringBehaviour>(AnimatorComponent{AddRecoil(rig, recoil)});
 }
 
 /// A wreck lies with its legs and its barrel on the ground, and with the shield flat between them.
@@ -109,7 +109,8 @@ void BuildWreck(Object& root, const Cannon& row) {
   rig.turret.SetLocalRotation(rotation(Shield + Legs));
   rig.gun.SetLocalRotation(rotation(Barrel - Shield));
   AddWreckFire(root, {0, .9f});
-  root.Add<EntityAuthoringBehavior>(row.record).Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  root.Add<EntityAuthoringBehavior>(row.record)
+      .AddEntityListener<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
 }
 
 }  // namespace

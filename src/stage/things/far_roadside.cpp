@@ -129,7 +129,8 @@ float FarRoadside::BankHeightAt(float distance) {
 
 void DrawOnFarRoadside(EntityAuthoringBehavior& unit, const TankRig& rig, const TankLook& look,
                        const std::vector<Object*>& wheels, std::string_view uniform) {
-  unit.Listen<FarRoadsideTankDrawing>(wheels, AddRepairEffects(unit.Owner(), look, uniform, rig.model.order));
+  unit.AddEntityListener<FarRoadsideTankDrawing>(wheels,
+                                                 AddRepairEffects(unit.Owner(), look, uniform, rig.model.order));
 }
 
 }  // namespace treadline

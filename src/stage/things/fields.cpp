@@ -68,8 +68,8 @@ void AddSwayingPlant(Scene& scene, const char* name, const PlantSpot& spot, Vec2
   constexpr float MinSpeed = .3f;
   Object& flowers = AddPlant(scene, name, spot, stem);
   Animator& motion = flowers.Add<Animator>();
-  motion.State("Still", nullptr);
-  motion.State("Sway", sway);
+  motion.AddState("Still", nullptr);
+  motion.AddState("Sway", sway);
   motion.OnBool("Still", NameId("move"), true, "Sway");
   motion.OnBool("Sway", NameId("move"), false, "Still");
   flowers.Add<ShakingPlant>().OnStandAnimSpeed = MinSpeed;

@@ -113,7 +113,7 @@ void AddLandingCraft(Scene& scene, Vec3 bank, Vec3 start) {
   Object& view = scene.Create("camera spawn", &craft);
   view.SetLocalPosition({CameraAhead, CameraHeight, CameraDepth});
   Animator& motion = craft.Add<Animator>();
-  motion.State("Crossing", CrossingClip(bank));
+  motion.AddState("Crossing", CrossingClip(bank));
   motion.SetEnabled(false);
   view.Add<CameraSpawnPoint>().FollowWhileAnimating = motion;
 

@@ -18,8 +18,8 @@ std::shared_ptr<AnimationClip> RecoilClip(float distance, float seconds) {
 
 Animator& AddRecoil(const TankRig& rig, std::shared_ptr<AnimationClip> clip) {
   Animator& animator = rig.model.Owner().Add<Animator>();
-  animator.State("Idle", nullptr);
-  animator.State("shot", std::move(clip));
+  animator.AddState("Idle", nullptr);
+  animator.AddState("shot", std::move(clip));
   animator.OnTrigger({}, NameId("shot"), "shot");
   animator.OnEnd("shot", "Idle");
   return animator;

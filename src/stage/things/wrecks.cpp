@@ -71,8 +71,8 @@ void BuildWreck(Object& root, const ModelLook& row) {
   AddWreckFire(root, look.ring);
 
   auto& unit = root.Add<EntityAuthoringBehavior>(row.guid);
-  unit.Listen<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
-  unit.Listen<TankTowerTransformAuthoringBehaviour>(TankTowerTransformComponent{rig.turret});
+  unit.AddEntityListener<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  unit.AddEntityListener<TankTowerTransformAuthoringBehaviour>(TankTowerTransformComponent{rig.turret});
 }
 
 }  // namespace

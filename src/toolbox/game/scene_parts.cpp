@@ -30,7 +30,7 @@ void TankPresentationCamera::OnCreate(World simulationWorld) {
 
 void TrailRendererClearer::OnLinkEntity(Entity) {
   if (!std::exchange(isLinked_, true)) {
-    for (TrailDrawable* trail : Owner().FindAllBelow<TrailDrawable>(Search::Active))
+    for (TrailDrawable* trail : Owner().FindAllBelow<TrailDrawable>(SearchScope::Active))
       trailRenderers_.emplace_back(*trail);
   }
   for (const Ref<TrailDrawable>& trail : trailRenderers_) {

@@ -48,7 +48,7 @@ Object& AddGiftDropdown(Object& tools) {
   PlateButton& toggle = AddGarageTool(row, "gift box", "glyph-gift");
 
   EntityAuthoringBehavior& unit = area.Add<EntityAuthoringBehavior>();
-  GarageDropdownGUI& dropdown = unit.Listen<GarageDropdownGUI>();
+  GarageDropdownGUI& dropdown = unit.AddEntityListener<GarageDropdownGUI>();
   dropdown.ContentArea = area.Find<UiRect>();
   dropdown.Children = row;
   dropdown.Arrow = AddPicture(*toggle.Face, "arrow", {Right, {-14, 4}, {24, 24}, Middle}, "glyph-next").Owner();

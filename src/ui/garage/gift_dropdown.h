@@ -34,7 +34,7 @@ class GarageDropdownGUI final : public Component,
 /// Adds the dropdown for gifts below the other tools. Returns the row for its buttons.
 Object& AddGiftDropdown(Object& tools);
 /// Adds a button to the gift dropdown. The returned component creates the button's entity; widgets are linked to that
-/// entity with `Listen`. While the entity has a `DisplayWarningComponent`, the closed dropdown has a badge.
+/// entity with `AddEntityListener`. While the entity has a `DisplayWarningComponent`, the closed dropdown has a badge.
 EntityAuthoringBehavior& AddGarageGift(Object& gifts, std::string_view name, std::string_view glyph);
 
 }  // namespace treadline

@@ -195,7 +195,7 @@ Bar& AddBar(Object& parent, std::string_view name, Vec2 position, Vec2 size, std
 
 void StatusBar::Build(Object& root) {
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::STATUS_BAR);
-  StatusBar& bar = unit.Listen<StatusBar>();
+  StatusBar& bar = unit.AddEntityListener<StatusBar>();
   bar.HPBar = AddBar<treadline::HPBar>(root, "hit points", {0, 0}, {3.1f, .4f}, "ui-bar-white");
   bar.ReloadBar = AddBar<treadline::ReloadBar>(root, "reload", {0, -.36f}, {3.1f, .24f}, "ui-bar-amber");
   bar.AttackIcon = AddIcon(root, "attack", {0, .72f}, .75f);

@@ -21,7 +21,7 @@ namespace treadline {
 
 void CaterpillarIndicator::Build(Object& root) {
   auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::BROKEN_CATERPILLAR_INDICATOR);
-  CaterpillarIndicator& indicator = unit.Listen<CaterpillarIndicator>();
+  CaterpillarIndicator& indicator = unit.AddEntityListener<CaterpillarIndicator>();
   indicator.Icon = AddIcon(root, "broken track", {}, 1.1f, "icon-track-broken");
   indicator.Icon->order = RingOrder + 1;
   indicator.Ring = AddRing(root, 2.1f, {.97f, .45f, .3f, 1});

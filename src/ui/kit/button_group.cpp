@@ -33,7 +33,7 @@ void ButtonGroup::Select(const Object& selected) {
 
 void ButtonGroup::Refresh() {
   Ui& ui = Engine::Current().Get<Ui>();
-  if (buttons_.empty() || ui.IsSelecting()) return;  // the next frame tries again
+  if (buttons_.empty() || ui.IsChangingSelection()) return;  // the next frame tries again
   const Ref<Button>& current = buttons_[static_cast<size_t>(currentSelection_.current)];
   if (current && current->CanInteract()) ui.Select(&current->Owner());
 }

@@ -74,7 +74,7 @@ CardParts BuildCard(Object& canvas, int number) {
 }
 
 /// Advertises a campaign for five seconds. After two seconds it can be closed, but then there is no reward.
-class HouseAdCard final : public Overlay {
+class HouseAdCard final : public ModalOverlay {
  public:
   HouseAdCard(int number, std::shared_ptr<bool> isEarned) : number_(number), isEarned_(std::move(isEarned)) {}
 
@@ -131,7 +131,7 @@ class HouseAdUnit final : public AdUnit {
   Task<> Play(CancelToken alive) {
     const auto isEarned = std::make_shared<bool>(false);
     displayed(info_);
-    co_await Engine::Current().Get<App>().Interrupt(std::make_unique<HouseAdCard>(shown_++, isEarned));
+    co_await Engine::Current().Get<App>().ShowModalOverlay(std::make_unique<HouseAdCard>(shown_++, isEarned));
     if (alive.Cancelled()) co_return;
     if (*isEarned) {
       HouseAdQuota::UseOne();

@@ -14,7 +14,7 @@ namespace treadline {
 /// The map of a campaign: the player's tank drives along the road from level to level.
 class MapSelectorController final : public Component,
                                     public IUniverseInitializationCompletedListener,
-                                    public IDebugLines {
+                                    public IDebugDrawable {
  public:
   CampaignTypeEnum CampaignType{};
   std::vector<Ref<MainMenuLevelButton>> Buttons;

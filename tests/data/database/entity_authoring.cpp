@@ -23,7 +23,7 @@ class EntityInstantiation : public testing::Test {
     DatabaseWorld::Initialize();
     engine.Get<Templates>().Register(KeyOf(GUIDConstants::SHERMAN), {}, [](Object& root) {
       auto& unit = root.Add<EntityAuthoringBehavior>(GUIDConstants::SHERMAN);
-      unit.Listen<SpeedAuthoringBehaviour>(SpeedComponent{7});
+      unit.AddEntityListener<SpeedAuthoringBehaviour>(SpeedComponent{7});
     });
   }
   static std::string KeyOf(int64_t guid) {
@@ -56,7 +56,7 @@ TEST_F(EntityInstantiation, ChildrenAreLinkedToTheirParent) {
   Scene& scene = engine.Get<Scenes>().Open("test");
   auto& child = scene.Create("child").Add<EntityAuthoringBehavior>(GUIDConstants::STATUS_BAR);
   auto& parent = scene.Create("parent").Add<EntityAuthoringBehavior>();
-  parent.Listen<EnemyAuthoringBehaviour>();
+  parent.AddEntityListener<EnemyAuthoringBehaviour>();
   child.ParentEntity = Ref<Component>(parent);
   Universe universe;
   universe.SimulationWorld = world;
