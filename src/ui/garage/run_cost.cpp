@@ -39,8 +39,8 @@ void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
 }
 
 void TankRunCostGroundPin::OnLateFrame() {
-  auto* herp = Owner().Find<HerpElement>();
-  if (!worldCamera_ || !herp->IsVisible()) return;
+  auto* animation = Owner().Find<HerpElement>();
+  if (!worldCamera_ || !animation->IsVisible()) return;
   const Vec3 pixel = worldCamera_->ToScreen(worldAnchor_ + WorldAnchorOffset);
   const UiRect& parent = *Owner().Parent()->Find<UiRect>();
   const std::optional<Vec2> position = parent.FromScreen(Vec2(pixel));
