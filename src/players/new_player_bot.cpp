@@ -360,7 +360,8 @@ const VisibleButton* NewPlayerBot::ChooseInShop(const VisibleButtons& seen) {
   return nullptr;
 }
 
-/// The counter of the shells to buy: normal ones when he has few, armour-piercing ones when he has silver to spare.
+/// Finds the button that buys shells: normal ones if the bot has few, else armour-piercing ones if it has silver to
+/// spare.
 const VisibleButton* NewPlayerBot::FindShellsToBuy(const VisibleButtons& seen) {
   using enum BulletTypeEnum;
   constexpr int Few = 150, Silver = 10, FewPiercing = 20, SilverToSpare = 50;
