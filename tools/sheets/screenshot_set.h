@@ -14,23 +14,23 @@ struct SheetLayout {
 };
 
 /// The screenshots that one process has taken.
-class Reel {
+class ScreenshotSet {
  public:
-  explicit Reel(const SheetLayout& layout);
+  explicit ScreenshotSet(const SheetLayout& layout);
   void Add(const engine::Pixels& view);
   int Count() const { return count_.All()[0]; }
   /// The height of its rows on the contact sheet.
   int Height() const;
   void CopyTo(Sheet& sheet, int top) const;
-  void CopyOne(int picture, Sheet& sheet, int left, int top) const;
+  void CopyOne(int index, Sheet& sheet, int left, int top) const;
 
  private:
   SheetLayout layout_;
-  Sheet pictures_;
+  Sheet screenshots_;
   SharedArray<int> count_;
 };
 
-/// Returns a sheet with all reels below each other.
-Sheet LayOut(std::span<const Reel> reels, const SheetLayout& layout);
-/// Returns a sheet with the pictures of all reels one after the other, without gaps.
-Sheet LayOutContinuously(std::span<const Reel> reels, const SheetLayout& layout);
+/// Returns a sheet with all sets below each other.
+Sheet LayOut(std::span<const ScreenshotSet> sets, const SheetLayout& layout);
+/// Returns a sheet with the pictures of all sets one after the other, without gaps.
+Sheet LayOutContinuously(std::span<const ScreenshotSet> sets, const SheetLayout& layout);
