@@ -1,3 +1,4 @@
+#include <SDL_scancode.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -258,4 +259,18 @@ TEST(Screens, TheAchievementsPageCanBeReopened) {
     game.Run(1);
     ASSERT_EQ(OnScreen<QuestionScreen>(game), nullptr);
   }
+}
+
+TEST(Screens, ThePauseKeyClosesTheAchievementsAndResumesTheFight) {
+  Game game("blocks flat\n");
+  ProvideLocalGameService();
+  World(game.Level()).Publish(PauseCommand{});
+  game.Run(1);
+  game.engine.Get<Services>().Get<GameService>().ShowAchievements();
+  game.Run(1);
+  ASSERT_NE(OnScreen<QuestionScreen>(game), nullptr);
+  for (const bool down : {true, false}) game.engine.Get<Input>().FeedKey(SDL_SCANCODE_P, down);
+  game.Run(0.5f);
+  EXPECT_EQ(OnScreen<QuestionScreen>(game), nullptr);
+  EXPECT_FALSE(game.engine.Now().paused);
 }
