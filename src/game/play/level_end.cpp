@@ -3,7 +3,9 @@
 #include <chrono>
 
 #include "components/level.h"
+#include "engine/app.h"
 #include "messages/level.h"
+#include "messages/saving.h"
 
 namespace treadline {
 
@@ -14,6 +16,7 @@ void LevelEnd::TriggerBegin(const Contact& contact) {
   leaving_ = world_.SubscribeEntityComponentAdded<WorldDisposingComponent>(
       [world = world_](Entity, const WorldDisposingComponent&) { world.Publish(LevelCompletedCommand{false}); });
   Detach(Complete(), "finish");
+  Detach(CompleteBeforeQuitting(), "finish");
 }
 
 Task<> LevelEnd::Complete() {
@@ -21,6 +24,19 @@ Task<> LevelEnd::Complete() {
   const std::chrono::milliseconds wait(static_cast<int>(Delay * 1000));
   if (const bool goesOn = co_await engine::Delay(wait, Clock::Game, AliveToken()); goesOn)
     world.Publish(LevelCompletedCommand{false});
+}
+
+/// The level also counts as won if the player quits the game during the delay.
+Task<> LevelEnd::CompleteBeforeQuitting() {
+  const World world = world_, playerWorld = playerWorld_;
+  const App& app = Engine::Current().Get<App>();
+  const bool isQuitting = co_await Until([&] { return app.IsQuitting(); }, AliveToken());
+  if (!isQuitting || !world) co_return;
+  const std::shared_ptr<void> delay = app.DelayQuit();
+  world.Publish(LevelCompletedCommand{false});
+  co_await NextFrame();
+  playerWorld.Publish(FlushSaveCommand{});
+  co_await NextFrame();  // the upload to the cloud begins
 }
 
 }  // namespace treadline
