@@ -44,6 +44,8 @@ class AnnoyanceDetector {
   void OnDamage(const DamageEvent& hit);
   void WatchLaunchers(float seconds);
   void WatchTank(float seconds);
+  void WatchAngle(const Object& hull, float seconds);
+  void WatchProgress(Entity tank, float seconds);
   void WatchTutorialText(float seconds);
   /// Complains, unless it has reported the same problem in this scene before.
   void Report(const std::string& problem, const std::string& details = {});

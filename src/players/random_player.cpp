@@ -82,9 +82,9 @@ class MonkeyTestSystem final : public ecs::ExecuteSystem {
     }
     if (garageEnd_ > 0 && now >= garageEnd_) {
       garageEnd_ = 0;
-      const auto fuel = FuelRunUtility::TryGetRunFuelCost(universe_);
-      if (HasInGarage(world) && (!fuel || FuelUtility::HasEnoughFuel(universe_.PlayerWorld, *fuel)))
-        world.Publish(PlayCommand{});
+      const auto fuelCost = FuelRunUtility::TryGetRunFuelCost(universe_);
+      const bool hasFuel = !fuelCost || FuelUtility::HasEnoughFuel(universe_.PlayerWorld, *fuelCost);
+      if (HasInGarage(world) && hasFuel) world.Publish(PlayCommand{});
     }
   }
 
