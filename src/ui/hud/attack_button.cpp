@@ -22,8 +22,11 @@ namespace {
 constexpr Color Pressed{.78f, .78f, .78f, 1};
 }
 
+/// Adds the round fire button in a ring that fills while the gun reloads. On its left are the marker for the aim and,
+/// further down, a plate with the loaded shells.
 void UIAttackButton::Build(Object& hud) {
-  Object& area = AddBox(hud, "fire", {BottomRight, {-148, 180}, {290, 290}, Middle});
+  const Placement place{.Corner = BottomRight, .Position = {-148, 180}, .Size = {290, 290}, .Pivot = Middle};
+  Object& area = AddBox(hud, "fire", place);
   area.Add<PointerRaycastReceiver>();
   UIAttackButton& fire = area.Add<UIAttackButton>();
   AddPicture(area, "groove", {}, "ui-reload").color = {.12f, .11f, .08f, .8f};
@@ -31,7 +34,8 @@ void UIAttackButton::Build(Object& hud) {
   fire.Refill->fill = Fill::Radial;
   fire.Button = AddPicture(area, "face", {Middle, {0, -2}, {216, 216}}, "");
   fire.AimTransform = AddPicture(area, "aim", {Middle, {-122, 0}, {44, 44}}, "marker-dot-done").Owner().Find<UiRect>();
-  fire.AimRangeDown = -110, fire.AimRangeUp = 110;
+  fire.AimRangeDown = -110;
+  fire.AimRangeUp = 110;
   const ShellPlate loaded = AddShellPlate(area, {Middle, {-212, -75}, {122, 122}}, "ui-button-chosen");
   fire.BulletImage = loaded.shell;
   fire.Count = loaded.count;
@@ -71,19 +75,19 @@ void UIAttackButton::Hide() {
 }
 
 void UIAttackButton::OnPointer(PointerEvent& event) {
-  if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;
-  if (event.kind == UiEvent::Down && pointer_ < 0) {
+  if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;  // the smallest movement already aims
+  if (event.kind == UiEvent::Down && !pointer_) {
     pointer_ = event.pointer;
     OnPressBegin(event);
   }
-  if (event.pointer != pointer_) return;
+  if (event.pointer != pointer_) return;  // another finger
   if (event.kind == UiEvent::Drag && isAiming_) {
     if (const auto height = AimHeight(event)) ApplyAimOffset(*height - aimOriginY_);
   }
   if (event.kind != UiEvent::Up) return;
   if (event.cancelled) return ResetInput();
   EndPress();
-  trigger_.Release(player_);
+  trigger_.Release(player_);  // fires in the aim modes that fire on release
 }
 
 void UIAttackButton::OnPressBegin(const PointerEvent& event) {
@@ -97,7 +101,7 @@ void UIAttackButton::OnPressBegin(const PointerEvent& event) {
 }
 
 void UIAttackButton::EndPress() {
-  pointer_ = -1;
+  pointer_.reset();
   Button->tint = {};
   isHolding_ = false;
   StopAim();
@@ -109,11 +113,14 @@ void UIAttackButton::OnFrame() {
   if (isHolding_ && !(Badge.Video && Badge.Video->Owner().ActiveSelf())) trigger_.Pull(player_);
 }
 
+/// The height of the finger in the parent of the aim marker, so that both heights can be compared.
 std::optional<float> UIAttackButton::AimHeight(const PointerEvent& event) const {
-  const UiRect* area = AimTransform && AimTransform->Owner().Parent() ? AimTransform->Owner().Parent()->Find<UiRect>()
-                                                                      : Owner().Find<UiRect>();
-  const std::optional<Vec2> position = area ? area->FromScreen(event.pixel) : std::nullopt;
-  return position ? std::optional(position->y) : std::nullopt;
+  const Object* parent = AimTransform ? AimTransform->Owner().Parent() : nullptr;
+  const UiRect* area = parent ? parent->Find<UiRect>() : Owner().Find<UiRect>();
+  if (!area) return {};
+  const std::optional<Vec2> position = area->FromScreen(event.pixel);
+  if (!position) return {};
+  return position->y;
 }
 
 /// The marker's offset for the current aim, which the mouse, keys or a gamepad may also have changed.
@@ -195,6 +202,7 @@ class ProcessChangePlayerAimModeCommandSystem final : public ecs::ProcessCommand
       SetPlayerAimMode(record, {command.Value});
     universe_.AppWorld.Publish(
         PlayerPropertyChangedAnalyticsEvent{PlayerProfilePropertyEnum::FireMode, static_cast<int>(command.Value)});
+    // A press that began in the previous mode ends without a shot, and the gun returns to the middle.
     if (world.HasSingleton<UIAttackButton>() && world.GetSingleton<UIAttackButton>())
       world.GetSingleton<UIAttackButton>()->ResetInput();
     if (players_.IsEmpty()) return;

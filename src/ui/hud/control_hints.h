@@ -29,7 +29,7 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   void OnFrame() override;
 
  private:
-  bool IsWanted(Device device);
+  bool WatchLearning(Device device);
   Ref<UiGroup> group_;
   ecs::EntitySet players_;
   float shownSeconds_ = 0;

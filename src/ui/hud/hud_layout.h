@@ -60,7 +60,7 @@ class HudLayoutGUI final : public Component {
   void ApplyLayout(int layout);
   /// Moves controls into the places of hidden ones, and back when those are shown again.
   void FillSlotsOfHiddenControls();
-  void Place(size_t control);
+  void PlaceControl(size_t index);
   static bool IsHidden(const HudSlotFallback& fallback);
   size_t IndexOf(const Ref<UiRect>& control) const;
 

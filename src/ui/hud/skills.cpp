@@ -19,7 +19,8 @@ constexpr Vec2 Size{122, 125};
 }
 
 void SmokeSkillButtonGUI::Build(Object& hud) {
-  const RoundButton smoke = AddRoundButton(hud, "smoke", {BottomRight, {-360, 240}, Size, Middle}, "ui-smoke", "Smoke");
+  const Placement place{.Corner = BottomRight, .Position = {-360, 240}, .Size = Size, .Pivot = Middle};
+  const RoundButton smoke = AddRoundButton(hud, "smoke", place, "ui-smoke", "Smoke");
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
   skill.Count.Text = smoke.count;
