@@ -9,10 +9,11 @@ void ButtonGroup::Enabled() {
   if (buttons_.empty())
     for (Button* button : Owner().FindAllBelow<Button>()) buttons_.emplace_back(*button);
   if (buttons_.empty()) return;
-  currentSelection_ = core::LoopingIndex(static_cast<int>(buttons_.size()));
-  for (size_t i = 0; buttons_.size() > 1 && i < buttons_.size(); ++i) {
-    buttons_[i]->left = buttons_[(i + buttons_.size() - 1) % buttons_.size()];
-    buttons_[i]->right = buttons_[(i + 1) % buttons_.size()];
+  const size_t count = buttons_.size();
+  currentSelection_ = core::LoopingIndex(static_cast<int>(count));
+  for (size_t i = 0; count > 1 && i < count; ++i) {  // the neighbors for the left and right keys
+    buttons_[i]->left = buttons_[(i + count - 1) % count];
+    buttons_[i]->right = buttons_[(i + 1) % count];
   }
   currentSelection_.Set(DefaultSelection);
   Refresh();

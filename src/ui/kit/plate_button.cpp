@@ -5,7 +5,10 @@ namespace treadline {
 void PlateButton::StateChanged(State state) {
   constexpr float PressedDepth = 4;
   const bool isPressed = state == State::Pressed;
-  if (Image* plate = Owner().Find<Image>()) plate->sprite = state == State::Disabled ? Off : isPressed ? Down : Up;
+  if (Image* plate = Owner().Find<Image>()) {
+    const std::shared_ptr<Sprite>& enabledSprite = isPressed ? Down : Up;
+    plate->sprite = state == State::Disabled ? Off : enabledSprite;
+  }
   if (Face) Face->Find<UiRect>()->position = {0, isPressed ? -PressedDepth : 0};
   if (Frame) Frame->SetActive(state == State::Selected);
 }

@@ -96,9 +96,10 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Replaces a label that still rises from the same position.
+  /// Lets a label rise. Replaces one that still rises from the same position.
   void Show(const PurchaseContentNotification& gain, int order = ScreenOrder::PurchaseFeedback) {
-    Object& canvas = OverlayCanvas::Get(order, true, false, 1920, 1080).Owner();
+    constexpr bool IsWidthMatch = true, TakesPointer = false;
+    Object& canvas = OverlayCanvas::Get(order, IsWidthMatch, TakesPointer, 1920, 1080).Owner();
     const std::optional<Vec2> start = canvas.Find<UiRect>()->FromScreen(gain.Position);
     if (!start) return;
     for (PurchaseContentGUI* other : canvas.FindAllBelow<PurchaseContentGUI>())

@@ -75,7 +75,7 @@ void UIPulsing::OnFrame() {
   if (CanCanvasOverride && !UiGroup::IsCanvasGroupInteractable(Owner())) return Owner().SetLocalScale(original_);
   const Time& now = Engine::Current().Now();
   const double time = Unscaled ? now.unscaledTime : now.gameTime;
-  const float swing = static_cast<float>(std::min(std::abs(std::sin(Speed * time)), 1.0));
+  const float swing = static_cast<float>(std::min(std::abs(std::sin(Speed * time)), 1.0));  // from 0 to 1 and back
   const float size = original_.x * (1 - Amp + 2 * Amp * swing);
   Owner().SetLocalScale({size, size, 1});
 }
