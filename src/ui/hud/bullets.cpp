@@ -170,7 +170,8 @@ class IngameBulletDisplaySystem final : public ecs::ExecuteSystem {
   void DrawAttackButton(const Ref<UIAttackButton>& button) {
     if (!button) return;
     const Entity record = RecordInSlot(button->Index);
-    if (const auto* pictures = record.IsAlive() ? PicturesOf(record) : nullptr) {
+    const auto* pictures = record.IsAlive() ? PicturesOf(record) : nullptr;
+    if (pictures) {
       button->ActiveSprite = sprites_.Get(pictures->On);
       button->InactiveSprite = sprites_.Get(pictures->Off);
       if (button->BulletImage) button->BulletImage->sprite = sprites_.Get(pictures->Mini);

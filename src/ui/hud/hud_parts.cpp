@@ -14,7 +14,7 @@ ShellPlate AddShellPlate(Object& parent, const Placement& placement, std::string
   Image& shell = AddPicture(plate.Owner(), "picture", {Middle, {-6, 10}, {88, 88}}, "");
   shell.keepsShape = true;
   ShellPlate made{plate, shell, CountLabel()};
-  made.count.LowBelow = 15;
+  made.count.LowBelow = 15;  // shots; fewer are shown in red
   made.count.Text = AddText(plate.Owner(), {BottomRight, {-12, 6}, {100, 48}}, TitleStyle(46, 5, Align::Right));
   return made;
 }

@@ -141,7 +141,7 @@ class IngameRepairDisplaySystem final : public ExecuteSystem {
     if (!button || !kits.IsAlive()) return;
     button->Count.Set(GetAmount(kits).Value);
     button->Refill.Set(GetAmount(kits).Value == 0);
-    if (HasInGame(world) && !finished_.IsTriggered()) button->Show();
+    if (HasInGame(world) && !finished_.IsTriggered()) button->Show();  // at the finish, the controls disappear
     UpdateAvailability();
   }
 

@@ -77,6 +77,7 @@ void TrackedMessageGUI::Follow() {
   if (isInFrontOfCamera && position) Owner().Find<UiRect>()->position = *position;
 }
 
+/// How far the bubble extends above the point that it follows, in units of the world.
 float TrackedMessageGUI::WorldHeight() const {
   const Canvas* canvas = Panel->GetCanvas();
   if (!camera_ || !speaker_ || !canvas) return 0;

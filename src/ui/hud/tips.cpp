@@ -109,6 +109,7 @@ class TipSystem final : public ecs::ExecuteSystem {
 
   Entity Player() const { return playerWorld_.Get<PlayerWorldCache>().PlayerEntity; }
 
+  /// Praises the player after certain levels of the first campaign.
   void OnVictory() {
     const LevelOfScene scene(scenes_);
     const Entity player = Player();

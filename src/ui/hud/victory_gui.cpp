@@ -197,7 +197,7 @@ Task<> VictoryGUI::DropStars(CancelToken token) {
 
 /// Stamps the difficulty on the picture of the tank, then shows how it multiplies the experience points.
 Task<> VictoryGUI::PressStamp(CancelToken token) {
-  const bool isHard = xpReward.Difficulty >= LevelDifficultyEnum::Hard;  // with more effect
+  const bool isHard = xpReward.Difficulty >= LevelDifficultyEnum::Hard;  // its stamp falls from higher, and rebounds
   const float startScale = isHard ? STAR_DROP_START_SCALE : 1.3f;
   const float overshoot = isHard ? STAR_DROP_OVERSHOOT : 0, seconds = isHard ? 0.3f : 0.2f;
   const Ref<UiGroup> stamp = DifficultyStamp;
