@@ -57,6 +57,11 @@ void TankInformationGUI::SetMaxFromPercentage(float percentage) {
   MaxMarkImage->Owner().Find<UiRect>()->position.x = std::clamp(percentage, 0.0f, 1.0f) * MaxParentRT->Local().size.x;
 }
 
+void TankInformationGUI::DrawLevels(Pips& lamps) const {
+  const bool hasUpgrades = maxLevel > 0;
+  hasUpgrades ? lamps.Set(currentLevel, maxLevel) : lamps.Set(1, 1);
+}
+
 void FullUpgradeButtonGUI::OnClick() {
   if (PurchaseAllUpgradeEntity.IsAlive()) SetInitiatePurchase(PurchaseAllUpgradeEntity, true);
 }
@@ -81,7 +86,8 @@ PlateButton& AddCardPlate(Object& parent, std::string_view name) {
   return button;
 }
 
-/// Adds the name of the statistic, its value, and a bar with a mark at the highest value that the tank can reach.
+/// Adds the name of the statistic that an upgrade improves, its value, and a bar with a mark at the highest value that
+/// the tank can reach.
 void AddStatistic(Object& face, TankInformationGUI& card, TextKey name) {
   card.NameText = AddText(face, {TopLeft, {24, -122}, {130, 44}}, TitleStyle(42, 0, Align::Left), name);
   card.ValueText = AddText(face, {TopRight, {-24, -122}, {118, 44}}, TitleStyle(42, 0, Align::Right));
@@ -96,6 +102,7 @@ void AddStatistic(Object& face, TankInformationGUI& card, TextKey name) {
   card.MaxMarkImage = AddPicture(inside, "best", {Left, {}, {6, 24}, Middle}, "ui-bar-green");
 }
 
+/// Adds the card of an upgrade, which is updated by `TankInformationDisplaySystem`.
 void AddCard(Object& row, const UpgradeKind& kind) {
   PlateButton& button = AddCardPlate(row, kind.picture);
   Object& face = *button.Face;
@@ -112,6 +119,7 @@ void AddCard(Object& row, const UpgradeKind& kind) {
   card.LevelProgress = AddPips(face, {Top, {0, -192}, {0, 20}});
   card.LevelText = AddText(face, {TopLeft, {38, -12}, {60, 38}}, TitleStyle(34, 0, Align::Left));
   card.LevelText->text.style.color = Faded;
+  // What the next level adds to the statistic.
   card.NextText = AddText(face, {TopRight, {-38, -12}, {64, 38}}, TitleStyle(38, 5, Align::Right));
   card.NextText->text.style.color = GainColor;
   card.NextPrice = AddPriceTag(face, CurrencyTypeEnum::Science);
@@ -125,6 +133,7 @@ void PriceTag::SetPurchasable(bool isPurchasable) const {
   Plate->sprite = InterfaceSprite(isPurchasable ? "ui-button-buy" : "ui-button-off");
 }
 
+/// Adds the cards of the three upgrades, and a button that buys all remaining ones at once.
 void TankStatusGUI::Build(Object& area) {
   TankStatusGUI& gui = area.Add<TankStatusGUI>();
   gui.TutorialRect = area.Find<UiRect>();
@@ -165,6 +174,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Finds the lowest and highest value of each statistic among the upgrades of all tanks.
   static DatabaseTankCache ComputeRanges() {
     DatabaseTankCache cache;
     for (const Entity upgrade : DatabaseWorld::GetWorld().GetEntities().With<UpgradeTypeComponent>().AsSet()) {
@@ -183,6 +193,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     for (const Entity panel : panels_) SetDraw(panel, true);
   }
 
+  /// Draws the card of an upgrade for the selected tank.
   void DrawUpgrade(Entity entity) {
     SetDraw(entity, false);
     const Entity tank = SelectedTank();
@@ -191,30 +202,38 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     if (!HasDatabaseEntity(record)) return;
     const Entity current = GetDatabaseEntity(record).Value, model = GetParentEntity(current).Parent;
     if (!model.Has<TankUpgradeCache>()) return;
-    const TankUpgradeCache steps = model.Get<TankUpgradeCache>();
-    const auto [best, bestLevel] = steps.GetMaxUpgrade(card.Type);
-    card.currentDatabaseEntity = current;
-    card.currentLevel = GetLevel(current).Value;
-    card.maxLevel = bestLevel;
-    card.nextDatabaseEntity = steps.GetNextUpgrade(card.Type, card.currentLevel);
-    card.TankUnlocked = HasPurchaseDate(tank);
-    card.canPurchaseNextLevel = card.nextDatabaseEntity.IsAlive() &&
-                                PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), card.nextDatabaseEntity);
+    const TankUpgradeCache upgrades = model.Get<TankUpgradeCache>();
+    const Entity best = upgrades.GetMaxUpgrade(card.Type).first;
+    StoreLevels(card, tank, current, upgrades);
     card.Pulsing->SetEnabled(card.TankUnlocked && card.canPurchaseNextLevel);
     card.LevelText->text.Set(toolbox::FastString::Get().Append("lv").Append(card.currentLevel + 1).ToString());
     card.ValueText->text.Set(FetchDisplayValue(card.Type, current));
     constexpr float NameAndValueWidth = 242;  // a long name uses the space that a short value leaves
     card.NameText->Owner().Find<UiRect>()->sizeDelta.x = NameAndValueWidth - card.ValueText->text.Preferred().x;
-    card.LevelProgress->Set(bestLevel == 0 ? 1 : card.currentLevel, std::max(bestLevel, 1));
+    card.DrawLevels(*card.LevelProgress);
     ShowNextUpgrade(card);
+    // The bar compares the tank with all others; a mark on it shows what the tank can reach.
     card.GlobalPercentageImage->amount = cache_.FractionOf(card.Type, FetchValue(card.Type, current));
     card.SetMaxFromPercentage(cache_.FractionOf(card.Type, FetchValue(card.Type, best)));
     if (world.HasSingleton<GarageUpgradeGUI>()) {
       GarageUpgradeGUI& popup = *world.GetSingleton<GarageUpgradeGUI>();
-      if (popup.upgradeGUI && popup.upgradeGUI.Get() == &card) popup.Setup(card);
+      const bool isShownInPopup = popup.upgradeGUI && popup.upgradeGUI.Get() == &card;
+      if (isShownInPopup) popup.Setup(card);
     }
   }
 
+  /// Stores in the card which level of the upgrade the tank has (`current`), and whether the player can buy the next.
+  void StoreLevels(TankInformationGUI& card, Entity tank, Entity current, const TankUpgradeCache& upgrades) const {
+    card.currentDatabaseEntity = current;
+    card.currentLevel = GetLevel(current).Value;
+    card.maxLevel = upgrades.GetMaxLevel(card.Type);
+    card.nextDatabaseEntity = upgrades.GetNextUpgrade(card.Type, card.currentLevel);
+    card.TankUnlocked = HasPurchaseDate(tank);
+    card.canPurchaseNextLevel = card.nextDatabaseEntity.IsAlive() &&
+                                PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), card.nextDatabaseEntity);
+  }
+
+  /// Shows what the next level adds to the statistic, and its price. After the last level, shows a check mark instead.
   static void ShowNextUpgrade(const TankInformationGUI& card) {
     const Entity next = card.nextDatabaseEntity;
     card.NextText->Owner().SetActive(next.IsAlive());
@@ -228,26 +247,28 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     card.NextPrice.SetPurchasable(card.TankUnlocked && card.canPurchaseNextLevel);
   }
 
+  /// Offers all upgrades that a purchased tank still lacks, for one price. Hides the button if there are none.
   void DrawStatus(Entity entity) {
     SetDraw(entity, false);
     FullUpgradeButtonGUI& button = *entity.Get<TankStatusGUI>()->FullUpgradeButton;
     const Entity tank = SelectedTank();
     const Entity model = HasDatabaseEntity(tank) ? GetDatabaseEntity(tank).Value : Entity::Dummy;
-    const RemainingUpgrades left =
-        HasPurchaseDate(tank) && model.IsAlive() ? FindRemainingUpgrades(tank, model) : RemainingUpgrades{};
-    if (left.steps.empty()) {
+    const bool isPurchased = HasPurchaseDate(tank) && model.IsAlive();
+    const RemainingUpgrades remaining = isPurchased ? FindRemainingUpgrades(tank, model) : RemainingUpgrades{};
+    if (remaining.steps.empty()) {
       for (const Entity offer : offers_.Buffered()) SetDestroy(offer, true);
       return button.Hide();
     }
     const Entity offer = offers_.IsEmpty() ? world.CreateEntity() : offers_.GetFirstEntity();
-    SetPurchaseAllUpgrade(offer, {tank, model, left.price});
+    SetPurchaseAllUpgrade(offer, {tank, model, remaining.price});
     button.PurchaseAllUpgradeEntity = offer;
-    button.Price.Price.Set(left.price);
+    button.Price.Price.Set(remaining.price);
     button.Price.SetPurchasable(
-        PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), CurrencyTypeEnum::Premium, left.price));
+        PlayerRecordUtility::CanPurchaseItem(FindPlayer(playerWorld_), CurrencyTypeEnum::Premium, remaining.price));
     button.Show();
   }
 
+  /// Opens the popup that sells the upgrade. Before the tank is purchased, shows how to get it instead.
   void OnClicked(Entity entity) {
     SetClicked(entity, false);
     const Ref<TankInformationGUI> card = entity.Get<TankInformationGUI>();

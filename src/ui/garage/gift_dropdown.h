@@ -27,8 +27,8 @@ class GarageDropdownGUI final : public Component,
   float RowWidth(size_t buttons) const;
   Entity entity_;
   bool isOpen_ = false;
-  float time_ = 0;
-  int framesToCheck_ = 0;
+  float openSeconds_ = 0;  // progress of the animation: 0 is closed, `Duration` is open
+  int framesToCheck_ = 0;  // until the badge is set for the first time
 };
 
 /// Adds the dropdown for gifts below the other tools. Returns the row for its buttons.

@@ -38,6 +38,7 @@ void TankRunCostGroundPin::PinTo(Ref<Camera> camera, Vec3 anchor) {
   worldAnchor_ = anchor;
 }
 
+/// Moves the widget up or down to the height of the ground below the tank.
 void TankRunCostGroundPin::OnLateFrame() {
   auto* animation = Owner().Find<HerpElement>();
   if (!worldCamera_ || !animation->IsVisible()) return;
@@ -94,13 +95,14 @@ class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
   }
 
   void PinToGround(TankRunCostGroundPin& pin) {
-    constexpr float GROUND_PROBE_HEIGHT = 5;
+    constexpr float GROUND_PROBE_HEIGHT = 5;  // the search for the ground starts this far above the tank
     if (players_.IsEmpty() || cameras_.IsEmpty()) return;
     const Vec3 tank = GetTransform(players_.GetFirstEntity()).Value->Position();
     const auto ground = GroundBelow({tank.x, tank.y + GROUND_PROBE_HEIGHT});
     if (ground) pin.PinTo(GetCameraObject(cameras_.GetFirstEntity()).Value, Vec3(ground->point, 0));
   }
 
+  /// Shows what a run with the selected tank costs.
   void Draw(TankRunCostGUI& label) {
     const Entity tank = FindSelectedTank(playerWorld_, LevelOfScene(scenes_).Campaign);
     if (!HasDatabaseEntity(tank)) return;

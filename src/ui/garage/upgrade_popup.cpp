@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
 #include <string>
 
 #include "components/economy.h"
@@ -15,7 +14,7 @@ namespace treadline {
 
 void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
   auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
-  panel.Find<UiRect>()->position.y = 90;
+  panel.Find<UiRect>()->position.y = 90;  // above the cards of `upgrades`
   gui.Picture = AddPicture(panel, "picture", {TopLeft, {56, -52}, {320, 210}}, "");
   gui.Picture->keepsShape = true;
   gui.Progress = AddPips(panel, {BottomLeft, {216, 84}, {0, 30}, Bottom});
@@ -29,18 +28,19 @@ void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
     IgnorePressesFor(PressDelay::Expected);  // a double click buys only one level
   });
   gui.OwnedMark = AddOwnedMark(panel, {BottomRight, {-262, 46}, {120, 120}});
-  gui.First = gui.BuyButton;
-  gui.LinkedGUIs = upgrades;
+  gui.First = gui.BuyButton;  // selected when the popup opens
+  gui.LinkedGUIs = upgrades;  // stay usable while it is open
 }
 
+/// Shows the upgrade of a card in detail. Opens the popup if it is closed.
 void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> card) {
   upgradeGUI = card;
   const UpgradeKind& kind = KindOf(card->Type);
   HeaderText->text.Set(LocalizedText(kind.upgrade).Text());
   LevelText->text.Set(LocalizedText(LocalizationKeys::current_level).With("0", card->currentLevel + 1).Text());
-  Progress->Set(card->maxLevel == 0 ? 1 : card->currentLevel, std::max(card->maxLevel, 1));
+  card->DrawLevels(*Progress);
   Picture->sprite = card->TypeImage->sprite;
-  std::string value = FetchDisplayValue(card->Type, card->currentDatabaseEntity);
+  std::string value = FetchDisplayValue(card->Type, card->currentDatabaseEntity);  // such as "20 → 25"
   const Entity next = card->nextDatabaseEntity;
   BuyButton->Owner().SetActive(next.IsAlive());
   OwnedMark->SetActive(!next.IsAlive());
@@ -55,6 +55,7 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> card) {
                             .With("1", value)
                             .Text());
   if (!IsOpen()) Open();
+  // Moves the cards of all upgrades above the darkness. `OnFrame` returns them to their parent.
   if (!LinkedGUIs || linkedParent_) return;
   linkedParent_ = LinkedGUIs->Parent();
   LinkedGUIs->SetParent(&Owner(), Keep::Local);
