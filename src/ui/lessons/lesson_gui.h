@@ -44,8 +44,10 @@ class TutorialMessageGUI final : public Component,
 
  private:
   void MovePopupsBelowPanel() const;
+  void UpdateCloseButton();
+  void GlideToPlace();
   Entity entity_;
-  Vec2 defaultPosition_{}, place_{};
+  Vec2 defaultPosition_{}, place_{};  // `place_` is the position for this message
   bool isShown_ = false;
   float shownSeconds_ = 0;  // of this message
   Vec2 pointerBefore_{};    // position of the mouse when this message appeared
@@ -92,6 +94,7 @@ class PointerGUI final : public Component, public IUniverseInitializationComplet
   void FollowWidget();
   SweepMotion sweep_;
   Ref<UiRect> widget_;
+  // `point_` of the widget is at `origin_` on the screen. The fingertip is at `place_` from there.
   Vec2 point_{}, origin_{}, place_{};
   float alpha_ = 0;
   bool isShown_ = false, onlyOnTouchScreen_ = false;
