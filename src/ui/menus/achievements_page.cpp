@@ -1,6 +1,6 @@
 #include "ui/menus/achievements_page.h"
 
-#include <algorithm>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -21,6 +21,7 @@ namespace {
 
 using EarnedIds = std::set<std::string, std::less<>>;
 
+/// Explains how the achievement is earned. Some texts contain how often something has to happen.
 std::string TaskText(const AchievementDatabaseEntry& entry) {
   int times = 1;
   if (const auto* hits = std::get_if<AchievementHitBy>(&entry.Task)) times = hits->Count;
@@ -46,7 +47,8 @@ class AchievementsPage final : public Component {
   /// With keys or a gamepad, selecting a picture is enough to show its text; pointers have to click.
   void OnFrame() override {
     const Object* selected = Engine::Current().Get<Ui>().Selected();
-    if (std::exchange(selected_, selected) == selected) return;
+    if (selected == selected_) return;
+    selected_ = selected;
     for (size_t i = 0; i < entries_.size(); ++i)
       if (&entries_[i].picture->Owner() == selected) ShowTask(i);
   }
@@ -62,10 +64,12 @@ class AchievementsPage final : public Component {
   const Object* selected_ = nullptr;
 };
 
+/// Adds the picture and the name of an achievement. `index` is its place in a grid that is filled row by row.
 void AddEntry(Object& panel, AchievementsPage& page, int index, const AchievementDatabaseEntry& entry, bool isEarned) {
   constexpr int Columns = 9;
-  constexpr Vec2 Cell{202, 278}, First{-808, 334};
-  const Vec2 position = First + Vec2(index % Columns, -(index / Columns)) * Cell;
+  constexpr Vec2 CellSize{202, 278}, FirstPicture{-808, 334};  // relative to the middle of the panel
+  const int column = index % Columns, row = index / Columns;
+  const Vec2 position = FirstPicture + Vec2(column, -row) * CellSize;
   PlateButton& button = AddPlateButton(panel, entry.UIImage, {Middle, position, {144, 144}}, Plate::Steel);
   button.Up = button.Down = button.Off =
       AssetRef<Sprite>("achievements", std::string(isEarned ? entry.UIImage : "achievement-locked")).Wait();
@@ -75,19 +79,23 @@ void AddEntry(Object& panel, AchievementsPage& page, int index, const Achievemen
   page.Add(button, name, entry);
 }
 
+/// Adds all achievements. At first, the text is that of the first one that the player hasn't earned.
 void BuildPage(Object& canvas, QuestionScreen& screen, const EarnedIds& earned) {
   AddShade(canvas, 1);
   Object& panel = AddPicture(canvas, "page", {Middle, {0, -24}, {1840, 960}}, "ui-panel").Owner();
   AddTitle(panel, LocalizationKeys::achievements);
   AchievementsPage& page = panel.Add<AchievementsPage>();
   page.TaskLabel = AddText(panel, {Bottom, {0, 22}, {1700, 60}}, BodyTextStyle(40));
-  int index = 0, firstMissing = -1;
+  int index = 0;
+  std::optional<int> firstMissing;
   for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
     const bool isEarned = earned.contains(entry.AchievementPlatformIds.GooglePlay);
-    if (!isEarned && firstMissing < 0) firstMissing = index;
-    AddEntry(panel, page, index++, entry, isEarned);
+    if (!isEarned && !firstMissing) firstMissing = index;
+    AddEntry(panel, page, index, entry, isEarned);
+    ++index;
   }
-  page.ShowTask(static_cast<size_t>(std::max(firstMissing, 0)));
+  page.ShowTask(static_cast<size_t>(firstMissing.value_or(0)));
+  // The question screen closes with any answer; this page has only one.
   screen.AddAnswer(
       AddPlateButton(panel, "close", {TopRight, {-40, 4}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
 }
@@ -103,7 +111,9 @@ class LocalGameService final : public GameService {
     if (percent >= 100) earned_.emplace(id);
   }
   void ShowAchievements() override {
-    if (!std::exchange(isOpen_, true)) Detach(Show(), "achievements");
+    if (isOpen_) return;
+    isOpen_ = true;
+    Detach(Show(), "achievements");
   }
 
  private:

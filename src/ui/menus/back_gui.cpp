@@ -19,7 +19,7 @@ void AndroidBackGUI::Build(Object& root) {
   AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(76, 9), LocalizationKeys::play);
 
   AndroidBackGUI& dialog = root.Add<AndroidBackGUI>();
-  dialog.CloseButton = play;
+  dialog.CloseButton = play;  // continues the game
   dialog.QuitButton = quit;
 }
 

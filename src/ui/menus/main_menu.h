@@ -94,6 +94,7 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
   void OnScrollFinished(int toMap) override;
 
  private:
+  void ShowProgress(const World& playerWorld);
   void ShowTitle(int index, float offset);
   void ScrollBySwipe();
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;

@@ -33,7 +33,7 @@ class LocalConsent final : public Consent {
     const std::optional<int> answer = co_await QuestionScreen::Ask("privacy", BuildQuestion);
     if (!answer) co_return std::nullopt;
     Preferences& stored = Engine::Current().Get<Preferences>();
-    stored.Set("IABTCF_PurposeConsents", *answer ? "1" : "0");
+    stored.Set("IABTCF_PurposeConsents", *answer ? "1" : "0");  // the standard key for consent
     stored.Flush();
     for (const char* name : {"amplitude", "firebase"})
       Engine::Current().Get<Services>().Get<Analytics>(name).OptOut(!*answer);

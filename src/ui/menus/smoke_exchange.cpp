@@ -58,6 +58,7 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
     if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pending_.reset();
     NotificationGUI* notice = NotificationGUI::Instance();
     if (!notice || notice->IsOpen()) return;
+    // Such as "30 (smoke shell)"; the text system replaces the tag by the sprite.
     const auto withIcon = [](int count, std::string_view icon) {
       return fmt::format("{}<sprite name=\"{}\">", count, icon);
     };
