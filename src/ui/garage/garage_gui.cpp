@@ -168,7 +168,7 @@ void GarageGUI::OnFrame() {
 GaragePlayGUI& GaragePlayGUI::Build(Object& screen) {
   PlateButton& button = AddPlateButton(screen, "play", {BottomRight, {-40, 36}, {480, 160}}, Plate::Action);
   Object& object = button.Owner();
-  object.Add<HerpElement>().Direction = ShowDirection::Down;
+  object.Add<HerpElement>().Direction = ShowDirection::Down;  // slides in from below
   UIPulsing& pulsing = button.Face->Add<UIPulsing>();
   pulsing.Amp = 0.02f;  // grows and shrinks by 2 %
   pulsing.Speed = 2;

@@ -141,7 +141,7 @@ void TankStatusGUI::Build(Object& area) {
   for (const UpgradeKind& kind : UpgradeKinds) AddCard(row, kind);
 
   Object& all = AddBox(area, "all upgrades", {BottomRight, {}, CardSize});
-  all.Add<HerpElement>().Direction = ShowDirection::Down;
+  all.Add<HerpElement>().Direction = ShowDirection::Down;  // slides in from below
   PlateButton& button = AddCardPlate(all, "buy");
   AddPicture(*button.Face, "sign", {Top, {0, -14}, {124, 124}}, "icon-up");
   AddText(*button.Face, {Top, {0, -142}, {264, 66}}, TitleStyle(42), full_upgrade);

@@ -64,7 +64,7 @@ void AddRunCost(Object& row, float size) {
 
 void AddRunCostBesideTank(Object& parent) {
   Object& pin = AddPicture(parent, "run cost", {BottomLeft, {172, 0}, {252, 66}}, "ui-pill").Owner();
-  pin.Add<HerpElement>().Direction = ShowDirection::Fade;
+  pin.Add<HerpElement>().Direction = ShowDirection::Fade;  // fades in and out
   pin.Add<HerpKorvathBridge>();
   pin.Add<TankRunCostGroundPin>();
   AddRunCost(AddRow(pin, {Middle, {}, {0, 66}}, 24), 44);

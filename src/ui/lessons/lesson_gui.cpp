@@ -20,7 +20,7 @@ namespace treadline {
 /// Adds the panel at the upper edge: the commander's head and name, the text, and a button that closes the message.
 void TutorialMessageGUI::Build(Object& canvas) {
   Object& panel = AddPicture(canvas, "lesson", {Top, {0, -130}, {1240, 220}}, "ui-panel").Owner();
-  panel.Add<HerpElement>().Direction = ShowDirection::Up;
+  panel.Add<HerpElement>().Direction = ShowDirection::Up;  // slides in from above
   auto& gui = panel.Add<TutorialMessageGUI>();
   gui.Herp = panel.Find<HerpElement>();
   gui.HeadImage = AddPicture(panel, "head", {BottomLeft, {20, 10}, {220, 236}}, "");

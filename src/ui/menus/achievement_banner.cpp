@@ -187,6 +187,7 @@ SYSTEM(AchievementDisplaySystem)
 
 namespace {
 
+/// Adds the picture, the text and the close button of the banner, which is hidden until an achievement is earned.
 void BuildBanner(Object& root) {
   root.SetLayer(Layers::Interface);
   root.GetOrAdd<UiRect>().sizeDelta = {760, 190};

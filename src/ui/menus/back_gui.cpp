@@ -8,10 +8,11 @@
 
 namespace treadline {
 
+/// Adds a small panel with two buttons: one quits the game, the other continues it.
 void AndroidBackGUI::Build(Object& root) {
   AddScreenCanvas(root, ScreenOrder::BackDialog);
   Object& shade = AddShade(root);
-  shade.Add<HerpElement>().Direction = ShowDirection::Fade;
+  shade.Add<HerpElement>().Direction = ShowDirection::Fade;  // fades in and out
   Object& panel = AddPicture(shade, "panel", {Middle, {}, {860, 340}}, "ui-panel").Owner();
   AddText(panel, {Middle, {0, 70}, {780, 120}}, TitleStyle(76), LocalizationKeys::tank_you_for_playing);
   PlateButton& quit = AddPlateButton(panel, "quit", {Bottom, {-240, 44}, {180, 124}}, Plate::Danger, "glyph-quit");
@@ -19,7 +20,7 @@ void AndroidBackGUI::Build(Object& root) {
   AddText(*play.Face, {Middle, {0, -3}, {400, 100}}, TitleStyle(76, 9), LocalizationKeys::play);
 
   AndroidBackGUI& dialog = root.Add<AndroidBackGUI>();
-  dialog.CloseButton = play;  // continues the game
+  dialog.CloseButton = play;
   dialog.QuitButton = quit;
 }
 

@@ -13,6 +13,7 @@ namespace treadline {
 
 namespace {
 
+/// Adds an image that covers the whole screen. `GlobalScreenFade` enables it during a fade.
 void BuildScreenFade(Object& root) {
   root.SetLayer(Layers::Interface);
   Canvas& canvas = root.Add<Canvas>();

@@ -200,6 +200,7 @@ void CampaignTitleGUI::Close(int stars, int requiredStars) {
   CompletedMapSection->SetActive(false);
 }
 
+/// Adds the title of each campaign, and `KeyReceiver`, which gets the key presses while the menu scrolls.
 MainMenuWorldCanvas& MainMenuWorldCanvas::Build(Object& safe, MainMenuController& menu) {
   MainMenuWorldCanvas& view = safe.Add<MainMenuWorldCanvas>();
   view.Controller = menu;
