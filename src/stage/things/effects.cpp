@@ -36,7 +36,8 @@ class HideAfterDelay final : public Component {
 
  private:
   void OnFrame() override {
-    if ((secondsLeft_ -= Engine::Current().Now().delta) <= 0) Owner().SetActive(false);
+    secondsLeft_ -= Engine::Current().Now().delta;
+    if (secondsLeft_ <= 0) Owner().SetActive(false);
   }
   float secondsLeft_;
 };

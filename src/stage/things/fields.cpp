@@ -18,11 +18,12 @@ constexpr const char* Sheet = "russian-summer";
 
 void TiltPlant(Object& plant, float degrees) { plant.SetAngle(degrees); }
 
+/// Adds a plant with the sprite `name`. Its stem, with this width and height, is a trigger that tanks touch.
 Object& AddPlant(Scene& scene, const std::string& name, const PlantSpot& spot, Vec2 stem) {
   constexpr int BehindTanks = -13, InFrontOfTanks = 8;
   Object& plant = scene.Create(name);
   plant.SetPosition(spot.Base);
-  plant.SetLocalScale({spot.Size, std::abs(spot.Size), 1});
+  plant.SetLocalScale({spot.Size, std::abs(spot.Size), 1});  // a negative size mirrors the plant
   plant.SetLayer(Layers::Scenery);
   AddSprite(plant, Sheet, name, spot.Row == Row::Back ? BehindTanks : InFrontOfTanks).color = spot.Light;
   Collider& touch = plant.Add<Collider>();
@@ -42,21 +43,23 @@ std::shared_ptr<AnimationClip> BendClip(std::string_view name, float degrees) {
 
 }  // namespace
 
+/// Adds a sheaf of wheat, which tanks bend to the side. `kind` is 0, 1 or 2.
 void AddWheat(Scene& scene, const PlantSpot& spot, int kind) {
   constexpr std::array Kinds{"wheat-sheaf-russian-summer-a", "wheat-sheaf-russian-summer-b",
                              "wheat-sheaf-russian-summer-c"};
   constexpr float BentDegrees = 72;
-  static const auto right = BendClip(WheatBehaviour::AfterLeftCollision, -BentDegrees),
-                    left = BendClip(WheatBehaviour::AfterRightCollision, BentDegrees);
+  static const auto bendRight = BendClip(WheatBehaviour::AfterLeftCollision, -BentDegrees),
+                    bendLeft = BendClip(WheatBehaviour::AfterRightCollision, BentDegrees);
   Object& sheaf = AddPlant(scene, Kinds.at(static_cast<size_t>(kind)), spot, {.2f, 1.4f});
   ClipPlayer& motion = sheaf.Add<ClipPlayer>();
-  motion.Add(right);
-  motion.Add(left);
+  motion.Add(bendRight);
+  motion.Add(bendLeft);
   sheaf.Add<WheatBehaviour>();
 }
 
 namespace {
 
+/// Adds a plant that sways while something drives over it, during which `ShakingPlant` sets the parameter "move".
 void AddSwayingPlant(Scene& scene, const char* name, const PlantSpot& spot, Vec2 stem) {
   static const auto sway = [] {
     auto clip = std::make_shared<AnimationClip>();
@@ -65,14 +68,14 @@ void AddSwayingPlant(Scene& scene, const char* name, const PlantSpot& spot, Vec2
     clip->Track({}, TiltPlant, {{0, 0}, {.15f, -5}, {.45f, 4}, {.6f, 0}});
     return clip;
   }();
-  constexpr float MinSpeed = .3f;
-  Object& flowers = AddPlant(scene, name, spot, stem);
-  Animator& motion = flowers.Add<Animator>();
+  constexpr float MinSpeed = .3f;  // of the animation
+  Object& plant = AddPlant(scene, name, spot, stem);
+  Animator& motion = plant.Add<Animator>();
   motion.AddState("Still", nullptr);
   motion.AddState("Sway", sway);
   motion.OnBool("Still", NameId("move"), true, "Sway");
   motion.OnBool("Sway", NameId("move"), false, "Still");
-  flowers.Add<ShakingPlant>().OnStandAnimSpeed = MinSpeed;
+  plant.Add<ShakingPlant>().OnStandAnimSpeed = MinSpeed;
 }
 
 }  // namespace

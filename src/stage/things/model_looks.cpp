@@ -10,6 +10,7 @@ namespace treadline {
 
 ecs::Entity ModelLook::Record() const { return DatabaseWorld::GetEntityByGUID(guid); }
 
+/// Reads art/looks-of-models.txt: in each line the name of a record, and how that vehicle is drawn.
 std::vector<ModelLook> ReadModelLooks() {
   const auto table = engine::AssetRef<engine::TextFile>("art/looks-of-models").Wait();
   std::istringstream lines(table ? table->text : std::string());
@@ -18,7 +19,9 @@ std::vector<ModelLook> ReadModelLooks() {
     std::istringstream words(line);
     std::string name;
     ModelLook row;
-    if (!(words >> name >> row.look >> row.paint >> row.emblem >> row.strengthMark) || name == "//") continue;
+    words >> name >> row.look >> row.paint >> row.emblem >> row.strengthMark;
+    const bool isComplete = !words.fail(), isComment = name == "//";
+    if (!isComplete || isComment) continue;
     row.guid = GuidOfRecord(name);
     looks.push_back(std::move(row));
   }

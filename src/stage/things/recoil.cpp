@@ -6,6 +6,7 @@ namespace treadline {
 
 using namespace engine;
 
+/// The barrel jumps back by `distance` units along its axis and returns slowly.
 std::shared_ptr<AnimationClip> RecoilClip(float distance, float seconds) {
   constexpr float JumpSeconds = 0.05f;
   auto clip = std::make_shared<AnimationClip>();

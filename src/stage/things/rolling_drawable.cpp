@@ -29,12 +29,15 @@ Bounds RollingDrawable::WorldBounds() const {
   return {Owner().Position(), {Radius, Radius, 0}};
 }
 
+/// When a tumbling object has almost stopped, turns its drawing until it lies on the nearest of its four sides.
 void RollingDrawable::Advance(float seconds) {
-  constexpr float MaxSpin = 25, Side = 90, Pull = 7;  // degrees a second; degrees; fraction a second
+  constexpr float MaxSpin = 25, SideAngle = 90, Pull = 7;  // degrees a second; degrees; fraction a second
   const float angle = Owner().Angle(), turned = std::remainder(angle - lastAngle_, 360.0f);
   lastAngle_ = angle;
-  if (!tumbles_ || std::abs(turned) > MaxSpin * seconds) return;
-  restingTurn_ -= std::remainder(angle + restingTurn_, Side) * std::min(Pull * seconds, 1.0f);
+  const bool isRolling = std::abs(turned) > MaxSpin * seconds;
+  if (!tumbles_ || isRolling) return;
+  const float tilt = std::remainder(angle + restingTurn_, SideAngle);
+  restingTurn_ -= tilt * std::min(Pull * seconds, 1.0f);
 }
 
 /// A tumbling object is drawn as a box, but rolls as a circle. Returns how much higher the center of the box is when it
@@ -44,9 +47,10 @@ static float LiftWhenTumbling(Vec2 up) {
   return HalfWidth * std::abs(up.x) + HalfHeight * std::abs(up.y) - Radius;
 }
 
+/// Draws the end of the object as it has rolled, between its side and the light on both, which stay upright.
 void RollingDrawable::Fill(DrawList& list) const {
   Pose turned = Owner().DrawnPose();
-  const float size = glm::length(turned.axes[0]);
+  const float size = glm::length(turned.axes[0]);  // the scale of the object
   if (tumbles_) {
     turned.axes = glm::mat3_cast(glm::angleAxis(glm::radians(restingTurn_), Vec3(0, 0, 1))) * turned.axes;
     turned.position.y += size * LiftWhenTumbling(Vec2(turned.axes[1]) / size);

@@ -6,7 +6,13 @@
 
 namespace treadline {
 
+/// Scale of the images of the world, for sizes that are measured in an image.
+inline constexpr float PixelsPerWorldUnit = 104;
+
 /// Adds a sprite from a sheet to the object. Higher orders are drawn in front.
 engine::SpriteDrawable& AddSprite(engine::Object& object, std::string_view sheet, std::string_view name, int order);
+
+/// Moves the object to this height above its parent's origin. For tracks of animations.
+inline void SetLocalHeight(engine::Object& object, float height) { object.SetLocalPosition({0, height, 0}); }
 
 }  // namespace treadline
