@@ -125,11 +125,12 @@ void AddGarageModelPages(std::vector<GalleryPage>& pages) {
     }
     page.build = [models](Scene&, Object&) {
       Templates& templates = Engine::Current().Get<Templates>();
-      constexpr float Step = 7, Rise = 4.6f, Size = .8f;
+      constexpr float ColumnWidth = 7, RowHeight = 4.6f, TopY = 7.2f, Size = .8f;  // a column for each tank
       for (size_t i = 0; i < models.size(); ++i)
         for (size_t row = 0; row < models[i].size(); ++row) {
-          const float x = (static_cast<float>(i) - static_cast<float>(models.size() - 1) / 2) * Step;
-          templates.Make(models[i][row], {x, 7.2f - Rise * static_cast<float>(row), 0}).SetLocalScale({Size, Size, 1});
+          const float x = (static_cast<float>(i) - static_cast<float>(models.size() - 1) / 2) * ColumnWidth;
+          const float y = TopY - RowHeight * static_cast<float>(row);
+          templates.Make(models[i][row], {x, y, 0}).SetLocalScale({Size, Size, 1});
         }
     };
     pages.push_back(std::move(page));

@@ -10,4 +10,7 @@ float GroundHeightAt(float x);
 /// Adds the ground, which is hilly, and a forest.
 void BuildSandboxLandscape(engine::Scene& scene);
 
+/// Adds a rectangle of one color to the object.
+void AddRectangle(engine::Object& object, core::Rect area, core::Color color, int order);
+
 }  // namespace treadline

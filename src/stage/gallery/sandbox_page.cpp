@@ -22,7 +22,7 @@ class SpeedLabel : public Component {
   void BeforeDraw() override {
     if (!body) return;
     Owner().SetPosition(body->Owner().DrawnPosition() + Vec3(0, 4.6f, 0));
-    const int speed = static_cast<int>(std::abs(body->Velocity().x) * 3.6f);
+    const int speed = static_cast<int>(std::abs(body->Velocity().x) * 3.6f);  // a unit is a meter
     if (speed == shown_) return;
     shown_ = speed;
     Owner().Find<WorldText>()->text.Set(std::to_string(speed) + " km/h");

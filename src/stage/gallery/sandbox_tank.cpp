@@ -39,9 +39,10 @@ class Driver : public Component {
     const float input = InputDirection();
     if (input != 0) lastInputAt_ = now;
     const float x = Owner().Position().x;
-    if (std::abs(x) > SandboxEnd / 2) patrol_ = x > 0 ? -1.0f : 1.0f;
-    throttle_ = lastInputAt_ < 0 || now - lastInputAt_ > IdleSeconds ? patrol_ : input;
-    if (!isSteered) throttle_ = 0;
+    if (std::abs(x) > SandboxEnd / 2) patrol_ = x > 0 ? -1.0f : 1.0f;  // turns back to the middle
+    const bool isIdle = lastInputAt_ < 0 || now - lastInputAt_ > IdleSeconds;
+    const float direction = isIdle ? patrol_ : input;
+    throttle_ = isSteered ? direction : 0;
     const float speed = std::abs(Owner().Find<Body>()->Velocity().x);
     if (motor) motor->pitch = 0.7f + 0.1f * speed;
   }

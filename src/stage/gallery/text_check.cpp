@@ -52,6 +52,7 @@ class Check {
     return fmt::format("strings/{}.txt:{}: ", code, line);
   }
 
+  /// Reads the texts of a language by name, and reports invalid lines.
   std::map<std::string, Entry> Read(const std::string& code) {
     std::map<std::string, Entry> texts;
     std::ifstream file(Engine::Current().Get<Files>().ShippedDir() / "strings" / (code + ".txt"));
@@ -60,10 +61,13 @@ class Check {
       ++number;
       if (line.empty() || line.starts_with("//")) continue;
       const size_t equals = line.find(" = ");
-      if (equals == line.npos || equals + 3 == line.size())
+      if (equals == line.npos || equals + 3 == line.size()) {
         errors_.push_back(LocationOf(code, number) + "it needs a name, a = and a text: " + line);
-      else if (!texts.try_emplace(line.substr(0, equals), Entry{number, line.substr(equals + 3)}).second)
-        errors_.push_back(LocationOf(code, number) + "duplicate name: " + line.substr(0, equals));
+        continue;
+      }
+      const std::string name = line.substr(0, equals);
+      const bool isNew = texts.try_emplace(name, Entry{number, line.substr(equals + 3)}).second;
+      if (!isNew) errors_.push_back(LocationOf(code, number) + "duplicate name: " + name);
     }
     return texts;
   }
@@ -96,7 +100,7 @@ class Check {
     std::vector<std::shared_ptr<Font>> own;
     if (const char* font = LocaleFontOf(locale.code)) own.push_back(AssetRef<Font>(font).Wait());
     auto& fallbacks = Engine::Current().Get<Fonts>().Fallbacks();
-    std::swap(fallbacks, own);
+    std::swap(fallbacks, own);  // until the end of this function
     TextBlock block;
     block.style = TitleStyle(1);
     const auto checkText = [&](std::string_view text, const std::string& location) {

@@ -48,11 +48,13 @@ void SoldierDebugBehaviour::Generate() {
   Engine::Current().Get<Log>().Write(LogLevel::Info, rows, &Owner());
 }
 
+/// Accelerates the tank while A or D is pressed, up to its maximum speed in that direction.
 void TankPhysics::OnFrame() {
   const Input& input = Engine::Current().Get<Input>();
   const Body* hull = Owner().Find<Body>();
   const float speed = hull ? hull->Velocity().x : 0;
-  Velocity = input.IsHeld(SDL_SCANCODE_A) ? -1.0f : input.IsHeld(SDL_SCANCODE_D) ? 1.0f : 0.0f;
+  const bool isLeft = input.IsHeld(SDL_SCANCODE_A), isRight = input.IsHeld(SDL_SCANCODE_D);
+  Velocity = isLeft ? -1.0f : static_cast<float>(isRight);
   if (Velocity * speed > MaxSpeed) return;
   ApplyForce({Acceleration * Velocity, 0});
 }
