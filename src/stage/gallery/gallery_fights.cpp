@@ -73,6 +73,7 @@ class PauseFight final : public UniverseAuthoringBehaviour {
   }
 
  private:
+  /// Leaves the garage in the first frame, and then controls the tank until the pause.
   void OnFrame() override {
     World& level = universe.SimulationWorld;
     if (!level || clock_ >= fight_.seconds) return;

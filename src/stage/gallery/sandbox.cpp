@@ -45,6 +45,7 @@ class FiringRange final : public UniverseAuthoringBehaviour {
  public:
   static constexpr float X = 40;
 
+  /// Builds the plate, which is tilted a little.
   void Created() override {
     Object& plate = Owner();
     plate.SetLayer(Layers::HardPlate);

@@ -76,9 +76,8 @@ void BuildGround(Scene& scene) {
     mesh->vertices.insert(mesh->vertices.end(), {{x, height - Depth, 0}, {x, height, 0}});
     mesh->uv.insert(mesh->uv.end(), {{x / TextureLength, Inside}, {x / TextureLength, 1 - Inside}});
   }
-  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2) {
+  for (uint32_t i = 0; i + 3 < mesh->vertices.size(); i += 2)
     mesh->triangles.insert(mesh->triangles.end(), {i, i + 1, i + 3, i, i + 3, i + 2});
-  }
   MeshDrawable& picture = ground.Add<MeshDrawable>();
   picture.mesh = mesh;
   picture.order = -11;

@@ -34,6 +34,7 @@ class Driver : public Component {
 
   void Created() override { Engine::Current().Get<Input>().Map("Game").Enable(); }
 
+  /// Chooses the throttle, and the pitch of the motor's sound.
   void OnFrame() override {
     const double now = Engine::Current().Now().gameTime;
     const float input = InputDirection();

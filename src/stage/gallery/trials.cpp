@@ -60,9 +60,8 @@ void TankPhysics::OnFrame() {
 }
 
 void TankPhysics::ApplyForce(Vec2 force) {
-  for (const Ref<Body>& wheel : Wheels) {
+  for (const Ref<Body>& wheel : Wheels)
     if (wheel) wheel->AddForce(force);
-  }
 }
 
 std::shared_ptr<Mesh> MeshDebugger::SharedMesh() {

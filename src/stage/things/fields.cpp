@@ -41,24 +41,6 @@ std::shared_ptr<AnimationClip> BendClip(std::string_view name, float degrees) {
   return clip;
 }
 
-}  // namespace
-
-/// Adds a sheaf of wheat, which tanks bend to the side. `kind` is 0, 1 or 2.
-void AddWheat(Scene& scene, const PlantSpot& spot, int kind) {
-  constexpr std::array Kinds{"wheat-sheaf-russian-summer-a", "wheat-sheaf-russian-summer-b",
-                             "wheat-sheaf-russian-summer-c"};
-  constexpr float BentDegrees = 72;
-  static const auto bendRight = BendClip(WheatBehaviour::AfterLeftCollision, -BentDegrees),
-                    bendLeft = BendClip(WheatBehaviour::AfterRightCollision, BentDegrees);
-  Object& sheaf = AddPlant(scene, Kinds.at(static_cast<size_t>(kind)), spot, {.2f, 1.4f});
-  ClipPlayer& motion = sheaf.Add<ClipPlayer>();
-  motion.Add(bendRight);
-  motion.Add(bendLeft);
-  sheaf.Add<WheatBehaviour>();
-}
-
-namespace {
-
 /// Adds a plant that sways while something drives over it, during which `ShakingPlant` sets the parameter "move".
 void AddSwayingPlant(Scene& scene, const char* name, const PlantSpot& spot, Vec2 stem) {
   static const auto sway = [] {
@@ -79,6 +61,20 @@ void AddSwayingPlant(Scene& scene, const char* name, const PlantSpot& spot, Vec2
 }
 
 }  // namespace
+
+/// Adds a sheaf of wheat, which tanks bend to the side. `kind` is 0, 1 or 2.
+void AddWheat(Scene& scene, const PlantSpot& spot, int kind) {
+  constexpr std::array Kinds{"wheat-sheaf-russian-summer-a", "wheat-sheaf-russian-summer-b",
+                             "wheat-sheaf-russian-summer-c"};
+  constexpr float BentDegrees = 72;
+  static const auto bendRight = BendClip(WheatBehaviour::AfterLeftCollision, -BentDegrees),
+                    bendLeft = BendClip(WheatBehaviour::AfterRightCollision, BentDegrees);
+  Object& sheaf = AddPlant(scene, Kinds.at(static_cast<size_t>(kind)), spot, {.2f, 1.4f});
+  ClipPlayer& motion = sheaf.Add<ClipPlayer>();
+  motion.Add(bendRight);
+  motion.Add(bendLeft);
+  sheaf.Add<WheatBehaviour>();
+}
 
 void AddSunflowers(Scene& scene, const PlantSpot& spot) {
   AddSwayingPlant(scene, "sunflowers-russian-summer", spot, {2, 1.4f});

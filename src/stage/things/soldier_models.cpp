@@ -177,6 +177,7 @@ constexpr Soldier soldiers[] = {
     {GUIDConstants::AMERICAN_SOLDIER_PACIFIC, "american-pacific"},
 };
 
+/// A soldier beside the road, who runs, aims, kneels, shoots and dies as the game triggers it.
 void BuildSoldier(Object& root, const Soldier& row) {
   constexpr int Order = -60;  // behind the tanks
   Animator& animator = AddSoldier(root, row.uniform, "soldier-rifle", Order).animator;

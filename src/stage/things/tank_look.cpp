@@ -79,22 +79,24 @@ std::vector<std::string> DependenciesOfTankLook(std::string_view name) {
   return {"look-" + std::string(name), "tank-" + std::string(name), "running-gear"};
 }
 
+/// Returns the circles around which the belt runs at the fixed wheels, from the back to the front.
+std::vector<TrackBelt::Circle> TrackBelt::FixedWheelsOf(const TankLook& look) {
+  std::vector<Circle> wheels{{look.idler.place, look.idler.radius + BeltThickness}};
+  for (const TankLook::Circle& roller : look.rollers) wheels.push_back({roller.place, roller.radius + BeltThickness});
+  wheels.push_back({look.sprocket.place, look.sprocket.radius + BeltThickness});
+  return wheels;
+}
+
 TrackBelt::TrackBelt(const TankLook& look, const std::vector<Object*>& wheels, const std::vector<Object*>& turned,
                      std::shared_ptr<Mesh> mesh, const Sprite& links)
-    : wheels_(wheels.begin(), wheels.end()),
+    : fixedWheels_(FixedWheelsOf(look)),
+      wheels_(wheels.begin(), wheels.end()),
       turned_(turned.begin(), turned.end()),
       sag_(look.sag),
       mesh_(std::move(mesh)),
       uv_(links.Uv()),
       height_(links.Size().y),
-      wheelRadius_(look.wheels.empty() ? 0 : look.wheels.back().radius + BeltThickness) {
-  const auto add = [this](const TankLook::Circle& circle) {
-    fixedWheels_.push_back({circle.place, circle.radius + BeltThickness});
-  };
-  add(look.idler);
-  for (const TankLook::Circle& roller : look.rollers) add(roller);
-  add(look.sprocket);
-}
+      wheelRadius_(look.wheels.empty() ? 0 : look.wheels.back().radius + BeltThickness) {}
 
 /// Updates the mesh if the belt has rolled on, or a wheel has moved relative to the hull.
 void TrackBelt::BeforeDraw() {

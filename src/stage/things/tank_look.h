@@ -48,6 +48,7 @@ class TrackBelt : public engine::Component {
     float radius;
     bool operator==(const Circle&) const = default;
   };
+  static std::vector<Circle> FixedWheelsOf(const TankLook& look);
   void UpdatePath();
   void UpdateMesh();
   void AddRow(engine::Vec2 first, engine::Vec2 last, engine::Vec2 direction, float pitch, int links);

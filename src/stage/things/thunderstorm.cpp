@@ -76,6 +76,7 @@ class Lightning final : public TankObserver {
  private:
   static constexpr float FirstFlash = 0.12f, Gap = 0.09f, SecondFlash = 0.2f;  // seconds
 
+  /// Lets lightning strike at intervals. Each strike flashes twice, and its thunder follows.
   void OnFrame() override {
     constexpr float SecondStart = FirstFlash + Gap, SecondEnd = SecondStart + SecondFlash;
     const float delta = Engine::Current().Now().delta;

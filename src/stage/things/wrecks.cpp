@@ -34,11 +34,8 @@ Collider& AddShape(Object& object, std::vector<Vec2> outline) {
 void AddHullShape(Object& root, const TankLook& look, float side) {
   const TankLook::Circle &back = look.wheels.front(), &front = look.wheels.back();
   const float ground = back.place.y - back.radius - .1f;
-  std::vector<Vec2> hull{{back.place.x, ground},
-                         {front.place.x, ground},
-                         {look.sprocket.place.x, look.sprocket.place.y},
-                         {look.ring.x, look.ring.y},
-                         {look.idler.place.x, look.idler.place.y}};
+  std::vector<Vec2> hull{
+      {back.place.x, ground}, {front.place.x, ground}, look.sprocket.place, look.ring, look.idler.place};
   for (Vec2& corner : hull) corner.x *= side;
   if (side < 0) std::reverse(hull.begin(), hull.end());
   AddShape(root, std::move(hull));
@@ -89,6 +86,7 @@ void BuildWreck(Object& root, const ModelLook& row) {
 
 }  // namespace
 
+/// Registers the wrecks of tanks. `RegisterCannons` registers those of cannons.
 void RegisterWrecks() {
   for (ModelLook& row : ReadModelLooks()) {
     const Entity record = row.Record();
