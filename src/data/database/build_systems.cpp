@@ -53,6 +53,7 @@ class CreateLocalizationForDBEntitiesSystem final : public EntityReactiveSystem 
         labeled_(database.GetEntities().With<ShopFlagDescriptionComponent>().AsSet()) {}
 
  private:
+  /// Replaces text keys by localized texts, in all records that have them. Runs once, when the database is complete.
   void OnEntity(Entity) override {
     for (const Entity item : named_) SetDisplayNameLocalization(item, {TextOf(GetDisplayNameKey(item).Value)});
     for (const Entity item : discounted_) {

@@ -261,15 +261,15 @@ static_assert(std::equal(std::begin(camouflages), std::end(camouflages), std::be
 void AddCamouflages(World& world) {
   for (size_t i = 0; i < std::size(camouflages); ++i) {
     const Camouflage& row = camouflages[i];
-    const Pictures& shown = pictures[i];
+    const Pictures& images = pictures[i];  // both tables have the same order
     const Entity camouflage = AddRecord(world, row.Record);
     SetCamouflageId(camouflage, {row.Id});
     SetCampaignType(camouflage, {row.Campaign});
     SetPrice(camouflage, row.Cost);
-    SetRewardPricePrediction(camouflage, {1380, 69});
+    SetRewardPricePrediction(camouflage, {.EaglePrice = 1380, .RealPrice = 69});
     SetProtectAgainstBombs(camouflage, row.ProtectsAgainstBombs);
-    SetCamouflageAddrTextureLocation(camouflage, {shown.Texture});
-    SetCamouflageAddrSpriteLocation(camouflage, {shown.Card, shown.CardName});
+    SetCamouflageAddrTextureLocation(camouflage, {images.Texture});
+    SetCamouflageAddrSpriteLocation(camouflage, {images.Card, images.CardName});
   }
 }
 

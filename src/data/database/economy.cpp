@@ -131,13 +131,14 @@ void AddItem(World& world, const Item& row) {
   SetShopOfferwall(item, row.Record == ITEM__OFFERWALL);
 }
 
+/// Adds the offer of a reward for watching a video.
 void AddVideo(World& world, const Video& row) {
-  const bool isItem = row.Record == ITEM__FREE_COINS || row.Record == ITEM__FREE_FUEL;
-  const Entity video = isItem ? FindRecord(world, row.Record) : AddRecord(world, row.Record);
+  const bool isShopItem = row.Record == ITEM__FREE_COINS || row.Record == ITEM__FREE_FUEL;  // `AddItem` has added it
+  const Entity video = isShopItem ? FindRecord(world, row.Record) : AddRecord(world, row.Record);
   SetShopVideoReward(video, true);
   SetInGamePlacementName(video, {row.Placement});
   SetVideoPlacementName(video, {"reward_video"});
-  if (row.Record == REVIVE) SetPremiumCost(video, {3});
+  if (row.Record == REVIVE) SetPremiumCost(video, {3});  // in gold, as an alternative to the video
 }
 
 Entity AddReward(World& world, const Reward& row) {
@@ -160,7 +161,8 @@ void AddCurrencies(World& world) {
     const Entity currency = AddRecord(world, row.Record);
     SetCurrencyType(currency, {row.Type});
     SetSpriteAddress(currency, {IconSheet, row.Icon});
-    if (row.ConversionRate > 0) SetConversionRate(currency, {row.ConversionRate});
+    const bool canBeBought = row.ConversionRate > 0;
+    if (canBeBought) SetConversionRate(currency, {row.ConversionRate});
   }
   for (const Shell& row : shells) {
     const Entity shell = AddRecord(world, row.Record);
@@ -177,14 +179,18 @@ void AddShop(World& world) {
 }
 
 void AddRewards(World& world) {
+  constexpr int EqualWeight = 1;  // all supply drops have the same probability
   int day = 0;
-  for (const Reward& row : loginRewards) SetLoginReward(AddReward(world, row), {day++});
-  for (const Reward& row : supplyDrops) SetSupplyDropWeight(AddReward(world, row), {1});
+  for (const Reward& row : loginRewards) {
+    SetLoginReward(AddReward(world, row), {day});
+    ++day;
+  }
+  for (const Reward& row : supplyDrops) SetSupplyDropWeight(AddReward(world, row), {EqualWeight});
   for (const ShellReward& row : shellDrops) {
     const Entity drop = AddRecord(world, row.Record);
     SetBulletReward(drop, row.Content);
     SetRewardPricePrediction(drop, row.Worth);
-    SetSupplyDropWeight(drop, {1});
+    SetSupplyDropWeight(drop, {EqualWeight});
   }
 }
 

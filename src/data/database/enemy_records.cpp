@@ -166,10 +166,12 @@ Entity AddEnemy(World& world, int32_t record, EnemyTypeEnum type, int killReward
   return enemy;
 }
 
+/// Adds an enemy tank of a model. `rank` is 0 for a common tank, 1 for a veteran and 2 for an elite one.
 void AddTank(World& world, const Tank& tank, int rank) {
-  const Gun& gun =
-      *std::find_if(std::begin(guns), std::end(guns), [&](const Gun& g) { return g.Model == tank.Records[0]; });
-  const Entity enemy = AddEnemy(world, tank.Records[rank], EnemyTypeEnum::Tank, rank + 1);
+  const int32_t model = tank.Records[0];
+  const Gun& gun = *std::find_if(std::begin(guns), std::end(guns), [&](const Gun& row) { return row.Model == model; });
+  const int killReward = rank + 1;
+  const Entity enemy = AddEnemy(world, tank.Records[rank], EnemyTypeEnum::Tank, killReward);
   SetNationality(enemy, {tank.Nationality});
   SetMaxHP(enemy, {tank.Class.MaxHP.Values[rank]});
   SetDamage(enemy, {tank.Class.Damage.Values[rank]});
@@ -181,7 +183,7 @@ void AddTank(World& world, const Tank& tank, int rank) {
   SetShootForce(enemy, {gun.ShootForce.Values[rank]});
   SetShootBackForce(enemy, {gun.ShootBackForce.Values[rank]});
   SetHullFront(enemy, {gun.HullFront.Values[rank]});
-  SetFollow(enemy, {10, -3, 5, 3});
+  SetFollow(enemy, {.ChaseThreshold = 10, .ChaseSpeed = -3, .BackThreshold = 5, .BackSpeed = 3});
   SetHPBarPosition(enemy, {TankBarPosition});
   SetAttackObject(enemy, {tank.Shell});
   SetAttackEffect(enemy, {CANNON_EFFECT});
@@ -199,7 +201,7 @@ void AddCannon(World& world, const Cannon& cannon) {
   SetHeal(enemy, {50});
   SetAimPrecision(enemy, {4});
   SetAimSpeed(enemy, {1});
-  SetCannonRotationLimit(enemy, {-10, 30});
+  SetCannonRotationLimit(enemy, {.Down = -10, .Up = 30});
   SetShootForce(enemy, {cannon.ShootForce});
   SetHPBarPosition(enemy, {Vec3(0, 3.6f, 0)});
   SetAttackObject(enemy, {CANNON_BULLET});

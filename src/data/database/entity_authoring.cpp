@@ -8,10 +8,11 @@ namespace treadline {
 
 void EntityAuthoringBehavior::OnCreate(World simulationWorld) {
   WorldAuthoringBehaviour::OnCreate(simulationWorld);
-  if (GUID == 0 && EntityListeners.empty()) return;
+  const bool hasRecord = GUID != 0;
+  if (!hasRecord && EntityListeners.empty()) return;  // the entity would have no components
   Entity = world.CreateEntity();
-  Entity.Set<EntityAuthoringBehavior>(*this);
-  if (GUID != 0) {
+  Entity.Set<EntityAuthoringBehavior>(*this);  // so that systems find the scene object
+  if (hasRecord) {
     const ecs::Entity record = DatabaseWorld::GetEntityByGUID(GUID);
     if (record == ecs::Entity::Dummy)
       ecs::Log("EntityAuthoringBehavior",
@@ -24,11 +25,12 @@ void EntityAuthoringBehavior::OnCreate(World simulationWorld) {
   }
 }
 
+/// Makes the entity a child of that of `ParentEntity`, which may have been created later.
 void EntityAuthoringBehavior::OnEntityInitializationCompleted(World) {
-  const auto* provider = dynamic_cast<IEntityProvider*>(ParentEntity.Get());
-  if (!provider || !Entity.IsAlive()) return;
-  if (provider->GetEntity().IsAlive())
-    EntityUtility::SetChildParentRelationship(Entity, provider->GetEntity());
+  const auto* parent = dynamic_cast<IEntityProvider*>(ParentEntity.Get());
+  if (!parent || !Entity.IsAlive()) return;
+  if (parent->GetEntity().IsAlive())
+    EntityUtility::SetChildParentRelationship(Entity, parent->GetEntity());
   else
     ecs::Log("EntityAuthoringBehavior", Owner().Path() + " has a parent without an entity", ecs::LogKind::AlwaysError);
 }

@@ -58,15 +58,17 @@ EntityUtility::EntityAndObject EntityUtility::Instantiate(const World& world, in
 
 namespace {
 
+/// Creates the entity that plays a sound: a copy of the sound's record.
 Entity CreateAudioEntity(const World& world, int64_t audioId) {
   const Entity record = DatabaseWorld::GetEntityByGUID(audioId);
-  if (!HasAudioVolume(record)) {
+  const bool isSound = HasAudioVolume(record);
+  if (!isSound) {
     ecs::Log("EntityUtility", "There is no sound " + std::to_string(audioId), ecs::LogKind::AlwaysError);
     return Entity::Dummy;
   }
   const Entity audio = World(world).CreateEntity();
   EntityUtility::CopyRecord(record, audio);
-  SetBaseAudioVolume(audio, {GetAudioVolume(audio).Value});
+  SetBaseAudioVolume(audio, {GetAudioVolume(audio).Value});  // fades change only `AudioVolume`
   return audio;
 }
 

@@ -52,7 +52,8 @@ std::shared_ptr<MedalSettings> MakeSettings() {
   const auto settings = std::make_shared<MedalSettings>();
   for (const Row& row : rows) {
     std::vector<MedalGroup>& groups = settings->MedalGroups;
-    if (groups.empty() || groups.back().Campaign != row.Campaign) groups.push_back({row.Campaign, {}});
+    const bool isFirstOfCampaign = groups.empty() || groups.back().Campaign != row.Campaign;
+    if (isFirstOfCampaign) groups.push_back({row.Campaign, {}});
     groups.back().Medals.push_back(std::make_shared<Medal>(
         Medal{row.Level - 1, engine::AssetRef<engine::Sprite>("medals", row.Picture), row.Name, row.Header}));
   }

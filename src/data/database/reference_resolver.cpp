@@ -18,7 +18,7 @@ ReferenceResolver& ReferenceResolver::Instance() {
 
 void ReferenceResolver::LoadMaterials() {
   for (MaterialReferencePerSetting& setting : CampaignTankMaterials) {
-    (*materials_)[setting.CampaignType];
+    (*materials_)[setting.CampaignType];  // creates the list, which stays empty if no material can be loaded
     for (AssetRef<Material>& reference : setting.MaterialReferences) {
       reference.Load();
       reference.OnDone([materials = materials_, campaign = setting.CampaignType](const AssetRef<Material>& loaded) {
@@ -46,11 +46,12 @@ void ReferenceResolver::ReleaseMaterials() {
 
 std::string TankPaintKey(CampaignTypeEnum campaign) { return "paint-" + std::string(NameOf(campaign)); }
 
+/// Registers one material for the tanks of each campaign.
 void RegisterTankPaints() {
   ReferenceResolver resolver;
   NamesOf(CampaignTypeEnum()).Any([&](std::string_view, int32_t number) {
     const auto campaign = static_cast<CampaignTypeEnum>(number);
-    if (campaign == CampaignTypeEnum::None) return false;
+    if (campaign == CampaignTypeEnum::None) return false;  // false continues with the next campaign
     const std::string key = TankPaintKey(campaign);
     Engine::Current().Get<Assets>().Provide<Material>(key, [key] {
       const auto paint = std::make_shared<Material>();

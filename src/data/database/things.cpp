@@ -179,8 +179,10 @@ void AddLevelObjects(World& world) {
   SetExplosionAccelerationSpeed(bomb, {40});
 
   for (const int32_t wreck : wrecks) SetWreck(AddRecord(world, wreck), true);
-  SetCamera(AddRecord(world, CAMERA), {5});
-  SetTankTowerExplosionSettings(AddRecord(world, SYSTEMCOMPONENTS), {100, {3, 4}, {5, 6}, {2, 3}});
+  SetCamera(AddRecord(world, CAMERA), {.SmoothTime = 5});
+  SetTankTowerExplosionSettings(
+      AddRecord(world, SYSTEMCOMPONENTS),
+      {.Percentage = 100, .ForceRandomX = {3, 4}, .ForceRandomY = {5, 6}, .TorqueRandom = {2, 3}});
 }
 
 }  // namespace treadline
