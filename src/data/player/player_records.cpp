@@ -82,6 +82,7 @@ bool PlayerRecordUtility::TryCreateBullet(Entity player, BulletTypeEnum type, in
   return true;
 }
 
+/// Creates a tank that the player doesn't own yet, with the first level of each upgrade.
 Entity PlayerRecordUtility::CreateTank(Entity player, int64_t tankGUID) {
   const Entity model = DatabaseWorld::GetEntityByGUID(tankGUID);
   const Entity tank = CreateRecord(player);
@@ -105,7 +106,7 @@ void PlayerRecordUtility::UnlockTank(Entity tank) {
 }
 
 Entity PlayerRecordUtility::UnlockUpgrade(Entity tank, Entity databaseTank, UpgradeTypeEnum type, int level) {
-  int64_t guid = 0;
+  int64_t guid = 0;  // if the tank has no such upgrade
   for (const Entity step : ecs::GetChildren(databaseTank)) {
     if (!HasUpgradeType(step) || GetUpgradeType(step).Value != type) continue;
     if (!HasLevel(step) || GetLevel(step).Value != level) continue;

@@ -19,7 +19,8 @@ class SessionTrackingSystem final : public ecs::EntityReactiveSystem {
     SetSessionNumber(player, {GetSessionNumber(player).Value + 1});
     const DateTime today = PlayerRecordUtility::UtcToday();
     constexpr int64_t Day = 24 * 60 * 60 * DateTime::TicksPerSecond;
-    if (GetLastPlayedDate(player).Value.ticks / Day != today.ticks / Day) {
+    const bool isNewDay = GetLastPlayedDate(player).Value.ticks / Day != today.ticks / Day;
+    if (isNewDay) {
       SetDaysPlayed(player, {GetDaysPlayed(player).Value + 1});
       SetLastPlayedDate(player, {today});
     }

@@ -19,21 +19,24 @@ std::optional<int32_t> ParseMember(const core::EnumNames& names, std::string_vie
 
 }  // namespace
 
+/// The name of the value; for combined flags, the names of all of them; without a name, the number.
 std::string EnumText(const core::EnumNames& names, int32_t value) {
   if (const std::string_view name = names.NameOf(value); !name.empty()) return std::string(name);
-  std::string set;
-  int32_t rest = value;
-  if (names.areFlags) {
-    names.Any([&](std::string_view name, int32_t bit) {
-      if (bit <= 0 || (rest & bit) != bit) return false;
-      set += (set.empty() ? "" : ", ") + std::string(name);
-      rest &= ~bit;
-      return false;
-    });
-  }
-  return rest == 0 && !set.empty() ? set : std::to_string(value);
+  if (!names.areFlags) return std::to_string(value);
+  std::string flags;
+  int32_t unnamedBits = value;
+  names.Any([&](std::string_view name, int32_t flag) {
+    const bool isSet = flag > 0 && (unnamedBits & flag) == flag;
+    if (isSet) {
+      flags += (flags.empty() ? "" : ", ") + std::string(name);
+      unnamedBits &= ~flag;
+    }
+    return false;  // continues with the next flag
+  });
+  return unnamedBits == 0 && !flags.empty() ? flags : std::to_string(value);
 }
 
+/// Reads what `EnumText` writes, and the names that some values had in earlier versions.
 std::optional<int32_t> ParseEnum(const core::EnumNames& names, std::string_view text) {
   int32_t value = 0;
   while (true) {
