@@ -25,11 +25,14 @@ LevelPlayMediationService::LevelPlayMediationService(Ads& ads)
 
 void LevelPlayMediationService::Start() { ads_.Start(settings_.AppKey.Key(), {}); }
 
+/// Creates the slots, one for each placement, when the provider has started.
 void LevelPlayMediationService::OnReady() {
-  if (std::exchange(isInitialized_, true)) return;
+  if (isInitialized_) return;
+  isInitialized_ = true;
   retryDelay_ = 0;
   for (const AdPlacementConfig& config : settings_.Placements) {
-    if (config.Format == AdFormat::None || Find(config.Format, config.InGamePlacementId)) continue;
+    const bool hasSlot = Find(config.Format, config.InGamePlacementId) != nullptr;
+    if (config.Format == AdFormat::None || hasSlot) continue;
     slots_.push_back(
         {config.Format, config.InGamePlacementId, std::make_unique<AdSlot>(ads_, config.Format, config.Placement())});
   }

@@ -70,8 +70,8 @@ class Journal {
     const Files::Path preferences = files.SaveDir() / "preferences.json";
     std::vector<uint8_t> ignored;
     const FileProblem problem = files.Read(preferences, ignored).problem;
-    return (problem != FileProblem::None && problem != FileProblem::Missing) ||
-           files.Exists(Files::Path(preferences) += ".damaged");
+    const bool isUnreadable = problem != FileProblem::None && problem != FileProblem::Missing;
+    return isUnreadable || files.Exists(Files::Path(preferences) += ".damaged");
   }
 
   Task<> FlushLater(CancelToken alive) {

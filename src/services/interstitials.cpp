@@ -107,13 +107,15 @@ class InterstitialSystem final : public ecs::ExecuteSystem {
   /// Shows an interstitial if one is due, after the start of the program or a won level, and has been loaded.
   void Evaluate(Entity player) {
     InterstitialSession& session = world.Get<InterstitialSession>();
-    if (!std::exchange(session.LaunchChecked, true)) {
-      const bool isFirst = HasSessionNumber(player) && GetSessionNumber(player).Value == 1;
+    if (!session.LaunchChecked) {
+      session.LaunchChecked = true;
+      const bool isFirstLaunch = HasSessionNumber(player) && GetSessionNumber(player).Value == 1;
       session.LaunchDue =
-          isFirst ? InterstitialRemoteConfig::FirstLaunchEnabled() : InterstitialRemoteConfig::LaunchEnabled();
+          isFirstLaunch ? InterstitialRemoteConfig::FirstLaunchEnabled() : InterstitialRemoteConfig::LaunchEnabled();
     }
-    const bool isDue = std::exchange(session.LevelWonDue, false) && IsDueAfterLevel(player);
-    if (!session.LaunchDue && !isDue) return;
+    const bool isAfterWonLevel = std::exchange(session.LevelWonDue, false);
+    const bool isLevelDue = isAfterWonLevel && IsDueAfterLevel(player);
+    if (!session.LaunchDue && !isLevelDue) return;
     const IAdController* ads = AdControllerLookup::Get(world);
     if (!ads || !ads->HasInterstitial("interstitial")) return;
     SetAdInterstitialTime(player, {Ticks()});

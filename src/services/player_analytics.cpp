@@ -32,17 +32,18 @@ class RewardedVideoAnalyticsSystem final : public ecs::ProcessCommandSystem<Rewa
     using enum RewardedVideoResultEnum;
     if (video.Result == NotReady) return;
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity, offer = video.DbEntity;
-    int watched = HasRewardedWatchCount(player) ? GetRewardedWatchCount(player).Value : 0;
+    int watchCount = HasRewardedWatchCount(player) ? GetRewardedWatchCount(player).Value : 0;
     if (video.Result == Rewarded && player.IsAlive()) {
-      SetRewardedWatchCount(player, {++watched});
-      world.Publish(PlayerPropertyChangedAnalyticsEvent{PlayerProfilePropertyEnum::RewardedWatched, watched});
+      ++watchCount;
+      SetRewardedWatchCount(player, {watchCount});
+      world.Publish(PlayerPropertyChangedAnalyticsEvent{PlayerProfilePropertyEnum::RewardedWatched, watchCount});
     }
     world.Publish(RewardedVideoAnalyticsEvent{
-        HasInGamePlacementName(offer) ? GetInGamePlacementName(offer).Value : "",
-        HasVideoPlacementName(offer) ? GetVideoPlacementName(offer).Value : "",
-        video.Result != Unavailable,
-        video.Result == Rewarded,
-        watched,
+        .InGamePlacement = HasInGamePlacementName(offer) ? GetInGamePlacementName(offer).Value : "",
+        .ProviderPlacement = HasVideoPlacementName(offer) ? GetVideoPlacementName(offer).Value : "",
+        .Filled = video.Result != Unavailable,
+        .WatchedThrough = video.Result == Rewarded,
+        .Ordinal = watchCount,
     });
   }
   World playerWorld_;
@@ -83,8 +84,8 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
           if (!PlayerLevelUtility::IsCompleted(record)) return;
           ++profile.LevelsCompletedTotal;
           if (campaign.Value == CampaignTypeEnum::None) return;
-          int& last = profile.*RulesOf(campaign.Value).LastLevel;
-          last = std::max(last, level.Value + 1);  // 0 means none
+          int& lastLevel = profile.*RulesOf(campaign.Value).LastLevel;  // the profile's field for this campaign
+          lastLevel = std::max(lastLevel, level.Value + 1);             // 0 means none
         });
   }
 

@@ -34,17 +34,18 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
  private:
   using enum RewardedVideoResultEnum;
 
+  /// Shows the video of an offer. Ignored while another one is shown and during a change of scenes.
   void OnRequest(Entity offer) {
     if (!requests_.IsEmpty() || universe_.SimulationWorld.HasSingleton<WorldDisposingComponent>()) return;
     IAdController* ads = fixedController_ ? fixedController_ : AdControllerLookup::Get(world);
-    if (!ads || !ads->IsInitialized() || !HasVideoPlacementName(offer))
-      return world.Publish(RewardedVideoResolved{offer, NotReady});
+    const bool isReady = ads && ads->IsInitialized();
+    if (!isReady || !HasVideoPlacementName(offer)) return world.Publish(RewardedVideoResolved{offer, NotReady});
     const SharedText placement = GetVideoPlacementName(offer).Value;
     if (!ads->HasRewardedVideo(placement)) return world.Publish(RewardedVideoResolved{offer, Unavailable});
     const Entity request = world.CreateEntity();
     SetRewardedVideoRequest(request, {offer});
     waitedSeconds_ = 0;
-    const World app = world;
+    const World app = world;  // the callbacks may outlive this system
     ads->ShowRewardedVideo(
         placement, [=] { Resolve(app, request, Rewarded); }, [=] { Resolve(app, request, Failed); });
   }
