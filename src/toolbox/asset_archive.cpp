@@ -19,7 +19,7 @@ bool LoadAssetByNameBehaviour::IsKnown() const {
 }
 
 Task<> LoadAssetByNameBehaviour::LoadAssetByName() {
-  const Ref<LoadAssetByNameBehaviour> self = this;
+  const Ref<LoadAssetByNameBehaviour> self = this;  // tests false if the component is destroyed during the load
   UnloadUnused();
   const size_t slash = Name.find('/');
   if (slash == std::string::npos) {

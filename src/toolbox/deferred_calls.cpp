@@ -18,8 +18,9 @@ void DeferredCallHandler::Invoke(std::function<void()> action, float delay, std:
   DeferredCallHandler* handler = Instance();
   if (!handler) return;
   Queue& queue = unscaled ? handler->unscaled_ : handler->scaled_;
-  const int64_t frame = Engine::Current().Now().frame + (handler->isCalling_ ? 1 : 0);
-  queue.calls.emplace(queue.Now() + std::max(delay, 0.0f), Call{std::move(name), std::move(action), frame});
+  // A function that defers itself again without a delay must not run endlessly in this frame.
+  const int64_t firstFrame = Engine::Current().Now().frame + (handler->isCalling_ ? 1 : 0);
+  queue.calls.emplace(queue.Now() + std::max(delay, 0.0f), Call{std::move(name), std::move(action), firstFrame});
   if (!handler->isCalling_) handler->InvokeDueCalls(queue);
 }
 
@@ -48,12 +49,14 @@ void DeferredCallHandler::OnFrame() {
 }
 
 void DeferredCallHandler::InvokeDueCalls(Queue& queue) {
-  const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& next) {
-    return next.first <= queue.Now() && next.second.firstFrame <= frame;
+  const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& timeAndCall) {
+    const auto& [dueTime, call] = timeAndCall;
+    return dueTime <= queue.Now() && call.firstFrame <= frame;
   };
   isCalling_ = true;
-  auto due = queue.calls.end();
-  while ((due = std::ranges::find_if(queue.calls, isDue)) != queue.calls.end()) {
+  for (;;) {
+    const auto due = std::ranges::find_if(queue.calls, isDue);  // each call may add or cancel others
+    if (due == queue.calls.end()) break;
     const Call call = std::move(queue.calls.extract(due).mapped());
     try {
       call.action();

@@ -38,12 +38,12 @@ FastString& FastString::ReplaceFormat(int index, std::string_view text) {
 std::string FastString::Format(std::string_view input, std::initializer_list<Value> values) {
   std::string filled;
   for (size_t i = 0; i < input.size(); ++i) {
-    const size_t index = i + 2 < input.size() && input[i] == '{' && input[i + 2] == '}'
-                             ? static_cast<size_t>(static_cast<unsigned char>(input[i + 1])) - '0'
-                             : values.size();
-    if (index < values.size()) {
+    const bool isPlaceholder = i + 2 < input.size() && input[i] == '{' && input[i + 2] == '}';
+    const int index = isPlaceholder ? input[i + 1] - '0' : -1;
+    const bool hasValue = index >= 0 && index < static_cast<int>(values.size());
+    if (hasValue) {
       filled += values.begin()[index].text;
-      i += 2;
+      i += 2;  // skips the rest of the placeholder
     } else {
       filled += input[i];
     }

@@ -152,8 +152,8 @@ std::vector<Path> DirectoryHelper::GetFiles(const Path& folder, const std::strin
 
 void DirectoryHelper::Copy(const Path& from, const Path& to, bool withFolders, std::string_view exceptExtension) {
   const Path source = std::filesystem::weakly_canonical(from), target = std::filesystem::weakly_canonical(to);
-  if (std::mismatch(source.begin(), source.end(), target.begin(), target.end()).first == source.end())
-    throw std::invalid_argument(from.string() + " cannot be copied into itself");
+  const bool isInside = std::mismatch(source.begin(), source.end(), target.begin(), target.end()).first == source.end();
+  if (isInside) throw std::invalid_argument(from.string() + " cannot be copied into itself");
   ForEachFilePair(from, to, withFolders, exceptExtension, [](const Path& file, const Path& copy) {
     std::filesystem::copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
   });

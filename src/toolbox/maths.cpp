@@ -36,10 +36,11 @@ int MathHelper::Modulo(int k, int n) {
   return rest < 0 ? rest + n : rest;
 }
 
+/// Easing that overshoots `end` and swings back to it. The factors only shape the curve between `start` and `end`.
 float MathHelper::Berp(float start, float end, float value) {
-  const float v = std::clamp(value, 0.0f, 1.0f);
-  const float wave = std::sin(std::numbers::pi_v<float> * v * (0.2f + 2.5f * v * v * v));
-  return start + (end - start) * (1 + 1.1f * (1 - v)) * (v + std::pow(1 - v, 2.2f) * wave);
+  const float t = std::clamp(value, 0.0f, 1.0f);
+  const float wave = std::sin(std::numbers::pi_v<float> * t * (0.2f + 2.5f * t * t * t));
+  return start + (end - start) * (1 + 1.1f * (1 - t)) * (t + std::pow(1 - t, 2.2f) * wave);
 }
 
 bool MathHelper::RestClampAdd(float min, float max, float& value, float& rest, float add) {

@@ -22,12 +22,12 @@ std::vector<UIRaycastReceiver> UIGraphicRegistry::GetGraphicsForCanvas(const Can
 }
 
 std::vector<UIRaycastReceiver> UIGraphicRaycaster::Raycast(Vec2 pixel) const {
-  const std::vector<UIRaycastReceiver> known = UIGraphicRegistry::GetGraphicsForCanvas(canvas);
+  const std::vector<UIRaycastReceiver> receivers = UIGraphicRegistry::GetGraphicsForCanvas(canvas);
   std::vector<UIRaycastReceiver> hits;
   for (const Ref<Object>& object : Engine::Current().Get<Ui>().HitsAt(pixel)) {
     const Graphic* graphic = object->Find<Graphic>();
-    const auto hit = std::ranges::find_if(known, [&](const auto& each) { return each.Target.Get() == graphic; });
-    if (hit != known.end()) hits.push_back(*hit);
+    const auto hit = std::ranges::find_if(receivers, [&](const auto& each) { return each.Target.Get() == graphic; });
+    if (hit != receivers.end()) hits.push_back(*hit);
   }
   return hits;
 }

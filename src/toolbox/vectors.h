@@ -223,18 +223,20 @@ struct CameraExtension {
   static float GetFrustumWidthFromHeight(float height, float aspect) { return height * aspect; }
 };
 
+/// Moves `current` like a critically damped spring. It takes about `smoothTime` seconds to reach the target.
 template <class V>
 V VectorExtension::SmoothDamp(V current, V target, V& velocity, float smoothTime, float deltaTime, float maxSpeed) {
   smoothTime = glm::max(0.0001f, smoothTime);
   const float omega = 2 / smoothTime, x = omega * deltaTime;
-  const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // approximates exp(-x)
   V change = current - target;
   const float maxChange = maxSpeed * smoothTime;
   if (glm::dot(change, change) > maxChange * maxChange) change *= maxChange / glm::length(change);
   const V pull = (velocity + omega * change) * deltaTime;
   velocity = (velocity - omega * pull) * decay;
   const V next = current - change + (change + pull) * decay;
-  if (glm::dot(target - current, next - target) <= 0) return next;
+  const bool isBeforeTarget = glm::dot(target - current, next - target) <= 0;
+  if (isBeforeTarget) return next;
   velocity = V(0);
   return target;
 }

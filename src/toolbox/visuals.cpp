@@ -4,6 +4,7 @@ namespace toolbox {
 
 namespace {
 
+/// Makes a rectangle of two triangles that looks like the sprite.
 std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
   const Vec2 size = sprite.Size(), low = -sprite.pivot * size, high = low + size;
   const Rect uv = sprite.Uv();
@@ -32,6 +33,7 @@ void ReplaceByMesh(SpriteDrawable& drawable) {
 
 }  // namespace
 
+/// Sets the drawing order, and draws children without `Sorting` one step behind.
 void Sorting::Created() {
   const int order = SortingOrderFromZ(Owner().Position().z);
   if (auto* drawable = Owner().Find<Drawable>()) drawable->order = SortingOrder = order;

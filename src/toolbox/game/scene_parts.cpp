@@ -14,6 +14,7 @@ void WreckPlacement::OnCreate(World simulationWorld) {
   Detach(Place(Placements, Owner(), loading), "wrecks");
 }
 
+/// Creates the wrecks as children of `parent`. The level waits until the entity `loading` is destroyed.
 Task<> WreckPlacement::Place(std::vector<WreckPlacementEntry> wrecks, Ref<Object> parent, Entity loading) {
   std::vector<Task<Ref<Object>>> tasks;
   for (const WreckPlacementEntry& wreck : wrecks)
@@ -48,6 +49,7 @@ struct CanvasElement final : Component {
 
 }  // namespace
 
+/// Returns the canvas with this layer and this `isWidthMatch`. The other arguments are for a new one.
 Canvas& ScreenSpaceCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int width, int height) {
   for (Object* root : Engine::Current().Get<Scenes>().Persistent().Roots()) {
     const auto* element = root->Find<CanvasElement>();

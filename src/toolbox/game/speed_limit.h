@@ -11,10 +11,10 @@ class RestrictMaxSpeedSystem final : public ecs::ExecuteSystem {
 
  private:
   void OnUpdate() override;
-  void ApplyLimit(ecs::Entity nearby);
+  void LimitPlayerSpeed(ecs::Entity obstacle);
   void RemoveLimit(ecs::Entity);
   ecs::EntitySet players_;
-  float lowestLimit_ = 0;
+  float lowestLimit_ = 0;  // in this update
 };
 
 }  // namespace treadline
