@@ -48,7 +48,7 @@ EntityUtility::EntityAndObject EntityUtility::Instantiate(const World& world, in
     Destroy(root);
     throw std::logic_error("the template " + key.String() + " of record " + std::to_string(guid) + " makes no entity");
   }
-  authoring->OnCreate(world);
+  authoring->OnCreate(world);  // as `EntityInitializer` does for the objects of a new scene
   const Entity entity = authoring->Entity;
   if (owner.IsAlive()) SetOwner(entity, {owner});
   if (!HasPosition(entity)) SetPosition(entity, {position});

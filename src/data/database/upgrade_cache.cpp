@@ -7,6 +7,7 @@
 
 namespace treadline {
 
+/// Lists the upgrades of a tank by type, in order of level.
 TankUpgradeCache::TankUpgradeCache(Entity tank) {
   Lists lists;
   for (const Entity child : ecs::GetChildren(tank)) {
@@ -22,7 +23,7 @@ TankUpgradeCache::TankUpgradeCache(Entity tank) {
         lists.hp.push_back(child);
         break;
       case UpgradeTypeEnum::Camouflage:
-        break;
+        break;  // has no levels
     }
   }
   for (Steps* steps : {&lists.speed, &lists.reloadTime, &lists.hp})

@@ -50,6 +50,7 @@ class DelayedSaveRequestSystem final : public ecs::ExecuteSystem {
  public:
   explicit DelayedSaveRequestSystem(World& owner) : ExecuteSystem(owner) {
     Keep(owner.Subscribe<DelayedTrySaveCommand>([this](const auto&) { ScheduleSave(SaveDelaySeconds); }));
+    // Any other save makes the scheduled one unnecessary.
     Keep(owner.Subscribe<SaveCommand>([this](const auto&) { isSavePending_ = false; }));
     Keep(owner.Subscribe<SaveNowCommand>([this](const auto&) { isSavePending_ = false; }));
     Keep(owner.Subscribe<SaveWrittenMessage>([this](const auto&) { retrySeconds_ = SaveDelaySeconds; }));

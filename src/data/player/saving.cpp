@@ -45,6 +45,7 @@ class DeserializeSaveFileSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Turns the bytes of the save into records.
   void OnRequest(Entity request) {
     if (!HasSaveFile(request)) return Log("Deserialize request missing save file data!");
     const SaveBytes bytes = GetSaveFile(request).Value;

@@ -27,6 +27,7 @@ void AppendJson(std::string& text, const ecs::ComponentInfo& info, const void* v
   text += '}';
 }
 
+/// Reads an object into the fields of a component. Skips members that the component doesn't have.
 void ReadFields(const ecs::ComponentInfo& info, void* value, JsonReader& json) {
   json.TakeMembers([&](std::string_view name) {
     const auto field = std::ranges::find(info.Fields, name, &ecs::Field::Name);
@@ -70,6 +71,7 @@ void SortedEntityJsonConverter::BeginEntitySerialization() {
   text_ = '{';
 }
 
+/// Called for each component of the record. `EndEntitySerialization` puts their texts in order.
 void SortedEntityJsonConverter::OnRead(const ecs::ComponentInfo& info, void* value, Entity) {
   if (!info.IsSaved) return;
   if (!info.ConstructDefault)

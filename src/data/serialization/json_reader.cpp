@@ -98,6 +98,7 @@ void JsonReader::FailExpecting(std::string_view what) {
   Fail("Expected " + std::string(what) + ", found " + found);
 }
 
+/// Skips white space and comments.
 void JsonReader::SkipSpace() {
   while (at_ < text_.size()) {
     const std::string_view rest = text_.substr(at_);
