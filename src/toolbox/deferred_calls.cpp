@@ -31,6 +31,7 @@ void DeferredCallHandler::CancelMethodInvoke(std::string_view name) {
     std::erase_if(queue->calls, [&](const auto& due) { return due.second.name == name; });
 }
 
+/// Seconds until the next call with this name; 0 if there is none.
 float DeferredCallHandler::GetMethodDelta(std::string_view name, bool unscaled) {
   DeferredCallHandler* handler = Instance();
   if (!handler) return 0;

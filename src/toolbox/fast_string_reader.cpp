@@ -57,6 +57,7 @@ void FastStringReader::ReadNextValue(float& value) {
   std::from_chars(number.data(), number.data() + number.size(), value);
 }
 
+/// Returns the text of the next value, up to the comma or brace after it.
 std::string_view FastStringReader::ReadNumber() {
   GoToNextValue();
   const size_t start = std::min(text_.find_first_not_of(" \n", position_), text_.size());

@@ -223,9 +223,9 @@ struct CameraExtension {
   static float GetFrustumWidthFromHeight(float height, float aspect) { return height * aspect; }
 };
 
-/// Moves `current` like a critically damped spring. It takes about `smoothTime` seconds to reach the target.
 template <class V>
 V VectorExtension::SmoothDamp(V current, V target, V& velocity, float smoothTime, float deltaTime, float maxSpeed) {
+  // A critically damped spring, which takes about `smoothTime` seconds to reach the target.
   smoothTime = glm::max(0.0001f, smoothTime);
   const float omega = 2 / smoothTime, x = omega * deltaTime;
   const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // approximates exp(-x)

@@ -36,7 +36,10 @@ void ReplaceByMesh(SpriteDrawable& drawable) {
 /// Sets the drawing order, and draws children without `Sorting` one step behind.
 void Sorting::Created() {
   const int order = SortingOrderFromZ(Owner().Position().z);
-  if (auto* drawable = Owner().Find<Drawable>()) drawable->order = SortingOrder = order;
+  if (auto* drawable = Owner().Find<Drawable>()) {
+    SortingOrder = order;
+    drawable->order = order;
+  }
   for (const Object* child : Owner().Children()) {
     if (child->Find<Sorting>()) continue;
     if (auto* drawable = child->Find<Drawable>()) drawable->order = order - 1;
