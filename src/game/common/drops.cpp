@@ -17,6 +17,7 @@ namespace treadline {
 
 const DropSettings& DropSettings::Instance() { return Engine::Current().Get<Assets>().Settings<DropSettings>(); }
 
+/// Reads content/settings/drops.txt: in each line, the name of a field of `DropSettings` and its value.
 void RegisterDropSettings() {
   Engine::Current().Get<Assets>().RegisterSettings<DropSettings>([] {
     using Self = DropSettings;
@@ -49,6 +50,7 @@ int DropTierUtility::GetTierIndex(CampaignTypeEnum campaign, int level) {
   return level + 1 >= rules.Tier3FirstLevel ? 2 : level + 1 >= rules.Tier2FirstLevel ? 1 : 0;
 }
 
+/// The multiplier for drops in the current level; `levels` holds the entity with its campaign and index.
 int DropTierUtility::GetMultiplier(const ecs::EntitySet& levels) {
   const auto& tierMultipliers = DropSettings::Instance().TierMultipliers;
   if (levels.IsEmpty()) return tierMultipliers[0];

@@ -55,6 +55,7 @@ std::string FuelUtility::FormatRefillCountdown(int seconds) {
   return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
+/// Fuel cost of the current level with the selected tank; none when the level is free.
 std::optional<int> FuelRunUtility::TryGetRunFuelCost(const Universe& universe) {
   const auto levels = universe.SimulationWorld.GetEntities().With<LevelIndexComponent>().AsSet();
   if (levels.IsEmpty() || !HasCampaignType(levels.GetFirstEntity())) return {};

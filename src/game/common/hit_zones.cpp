@@ -10,13 +10,18 @@
 namespace treadline {
 
 const HitZoneStyle& HitZoneStyles::Of(HitZoneEnum zone) {
-  constexpr int64_t NeckSound = GUIDConstants::AUDIO__EXPLOSION_03;
+  constexpr float LargeFont = 1.444f;
   static constexpr std::array<HitZoneStyle, 5> Styles{{
-      {0.8f, {1, 1, 1, 1}, "", 1, 0},                       // Body
-      {1.1f, {1, 0.85f, 0, 1}, "", 1.444f, 0},              // Tower
-      {0.5f, {0.75f, 0.75f, 0.75f, 1}, "", 1, 0},           // Caterpillar
-      {0.2f, {1, 1, 1, 1}, "", 1, 0},                       // Sandbag
-      {1.5f, {1, 0.35f, 0.1f, 1}, "!", 1.444f, NeckSound},  // Neck
+      /* Body */ {.Multiplier = 0.8f},
+      /* Tower */ {.Multiplier = 1.1f, .TextColor = {1, 0.85f, 0, 1}, .FontScale = LargeFont},
+      /* Caterpillar */ {.Multiplier = 0.5f, .TextColor = {0.75f, 0.75f, 0.75f, 1}},
+      /* Sandbag */ {.Multiplier = 0.2f},
+      /* Neck */
+      {.Multiplier = 1.5f,
+       .TextColor = {1, 0.35f, 0.1f, 1},
+       .Suffix = "!",
+       .FontScale = LargeFont,
+       .AudioId = GUIDConstants::AUDIO__EXPLOSION_03},
   }};
   static constexpr HitZoneStyle Unknown;
   const auto index = static_cast<size_t>(zone);
@@ -40,13 +45,15 @@ bool Hits(const BulletCollision& hit, const Ref<Collider>& part) { return hit.Hi
 
 }  // namespace
 
+/// Finds the part of the tank that was hit. Tanks on the player's side have no weak neck.
 HitZoneEnum TankHitZoneBehaviour::Resolve(const BulletCollision& hit) const {
-  const auto hits = [&](const Ref<Collider>& part) { return Hits(hit, part); };
-  if (NeckEnabled && (hits(TowerCollider) || hits(BodyCollider)) &&
-      NeckRect.Contains(Vec2(Owner().ToLocal(Vec3(hit.ContactPoint, 0)))))
-    return HasPlayer(entity_) || HasBuddy(entity_) ? HitZoneEnum::Body : HitZoneEnum::Neck;
-  if (hits(TowerCollider)) return HitZoneEnum::Tower;
-  if (hits(CaterpillarCollider)) return HitZoneEnum::Caterpillar;
+  const bool hitsTower = Hits(hit, TowerCollider), hitsHull = Hits(hit, BodyCollider);
+  const Vec2 localPoint(Owner().ToLocal(Vec3(hit.ContactPoint, 0)));
+  const bool hitsNeck = NeckEnabled && (hitsTower || hitsHull) && NeckRect.Contains(localPoint);
+  const bool isFriendly = HasPlayer(entity_) || HasBuddy(entity_);
+  if (hitsNeck) return isFriendly ? HitZoneEnum::Body : HitZoneEnum::Neck;
+  if (hitsTower) return HitZoneEnum::Tower;
+  if (Hits(hit, CaterpillarCollider)) return HitZoneEnum::Caterpillar;
   return HitZoneEnum::Body;
 }
 

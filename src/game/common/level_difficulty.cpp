@@ -31,6 +31,7 @@ float LevelDifficultyUtility::PowerOf(Entity tank) {
                    currentUpgrade(UpgradeTypeEnum::ReloadTime));
 }
 
+/// The power of the selected tank with its upgrades: the product of hit points, damage and rate of fire.
 float LevelDifficultyUtility::SelectedTankPower(const World& playerWorld, CampaignTypeEnum campaign) {
   Entity hp = Entity::Dummy, reload = Entity::Dummy;
   for (const Entity upgrade : SelectedUpgrades(playerWorld, campaign)) {

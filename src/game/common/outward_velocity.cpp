@@ -7,6 +7,7 @@
 
 namespace treadline {
 
+/// Stops the tank's motion to the right (+1) or to the left (-1), also that of the wheels. It can still drive away.
 void OutwardVelocityUtility::Stop(Entity entity, float direction) {
   const auto stop = [direction](Body& body) {
     const Vec2 velocity = body.Velocity(), allowed = ClampOutward(velocity, direction);

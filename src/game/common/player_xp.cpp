@@ -43,7 +43,8 @@ int PlayerXpUtility::AddXp(State& state, int gained) {
   state.Xp += std::max(gained, 0);
   while (state.Xp >= RequiredXp(state.Level)) {
     state.Xp -= RequiredXp(state.Level);
-    premium += LevelUpReward(++state.Level);
+    ++state.Level;
+    premium += LevelUpReward(state.Level);
   }
   return premium;
 }
@@ -60,27 +61,38 @@ PlayerXpUtility::State PlayerXpUtility::Read(Entity player) {
   return {GetPlayerXp(player).Level, GetPlayerXp(player).Xp};
 }
 
+/// Sets the XP reward for the kills of this run. The player gets more of it in a level that is hard for his tank.
 void PlayerXpUtility::SetReward(World world, const World& playerWorld, const ecs::EntitySet& sceneInfo) {
   const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld, sceneInfo);
   const float multiplier = difficulty ? Multiplier(*difficulty) : 1;
   const State state = Read(FindPlayer(playerWorld));
-  SetPlayerXpReward(world, {state.Level, state.Xp, Kills(world) * XpPerKill(multiplier), multiplier,
-                            difficulty.has_value(), difficulty.value_or(LevelDifficultyEnum::Easy)});
+  SetPlayerXpReward(world, {.StartLevel = state.Level,
+                            .StartXp = state.Xp,
+                            .Xp = Kills(world) * XpPerKill(multiplier),
+                            .Multiplier = multiplier,
+                            .HasDifficulty = difficulty.has_value(),
+                            .Difficulty = difficulty.value_or(LevelDifficultyEnum::Easy)});
 }
 
+/// For a victory that shows all rewards: raises the kills until their XP reaches a new level and half of the next.
 void PlayerXpUtility::SetShowcaseReward(World world, const World& playerWorld) {
   constexpr LevelDifficultyEnum Shown = LevelDifficultyEnum::Hard;
   const float multiplier = Multiplier(Shown);
   const int perKill = XpPerKill(multiplier);
   const State state = Read(FindPlayer(playerWorld));
-  const int needed = RequiredXp(state.Level) - state.Xp + RequiredXp(state.Level + 1) / 2;
-  const int kills = static_cast<int>(std::ceil(static_cast<float>(needed) / static_cast<float>(perKill)));
-  if (kills > Kills(world)) {
+  const int neededXp = RequiredXp(state.Level) - state.Xp + RequiredXp(state.Level + 1) / 2;
+  const int neededKills = static_cast<int>(std::ceil(static_cast<float>(neededXp) / static_cast<float>(perKill)));
+  if (neededKills > Kills(world)) {
     GameplayStatComponent stat = HasGameplayStat(world) ? GetGameplayStat(world) : GameplayStatComponent{};
-    stat.EnemiesKilled = kills;
+    stat.EnemiesKilled = neededKills;
     SetGameplayStat(world, stat);
   }
-  SetPlayerXpReward(world, {state.Level, state.Xp, perKill * Kills(world), multiplier, true, Shown});
+  SetPlayerXpReward(world, {.StartLevel = state.Level,
+                            .StartXp = state.Xp,
+                            .Xp = perKill * Kills(world),
+                            .Multiplier = multiplier,
+                            .HasDifficulty = true,
+                            .Difficulty = Shown});
 }
 
 }  // namespace treadline

@@ -18,6 +18,7 @@ const std::vector<TutorialSequence>& Lessons() {
 
 }  // namespace
 
+/// Index of the lesson that teaches smoke; -1 for none.
 int SmokeSkillUtility::GetUnlockTutorialId() {
   const auto teaches = [](const TutorialSequence& lesson) {
     return std::ranges::find(lesson.Entries, TutorialEntryType::SmokeShell, &TutorialEntry::Type) !=

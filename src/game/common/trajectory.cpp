@@ -10,8 +10,9 @@ bool TrajectoryUtility::IsOwnedBy(const Collider& collider, const Object* owner)
   return owner && (&collider.Owner() == owner || collider.Owner().IsBelow(*owner));
 }
 
+/// The first hit on the line, empty if there is none. Colliders of the owner are ignored.
 TrajectoryUtility::Hit TrajectoryUtility::TryGetHit(Vec2 from, Vec2 to, const Object* owner, QueryFilter filter) {
-  std::array<RayHit, 8> hits;
+  std::array<RayHit, 8> hits;  // the nearest comes first
   const int count = Engine::Current().Get<Physics>().CastLine(from, to, filter, hits);
   for (int i = 0; i < count; ++i) {
     const RayHit& hit = hits[static_cast<size_t>(i)];
@@ -20,6 +21,7 @@ TrajectoryUtility::Hit TrajectoryUtility::TryGetHit(Vec2 from, Vec2 to, const Ob
   return {};
 }
 
+/// Fills `points` with the path of a shot up to the first collider that it hits, and returns how many there are.
 int TrajectoryUtility::Trace(Vec3 origin, Vec2 velocity, const Object* owner, QueryFilter filter,
                              std::span<Vec3> points, Hit* hit) {
   if (points.empty()) return 0;
