@@ -8,15 +8,18 @@
 
 namespace treadline {
 
+/// Kills the tank if it lies upside down or on its roof. Called while it touches something.
 void TankFlipOverCheckBehaviour::CheckValidGroundCollision(const Contact& contact) {
-  if (!entity_.IsAlive() || (contact.otherLayer != Layers::Deck && contact.otherLayer != Layers::Ground)) return;
+  const bool isGround = contact.otherLayer == Layers::Deck || contact.otherLayer == Layers::Ground;
+  if (!entity_.IsAlive() || !isGround) return;
   const float angle = Owner().Angle();
-  const bool upsideDown = angle > 120 && angle < 240;
-  const bool onRoof = contact.own && contact.own == TopCollider && HasWheels(entity_) && !HasWheelsOnGround(entity_);
-  if ((!upsideDown && !onRoof) || !HasHP(entity_)) return;
-  const float left = GetHP(entity_).Value;
-  if (left <= 0) return;
-  entity_.GetWorld().Publish(DamageEvent{left, entity_, entity_, HitZoneEnum::Body});
+  const bool isUpsideDown = angle > 120 && angle < 240;
+  const bool touchesWithRoof = contact.own && contact.own == TopCollider;
+  const bool liesOnRoof = touchesWithRoof && HasWheels(entity_) && !HasWheelsOnGround(entity_);
+  if (!isUpsideDown && !liesOnRoof) return;
+  const float hp = HasHP(entity_) ? GetHP(entity_).Value : 0;
+  if (hp <= 0) return;
+  entity_.GetWorld().Publish(DamageEvent{hp, entity_, entity_, HitZoneEnum::Body});
   SetHP(entity_, {0});
   SetFlippedOver(entity_, true);
 }

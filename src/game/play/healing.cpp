@@ -16,13 +16,16 @@ class ProcessHealCommandSystem final : public ecs::ProcessCommandSystem<HealComm
   explicit ProcessHealCommandSystem(Universe& universe) : ProcessCommandSystem(universe.SimulationWorld) {}
 
  private:
+  /// Heals a unit, counts that for the player's statistics, and shows the number above the unit.
   void OnMessage(const HealCommand& heal) override {
     const Entity unit = heal.TargetEntity;
     if (!HasHP(unit) || !HasMaxHP(unit) || HasDead(unit)) return;
-    const float hp = GetHP(unit).Value, full = GetMaxHP(unit).Value, healed = std::min(heal.Value, full - hp);
+    const float hp = GetHP(unit).Value, maxHP = GetMaxHP(unit).Value;
+    const float healed = std::min(heal.Value, maxHP - hp);
     if (HasPlayer(unit)) CountHeal(heal, healed);
-    SetHP(unit, {std::min(hp + heal.Value, full)});
-    CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::clamp(healed, 0.0f, 1e6f)), unit);
+    SetHP(unit, {std::min(hp + heal.Value, maxHP)});
+    constexpr float MaxShown = 1e6f;  // an `int` can't hold every float
+    CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::clamp(healed, 0.0f, MaxShown)), unit);
   }
 
   void CountHeal(const HealCommand& heal, float healed) {

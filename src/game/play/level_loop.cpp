@@ -32,11 +32,12 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
     IsEnabled = true;
   }
 
+  /// Starts the first entry of the queue by enabling its entity, and removes the entry when that entity is destroyed.
   void OnUpdate() override {
     if (!loading_.IsEmpty()) return;
     if (queue_.empty()) {
       if (!HasInGarage(world) && !HasInGame(world)) SetInGarage(world, true);
-      IsEnabled = false;
+      IsEnabled = false;  // until something is queued
       return;
     }
     const Entity payload = queue_.front().Entity;

@@ -97,11 +97,12 @@ class SpawnPlayerTankSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Spawns a tank for the player, in place of the one that he has.
   void OnSpawn(const SpawnPlayerTankCommand& command) {
-    const ecs::EntityBuffer old = players_.Buffered();
+    const ecs::EntityBuffer oldTanks = players_.Buffered();
     // Creates the new tank first: if that fails, the player keeps the old one.
     const Entity tank = EntityUtility::Instantiate(world, command.GUID, command.Position).first;
-    for (const Entity player : old.AsSpan()) SetDestroy(player, true);
+    for (const Entity oldTank : oldTanks.AsSpan()) SetDestroy(oldTank, true);
     const Ref<EntityAuthoringBehavior> authoring = tank.Get<EntityAuthoringBehavior>();
     SetPlayer(tank, true);
     SetVisible(tank, true);
