@@ -16,6 +16,7 @@ namespace treadline {
 
 class ActiveAmmoCostSystem final : public ecs::ExecuteSystem {
  public:
+  /// Updates the cost when a save is loaded, and when another campaign or tank is selected.
   explicit ActiveAmmoCostSystem(World& owner) : ExecuteSystem(owner) {
     const auto tanks = [this] { return world.GetEntities().With<TankComponent>(); };
     Steps()

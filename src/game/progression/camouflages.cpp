@@ -25,10 +25,13 @@ class PurchaseCamouflageSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Buys a camouflage that the player doesn't own yet, and selects it.
   void OnRequest(Entity request) {
     const int id = GetPurchaseCamouflage(request).Value;
     const Entity camouflage = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{id});
-    if (camouflage == Entity::Dummy || FindRecord(playerWorld_, CamouflageIdComponent{id}) != Entity::Dummy) return;
+    if (camouflage == Entity::Dummy) return;
+    const bool isOwned = FindRecord(playerWorld_, CamouflageIdComponent{id}) != Entity::Dummy;
+    if (isOwned) return;
 
     const CurrencyTypeEnum currency = GetCurrencyType(camouflage).Value;
     const int price = GetAmount(camouflage).Value;
@@ -50,13 +53,15 @@ class SelectCamouflageSystem final : public ecs::ProcessCommandSystem<SelectCamo
       : ProcessCommandSystem(owner), owned_(world.GetEntities().With<CamouflageIdComponent>().AsSet()) {}
 
  private:
+  /// Selects this camouflage, and deselects all others of its campaign. An unknown one deselects those of the first
+  /// campaign.
   void OnMessage(const SelectCamouflage& wanted) override {
     const Entity record = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{wanted.Value});
     const CampaignTypeEnum campaign =
         HasCampaignType(record) ? GetCampaignType(record).Value : CampaignTypeEnum::Ardennek;
     for (const Entity camouflage : owned_) {
       if (!HasCampaignType(camouflage) || GetCampaignType(camouflage).Value != campaign) continue;
-      SetSelected(camouflage, false);
+      SetSelected(camouflage, false);  // so that the next line notifies, even if the same one is selected again
       SetSelected(camouflage, GetCamouflageId(camouflage).Value == wanted.Value);
     }
   }

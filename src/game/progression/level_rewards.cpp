@@ -25,6 +25,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
   void OnDoubled() { Pay(GetAdditionalGameplayStatReward(world)); }
   void OnReward() { Pay(GetGameplayStatReward(world)); }
 
+  /// Pays the XP of the run, and gold for each level that the player reaches with them.
   void OnXp() {
     const Entity player = FindPlayer(playerWorld_);
     if (!player.IsAlive()) return;

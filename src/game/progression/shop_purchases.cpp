@@ -27,6 +27,7 @@ struct ShopItemRewardUtility {
   static Entity FindReceiver(const World& playerWorld, const Entity& item) {
     return HasShopReward(item) ? FindHolding(playerWorld, GetShopReward(item).Type) : Entity::Dummy;
   }
+  /// Gives the player the reward of an item. Returns false if he has no record that could receive it.
   static bool Apply(const World& playerWorld, const Entity& item) {
     const Entity holding = FindReceiver(playerWorld, item);
     if (!holding.IsAlive()) return false;
@@ -52,14 +53,16 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Takes the price of an item, if the player can pay it and receive the reward.
   void OnRequest(Entity request) {
     const Entity item = GetPurchaseShopItem(request).Value;
     if (!HasShopPrice(item)) return SetPurchasePending(request, {item});  // paid by watching a video
     const ShopPriceComponent price = GetShopPrice(item);
     const Entity holding = FindHolding(playerWorld_, price.Type);
-    if (!holding.IsAlive() || !ShopItemRewardUtility::FindReceiver(playerWorld_, item).IsAlive())
-      return SetPurchaseState(request, {false});
-    if (Pay(request, holding, price.Amount))
+    const bool canReceive = ShopItemRewardUtility::FindReceiver(playerWorld_, item).IsAlive();
+    if (!holding.IsAlive() || !canReceive) return SetPurchaseState(request, {false});
+    const bool isPaid = Pay(request, holding, price.Amount);  // `OnPurchaseFinished` gives the reward
+    if (isPaid)
       world.Publish(PurchaseShopItemSuccessful{std::to_string(GetGUID(item).Value), price.Type, price.Amount});
   }
 

@@ -30,15 +30,16 @@ class SupplyDropSystem final : public ecs::ProcessCommandSystem<ClaimSupplyDropC
     ProcessCommandSystem::OnUpdate();
   }
 
+  /// Gives the player a random reward, if a supply drop is due.
   void OnMessage(const ClaimSupplyDropCommand&) override {
     const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
     const DateTime now = PlayerRecordUtility::UtcNow();
     if (!player.IsAlive() || !SupplyDropUtility::IsClaimable(player, now)) return;
-    const int total = SupplyDropUtility::GetEligibleRewards(pool_, universe_.PlayerWorld, rewards_);
-    if (total <= 0) return;
+    const int totalWeight = SupplyDropUtility::GetEligibleRewards(pool_, universe_.PlayerWorld, rewards_);
+    if (totalWeight <= 0) return;
     weights_.clear();
     for (const Entity& reward : rewards_) weights_.push_back(GetSupplyDropWeight(reward).Value);
-    const int roll = Engine::Current().Get<Random>().Index(0, total);
+    const int roll = Engine::Current().Get<Random>().Index(0, totalWeight);
     const Entity reward = rewards_[static_cast<size_t>(SupplyDropUtility::PickIndex(weights_, roll))];
 
     const auto [holding, amount, kind] = ResolveGift(universe_.PlayerWorld, reward);
