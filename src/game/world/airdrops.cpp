@@ -69,23 +69,25 @@ class AirdropSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Lowers a crate until it lands.
   void Descend(Entity crate) {
     AirdropBehaviour& airdrop = *crate.Get<AirdropBehaviour>();
-    const float bottom = GetAirdropCargo(crate).LandingY;
-    const Vec3 place = airdrop.Owner().Position();
-    const float y = std::max(place.y - airdrop.DescentSpeed * GetDeltaTime(world).Scaled, bottom);
-    airdrop.Owner().SetPosition({place.x, y, place.z});
-    if (y <= bottom) Land(crate, airdrop);
+    const float landingY = GetAirdropCargo(crate).LandingY;
+    const Vec3 position = airdrop.Owner().Position();
+    const float y = std::max(position.y - airdrop.DescentSpeed * GetDeltaTime(world).Scaled, landingY);
+    airdrop.Owner().SetPosition({position.x, y, position.z});
+    if (y <= landingY) Land(crate, airdrop);
   }
 
+  /// Releases the pick-up from the crate, and lets the parachute collapse and disappear.
   void Land(Entity crate, const AirdropBehaviour& airdrop) {
-    const AirdropCargoComponent carried = GetAirdropCargo(crate);
-    if (carried.Pickup.IsAlive()) {
-      Object& box = *GetTransform(carried.Pickup).Value;
+    const AirdropCargoComponent cargo = GetAirdropCargo(crate);
+    if (cargo.Pickup.IsAlive()) {
+      Object& box = *GetTransform(cargo.Pickup).Value;
       box.SetParent(nullptr);
       box.SetRotation(Quat(1, 0, 0, 0));
       box.Find<Body>()->SetSimulated(true);
-      SetLifetime(carried.Pickup, {carried.PickupLifetime + airdrop.LandedPickupExtraLifetime});
+      SetLifetime(cargo.Pickup, {cargo.PickupLifetime + airdrop.LandedPickupExtraLifetime});
     }
     airdrop.ParachuteAnimator->SetTrigger(NameId("Stop"));
     RemoveAirdropCargo(crate);
@@ -100,7 +102,7 @@ class AirdropSystem final : public ecs::ExecuteSystem {
         EntityUtility::Instantiate(world, AirdropBehaviour::PickupOf(airdrop.Type), slot.Position());
     SetPickupAmount(pickup, {static_cast<float>(AmountOf(airdrop.Type))});
     box->Find<Body>()->SetSimulated(false);
-    const float lifetime = GetLifetime(pickup).Value;
+    const float lifetime = GetLifetime(pickup).Value;  // begins when the crate has landed
     RemoveLifetime(pickup);
     box->SetParent(&slot);
     box->SetLocalPosition({});
@@ -109,20 +111,22 @@ class AirdropSystem final : public ecs::ExecuteSystem {
     SetAirdropCargo(crate, {pickup, airdrop.LandingY(), lifetime});
   }
 
+  /// The amount that the player gets from a crate of this type; most crates contain more in later levels.
   int AmountOf(AirdropTypeEnum type) const {
-    const int tier = DropTierUtility::GetMultiplier(levels_);
-    const int shot = AmmoCostUtility::GetPlayerShotCost(players_, playerWorld_.Get<PlayerWorldCache>().PlayerEntity);
+    const int multiplier = DropTierUtility::GetMultiplier(levels_);
+    const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
+    const int shellsPerShot = AmmoCostUtility::GetPlayerShotCost(players_, player);
     switch (type) {
       case AirdropTypeEnum::Repair:
-        return tier * DropSettings::Instance().AirdropRepair;
+        return multiplier * DropSettings::Instance().AirdropRepair;
       case AirdropTypeEnum::NormalAmmo:
-        return tier * DropSettings::Instance().AirdropAmmoShots * shot;
+        return multiplier * DropSettings::Instance().AirdropAmmoShots * shellsPerShot;
       case AirdropTypeEnum::Radio:
         return DropSettings::Instance().AirdropRadio;
       case AirdropTypeEnum::ArmorPiercerAmmo:
-        return tier * DropSettings::Instance().AirdropArmorPiercerShots * shot;
+        return multiplier * DropSettings::Instance().AirdropArmorPiercerShots * shellsPerShot;
       case AirdropTypeEnum::Fuel:
-        return tier * DropSettings::Instance().AirdropFuel;
+        return multiplier * DropSettings::Instance().AirdropFuel;
     }
     return 0;
   }

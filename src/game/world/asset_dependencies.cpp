@@ -61,9 +61,10 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
       if (spawn.Count > 0) Track(spawn.EnemyGuid);
   }
 
+  /// Loads what a level may need: the campaign's tanks with their shells, the selected tanks, pick-ups and soldiers.
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;
-    loading_ = LoadingHold(world);
+    loading_ = LoadingHold(world);  // the level waits until `OnUpdate` ends this
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
     for (const Entity model : models_) {
       if (!HasCampaignType(model) || GetCampaignType(model).Value != campaign) continue;

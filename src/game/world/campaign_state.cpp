@@ -41,6 +41,7 @@ class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
   }
 
  private:
+  /// Stores the campaign and the level as those played last.
   void OnStarted() {
     const PlayerWorldCache& cache = playerWorld_.Get<PlayerWorldCache>();
     if (scenes_.IsEmpty() || !cache.PlayerEntity.IsAlive()) return;

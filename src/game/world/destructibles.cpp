@@ -20,8 +20,9 @@ void SceneryExplosionDamage::OnLinkEntity(Entity explosion) {
   SetEnabled(true);
 }
 
+/// Destroys what the growing explosion reaches, until it has its full radius. Enemies destroy no scenery.
 void SceneryExplosionDamage::OnFixedStep() {
-  constexpr float Speed = 10;
+  constexpr float Speed = 10;  // of the growth, per second
   if (HasShotTeam(explosion_) && GetShotTeam(explosion_).Value == TeamEnum::Enemy) return SetEnabled(false);
   radius_ += Speed * Engine::Current().Now().delta;
   std::array<Ref<Collider>, 8> reached;
