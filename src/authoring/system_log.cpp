@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <optional>
 #include <set>
+#include <sstream>
 
 #include "engine/engine.h"
 #include "engine/files.h"
@@ -18,12 +19,9 @@ namespace {
 /// The systems whose output is logged, as chosen by a developer. Read from the preferences once per run.
 struct AllowedSystems {
   AllowedSystems() {
-    const std::string stored = Engine::Current().Get<engine::Preferences>().GetText(SystemLogger::Key);
-    for (std::string_view rest = stored; !rest.empty();) {
-      const size_t end = std::min(rest.find(';'), rest.size());
-      if (end > 0) names.emplace(rest.substr(0, end));
-      rest.remove_prefix(std::min(end + 1, rest.size()));
-    }
+    std::istringstream stored(Engine::Current().Get<engine::Preferences>().GetText(SystemLogger::Key));
+    for (std::string name; std::getline(stored, name, ';');)
+      if (!name.empty()) names.insert(name);
   }
   void Save() const {
     auto& preferences = Engine::Current().Get<engine::Preferences>();
@@ -55,6 +53,7 @@ void SystemLogger::SetState(std::string_view system, bool isAllowed) {
   allowed.Save();
 }
 
+/// Logs the output of a system, if a developer has chosen that system or the output is always logged.
 void SystemLogger::Write(std::string_view system, std::string_view text, ecs::LogKind kind) {
   const bool isAlways = kind == ecs::LogKind::Always || kind == ecs::LogKind::AlwaysError;
   const bool isError = kind == ecs::LogKind::Error || kind == ecs::LogKind::AlwaysError;

@@ -93,11 +93,14 @@ bool ComesBefore(std::string_view a, std::string_view b) {
 
 }  // namespace
 
+/// The names of the running and of all known systems, sorted and without duplicates.
 std::vector<std::string_view> AvailableSystemsUtility::SystemNames(std::span<const std::string_view> running) {
   std::vector<std::string_view> names(running.begin(), running.end());
-  for (std::string_view rest = KnownSystems; !rest.empty();) {
-    names.push_back(rest.substr(0, rest.find(' ')));
-    rest.remove_prefix(std::min(rest.size(), names.back().size() + 1));
+  std::string_view rest = KnownSystems;
+  while (!rest.empty()) {
+    const std::string_view name = rest.substr(0, rest.find(' '));
+    names.push_back(name);
+    rest.remove_prefix(std::min(rest.size(), name.size() + 1));  // with the space behind the name
   }
   std::sort(names.begin(), names.end(), ComesBefore);
   names.erase(std::unique(names.begin(), names.end()), names.end());

@@ -7,6 +7,7 @@
 
 namespace treadline {
 
+/// Registers the types that a battle uses in every frame. They come first: queries test the first few dozen fastest.
 void RegisterBattleComponents() {
   // Flags: collisions and health.
   Register<CollidingComponent, FollowTargetComponent, RotateBasedOnPositionComponent, StaticComponent,

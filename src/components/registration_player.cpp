@@ -7,6 +7,7 @@
 
 namespace treadline {
 
+/// Registers the types of the player's and the database's records.
 void RegisterPlayerComponents() {
   // Flags of the player's records.
   Register<LastPlayedComponent, AchievementSeenComponent, MedalSeenComponent, RocketLauncherTutorialSeenComponent,

@@ -11,6 +11,7 @@
 
 namespace treadline {
 
+/// Registers the types that describe a level and its units, but aren't used in every frame of a battle.
 void RegisterSceneComponents() {
   // Flags: kinds of units.
   Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,

@@ -6,6 +6,7 @@
 
 namespace treadline {
 
+/// Registers the types of currencies, rewards, purchases and their widgets.
 void RegisterTradeComponents() {
   // Flags: ammunition, purchases and videos.
   Register<UnlockAllCamouflageRewardComponent, TargetPriceComponent, AllCamouflageUnlockedComponent, OutOfAmmoComponent,
