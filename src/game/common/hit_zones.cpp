@@ -9,6 +9,7 @@
 
 namespace treadline {
 
+/// The factor for the damage of a hit in this zone, and how the hit is shown and heard.
 const HitZoneStyle& HitZoneStyles::Of(HitZoneEnum zone) {
   constexpr float LargeFont = 1.444f;
   static constexpr std::array<HitZoneStyle, 5> Styles{{

@@ -128,7 +128,7 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
     repairSeconds_ += seconds;
     const float dueKits = UnitsPerMaxHP * (GetRepairedFraction(repairSeconds_) - fractionBefore);
     pendingKits_ = std::min(pendingKits_ + dueKits, static_cast<float>(usableKits));
-    const int kits = static_cast<int>(pendingKits_);  // a started kit is used in a later frame
+    const int kits = static_cast<int>(pendingKits_);  // the rest, a part of a kit, waits for the next frame
     if (kits < 1) return;
     pendingKits_ -= static_cast<float>(kits);
     TakeFrom(stock, kits);

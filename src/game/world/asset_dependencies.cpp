@@ -64,7 +64,7 @@ class PreloadAssetDependencySystem final : public ecs::ExecuteSystem {
   /// Loads what a level may need: the campaign's tanks with their shells, the selected tanks, pick-ups and soldiers.
   void OnScene(Entity scene) {
     if (GetScene(scene).Value != SceneTypeEnum::Game) return;
-    loading_ = LoadingHold(world);  // the level waits until `OnUpdate` ends this
+    loading_ = LoadingHold(world);  // the level waits for all assets that `Track` loads
     const CampaignTypeEnum campaign = GetCampaignType(scene).Value;
     for (const Entity model : models_) {
       if (!HasCampaignType(model) || GetCampaignType(model).Value != campaign) continue;
