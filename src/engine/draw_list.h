@@ -126,10 +126,13 @@ class DrawList {
   void MatchLastBatch(Batch& last, DrawState& state, uint8_t& level, uint32_t indexCount) const;
   bool TrimTransparentBorder(Rect& uv) const;
   void AddRepeating(std::span<const Vec2> uv, std::span<const uint32_t> indices, uint32_t color);
+  void AddRepeatingQuad(const std::array<Vertex, 2>& from, const std::array<Vertex, 2>& to);
   /// Texels per pixel, by area, in a triangle of the list, or in a triangle given by two of its sides.
   float Density(uint32_t first, uint32_t a, uint32_t b, uint32_t c) const;
   float Density(Vec2 uv, Vec2 otherUv, Vec2 pixels, Vec2 otherPixels) const;
   void AddUiTriangles(const UiGeometry& geometry, std::span<const uint32_t> indices, uint8_t level);
+  DrawState CheapestState(uint32_t commonColor) const;
+  void AddLastQuad(uint8_t level, uint32_t commonColor);
   void AddToBatch(uint8_t level, uint32_t indexCount, uint32_t commonColor);
   uint32_t Pack(Color color) const;
 

@@ -93,6 +93,7 @@ class Graphics : public Subsystem {
   void FindCanvases(CanvasMode mode);
   void FillCanvas(const Canvas&);
   void DrawEverything();
+  void DrawWorld(std::span<Camera* const> cameras);
 
   std::unique_ptr<GlDevice> device_;
   std::vector<Drawable*> drawables_, moving_;

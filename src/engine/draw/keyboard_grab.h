@@ -16,7 +16,7 @@ class KeyboardGrab {
 
  private:
   static constexpr double Never = std::numeric_limits<double>::infinity();
-  double begin_ = Never;
+  double grabBegan_ = Never;
 };
 
 }  // namespace engine
