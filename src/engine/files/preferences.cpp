@@ -24,15 +24,16 @@ Preferences::Values& Preferences::Stored() const {
   return values_;
 }
 
+/// Reads the stored values. A damaged file is renamed, so that it isn't overwritten.
 void Preferences::Read() const {
   Files& files = Engine::Current().Get<Files>();
   std::vector<uint8_t> text;
   if (files.Read(PreferencesFile(), text).problem == FileProblem::Missing) return;
-  const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, false);
+  const auto parsed = nlohmann::json::parse(text.begin(), text.end(), nullptr, /*allow_exceptions=*/false);
   if (!parsed.is_object()) {
     std::error_code ignored;
-    const bool isSetAside =
-        !std::filesystem::is_other(PreferencesFile(), ignored) && files.Replace(PreferencesFile(), DamagedFile());
+    const bool isPipeOrDevice = std::filesystem::is_other(PreferencesFile(), ignored);
+    const bool isSetAside = !isPipeOrDevice && files.Replace(PreferencesFile(), DamagedFile());
     Engine::Current().Get<Log>().Write(
         LogLevel::Warning, isSetAside ? "damaged preferences are set aside" : "the preferences can't be read");
     return;

@@ -31,8 +31,10 @@ bool RollingFile::Open() {
 }
 
 bool RollingFile::Append(std::string_view lines) {
-  if (file_ && size_ + static_cast<long>(lines.size()) > FileLimit) {
+  const bool isFull = file_ && size_ + static_cast<long>(lines.size()) > FileLimit;
+  if (isFull) {
     file_.reset();
+    // Each file gets the next higher number, and the oldest one is overwritten.
     std::error_code ignored;
     for (int number = FilesKept - 1; number > 0; --number)
       std::filesystem::rename(Path(number - 1), Path(number), ignored);
