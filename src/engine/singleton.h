@@ -62,6 +62,7 @@ class ZarvSingleton : public Base {
     else
       return {};
   }
+  /// Finds the instance in the open scenes, or creates it. Destroys any further ones.
   static void LookUp() {
     constexpr ZarvSingletonAttribute attribute = AttributeOrDefault();
     Scenes& scenes = Engine::Current().Get<Scenes>();
@@ -73,6 +74,7 @@ class ZarvSingleton : public Base {
       instance_ = Make(attribute);
     if (attribute.KeepAcrossSceneLoads && instance_) scenes.Persist(instance_->Owner().Root());
   }
+  /// Creates the instance: from a template, or alone on a new object. Null if the template doesn't contain it.
   static T* Make(const ZarvSingletonAttribute& attribute) {
     constexpr std::string_view name = TypeName<T>();
     if (attribute.LoadFromTemplate) {
@@ -80,8 +82,9 @@ class ZarvSingleton : public Base {
       return Engine::Current().Get<Templates>().Make(key).template FindBelow<T>();
     }
     Scenes& scenes = Engine::Current().Get<Scenes>();
-    Scene* scene = scenes.Active();
-    return &(scene ? *scene : scenes.Persistent()).Create(name).template Add<T>();
+    Scene* activeScene = scenes.Active();
+    Scene& scene = activeScene ? *activeScene : scenes.Persistent();
+    return &scene.Create(name).template Add<T>();
   }
   static inline Ref<T> instance_;
 };
