@@ -249,29 +249,30 @@ class Completion {
 template <class T>
 Task<std::optional<T>> WithTimeout(Task<T> task, std::chrono::milliseconds limit) {
   if (task.IsDone()) co_return co_await task;
-  struct Race {
-    bool over = false;
-    CancelSource clock;
+  struct Race {  // shared, since the task may go on after the timeout
+    bool isOver = false;
+    CancelSource timer;
     std::optional<T> result;
     std::exception_ptr failure;
   };
   const auto race = std::make_shared<Race>();
-  const auto run = [](Task<T> runner, std::shared_ptr<Race> shared) -> Task<> {
+  // These functions have no captures, because a coroutine may live longer than the lambda that it belongs to.
+  const auto runTask = [](Task<T> runner, std::shared_ptr<Race> shared) -> Task<> {
     try {
       shared->result.emplace(co_await runner);
     } catch (...) {
       shared->failure = std::current_exception();
     }
-    shared->over = true;
-    shared->clock.Cancel();
+    shared->isOver = true;
+    shared->timer.Cancel();
   };
-  Detach(run(std::move(task), race), "timeout");
-  const auto wait = [](std::chrono::milliseconds time, std::shared_ptr<Race> shared) -> Task<> {
-    co_await Delay(time, Clock::Unscaled, shared->clock.Token());
-    shared->over = true;
+  Detach(runTask(std::move(task), race), "timeout");
+  const auto runTimer = [](std::chrono::milliseconds time, std::shared_ptr<Race> shared) -> Task<> {
+    co_await Delay(time, Clock::Unscaled, shared->timer.Token());
+    shared->isOver = true;
   };
-  Detach(wait(limit, race), "timeout");
-  co_await Until([&] { return race->over; });
+  Detach(runTimer(limit, race), "timeout");
+  co_await Until([&] { return race->isOver; });
   if (race->failure) std::rethrow_exception(race->failure);
   co_return std::move(race->result);
 }
