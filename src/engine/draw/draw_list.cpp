@@ -230,7 +230,7 @@ bool DrawList::TrimTransparentBorder(Rect& uv) const {
 /// Draws the last four vertices, in order around a quad. `commonColor` is 0 if their colors differ.
 void DrawList::AddLastQuad(uint8_t level, uint32_t commonColor) {
   const auto first = static_cast<uint32_t>(vertices_.size()) - 4;
-  for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);
+  for (const uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) indices_.push_back(first + corner);  // two triangles
   AddToBatch(level, 6, commonColor);
 }
 
@@ -414,7 +414,8 @@ void DrawList::AddRepeating(std::span<const Vec2> uv, std::span<const uint32_t> 
   };
   for (size_t i = 0; i + 5 < indices.size(); i += 6) {
     const Vertex a = corner(i), b = corner(i + 1), c = corner(i + 2), d = corner(i + 5);
-    if (a.uv.x == b.uv.x)
+    const bool hasConstantU = a.uv.x == b.uv.x;  // along the side from a to b; else along the one from b to c
+    if (hasConstantU)
       AddRepeatingQuad({a, b}, {d, c});
     else
       AddRepeatingQuad({a, d}, {b, c});
