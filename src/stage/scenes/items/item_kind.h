@@ -91,6 +91,9 @@ class ItemCheck {
   std::vector<LevelError>& problems_;
 };
 
+/// Adds an object from the template of a record. `angle` tilts it, in degrees.
+Object& PlaceRecord(int64_t guid, Vec3 position, float angle = 0);
+
 /// The key of a record's template, as a list for LevelItemKind::Dependencies. Empty if there is no such template.
 std::vector<std::string> DependenciesOfRecord(int64_t guid);
 
