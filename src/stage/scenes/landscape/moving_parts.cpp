@@ -25,6 +25,7 @@ struct Motion {
 
 constexpr int InFrontOfTanks = 72;
 
+/// Each row: the image, the sprite of its moving part and the part's place; seconds; angles, their factor; order.
 const std::vector<Motion>& Motions() {
   static const AnimationClip::Keys turn{{0, 0}, {1, 360}}, sway{{0, -1}, {.5f, 1}, {1, -1}};
   static const AnimationClip::Keys chew{{0, 0},    {.06f, 5}, {.11f, 0}, {.17f, 5}, {.22f, 0},  {.28f, 5},  {.33f, 0},
@@ -48,6 +49,7 @@ const std::vector<Motion>& Motions() {
   return motions;
 }
 
+/// Makes an endless animation that turns the part.
 std::shared_ptr<AnimationClip> ClipOf(const Motion& motion) {
   const auto clip = std::make_shared<AnimationClip>();
   clip->seconds = motion.seconds;
@@ -57,14 +59,14 @@ std::shared_ptr<AnimationClip> ClipOf(const Motion& motion) {
     time *= motion.seconds;
     angle *= motion.angleFactor;
   }
-  const bool isLinear = angles.size() == 2;
-  clip->Track("", &Object::SetLocalAngle, std::move(angles), !isLinear);
+  const bool turnsSteadily = angles.size() == 2;  // like the sails of a mill; other motions ease in and out
+  clip->Track("", &Object::SetLocalAngle, std::move(angles), !turnsSteadily);
   return clip;
 }
 
 /// Adds the drops of a waterfall, and spray where they land.
 void AddFallingWater(const SpriteDrawable& picture) {
-  constexpr float Width = 4.6f, Height = 9;
+  constexpr float Width = 4.6f, Height = 9, DropsPerSecond = 34, SprayPerSecond = 7;
   constexpr Color White{1, 1, 1, .8f}, Spray{.94f, .99f, 1, .4f}, Gone{.94f, .99f, 1, 0};
   AddStream(picture.Owner(),
             {.sprite = "fx-rain",
@@ -78,7 +80,7 @@ void AddFallingWater(const SpriteDrawable& picture) {
              .order = InFrontOfTanks + 1,
              .offset = {0, Height},
              .box = Width},
-            34);
+            DropsPerSecond);
   AddStream(picture.Owner(),
             {.sprite = "fx-fog",
              .life = 1.6f,
@@ -90,7 +92,7 @@ void AddFallingWater(const SpriteDrawable& picture) {
              .order = InFrontOfTanks + 1,
              .offset = {0, -.1f},
              .box = Width},
-            7);
+            SprayPerSecond);
 }
 
 }  // namespace
@@ -112,7 +114,7 @@ void AddMovingParts(const SpriteDrawable& picture, std::string_view drawing) {
     part.order = motion.order > 0 ? motion.order : picture.order + 1;
     part.color = picture.color;
     part.materials = picture.materials;
-    if (motion.angles.empty()) continue;
+    if (motion.angles.empty()) continue;  // only drawn in another order than its image
     ClipPlayer& player = object.Add<ClipPlayer>();
     player.Add(ClipOf(motion));
     player.Play();

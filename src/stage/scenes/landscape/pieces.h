@@ -33,6 +33,13 @@ float BaseHeight(const LevelPlan& plan, float x, float width);
 /// Adds an image of the scenery. Returns null if there is none with this name. A negative scale mirrors it.
 SpriteDrawable* PlacePiece(Scene& scene, const std::string& sheet, const std::string& sprite, Vec2 place, float scale,
                            int order, Color color);
+/// A material that draws the texture of the sprite on a mesh.
+std::shared_ptr<Material> TextureMaterial(const Sprite& sprite, const char* shader = "Sprite");
+/// Adds a mesh to the scene. Without a material for a texture, it is filled with the color.
+MeshDrawable& AddMesh(Scene& scene, const std::string& name, std::shared_ptr<Mesh> mesh, int order, Color color,
+                      std::shared_ptr<Material> material = std::make_shared<Material>());
+/// Adds the triangles of a strip whose vertices alternate between its two edges.
+void AddStripTriangles(Mesh& mesh);
 /// A material for an image that fades into the haze by these fractions, at its top and at its base.
 std::shared_ptr<Material> HazeMaterial(Color haze, float top, float base);
 
