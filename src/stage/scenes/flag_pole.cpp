@@ -11,8 +11,10 @@
 
 namespace treadline {
 
-Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
-  Object& pole = scene.Create(isEnd ? "finish" : "start");
+/// Adds the pole with its flag. At the finish, also adds the trigger and the animation that exchange the flag.
+Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, FlagPole kind) {
+  const bool isFinish = kind == FlagPole::Finish;
+  Object& pole = scene.Create(isFinish ? "finish" : "start");
   pole.SetPosition({x, plan.HeightAt(x), 0});
   pole.SetLayer(Layers::PlayerTrigger);
   const auto addSprite = [&](Object& object, const char* name, int order) -> SpriteDrawable& {
@@ -22,16 +24,17 @@ Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd) {
   Object& flag = scene.Create("flag", &pole);
   constexpr float RaisedY = 3.65f, LoweredY = 1.3f;
   flag.SetLocalPosition({0, RaisedY, 0});
-  SpriteDrawable& cloth = addSprite(flag, isEnd ? "flag-red" : "flag-green", -20);
+  SpriteDrawable& cloth = addSprite(flag, isFinish ? "flag-red" : "flag-green", -20);
 
   auto& behaviour = pole.Add<FlagPoleBehaviour>();
   behaviour.FlagRenderer = cloth;
   behaviour.SecondaryFlag = AssetRef<Sprite>("scenery", "flag-finish").Wait();
-  if (!isEnd) return pole;
+  if (!isFinish) return pole;
   Collider& area = pole.Add<Collider>();
   area.SetBox({1.5f, 30}, {0, 12});
   area.SetTrigger(true);
   Animator& animator = pole.Add<Animator>();
+  // The flag is lowered, exchanged at the bottom and raised again.
   const auto change = std::make_shared<AnimationClip>();
   change->seconds = 1.6f;
   change->Track("flag",

@@ -5,8 +5,9 @@
 
 namespace treadline {
 
-/// Adds a flag pole beside the road, with a green flag at the start or a red one at the end. When a tank gets to the
-/// end, another flag replaces the red one.
-Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, bool isEnd);
+/// The start has a green flag, the finish a red one, which another flag replaces when a tank gets there.
+enum class FlagPole : uint8_t { Start, Finish };
+/// Adds a flag pole beside the road.
+Object& AddFlagPole(Scene& scene, const LevelPlan& plan, float x, FlagPole kind);
 
 }  // namespace treadline
