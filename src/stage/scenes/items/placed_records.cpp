@@ -310,7 +310,7 @@ constexpr LevelItemKind WreckItem = ObjectKind("wreck", WreckSettings),
 /// Looks for a record of the campaign's own enemies first, and then for one with exactly this name, such as a box.
 int64_t GuidOfItem(const LevelPlan& plan, const LevelItem& item) {
   if (item.Words.empty()) return 0;
-  std::string name = item.Words[0].Text;
+  std::string name = item.Words[0].Text;  // stronger versions have records of their own, with a suffix
   if (item.Has("korvath"))
     name += "_KORVATH";
   else if (item.Has("elite"))

@@ -69,11 +69,11 @@ void AddDeepGround(Scene& scene, const std::vector<Vec2>& line, const LandscapeL
 }  // namespace
 
 void AddUndergrowth(Scene& scene, const LevelPlan& plan, const LandscapeLayer& layer) {
-  constexpr float Below = 0.1f;
+  constexpr float Sunk = 0.1f;  // below the line on which objects stand
   const auto sprite = AssetRef<Sprite>(layer.pieces[0], layer.pieces[0]).Wait();
   if (!sprite) return;
   const float top = (1 - sprite->pivot.y) * sprite->Size().y;
-  AddRibbon(scene, RemoveStraightPoints(plan.Heights), layer, *sprite, -Below, top).order = LandscapeOrder::Undergrowth;
+  AddRibbon(scene, RemoveStraightPoints(plan.Heights), layer, *sprite, -Sunk, top).order = LandscapeOrder::Undergrowth;
 }
 
 /// Adds the bank behind the road on which a buddy, a friendly tank with a broken track, waits for help.
