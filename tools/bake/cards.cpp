@@ -63,18 +63,17 @@ Picture ComposeCard(const std::vector<Piece>& tank, const Picture& pattern, cons
   Picture card{Width, Height, 0, 0, std::vector<uint32_t>(size_t{Width} * Height)};
   for (int y = 0; y < Height; ++y)
     for (int x = 0; x < Width; ++x) {
-      const uint32_t back = PixelAt(frame.back, x, y);
-      if (back >> 24 == 0) continue;
+      const uint32_t back = PixelAt(frame.back, x, y), opacity = back >> 24;
+      if (opacity == 0) continue;  // outside of the card's shape
       uint32_t pixel = back;
-      const int atX = x + left, atY = y + top;
+      const int atX = x + left, atY = y + top;  // in the drawing of the tank; may be negative
       for (const Piece& piece : tank) {
         const uint32_t paint = pattern.At((atX % Tile + Tile) % Tile, (atY % Tile + Tile) % Tile);
         pixel = Over(Painted(PixelAt(piece.picture, atX, atY), paint), pixel);
         pixel = Over(PixelAt(piece.overlay, atX, atY), pixel);
       }
       pixel = Over(PixelAt(frame.front, x, y), pixel);
-      const uint32_t edge = back >> 24;
-      card.At(x, y) = EachChannel(pixel, 0, [edge](uint32_t a, uint32_t) { return a * edge / 255; });
+      card.At(x, y) = EachChannel(pixel, 0, [opacity](uint32_t a, uint32_t) { return a * opacity / 255; });
     }
   return card;
 }
@@ -89,10 +88,12 @@ std::vector<Paint> PaintsOf(const Campaign& campaign, const Parts& parts, const 
   std::istringstream lines(ReadFile(art / "camouflages.txt"));
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
-    std::string name, pattern, first, second, third;
+    std::string name, pattern, first, second, third;  // such as "desert-0", the name of a drawing, and three colors
     words >> name >> pattern >> first >> second >> third;
-    if (name.substr(0, name.rfind('-')) != campaign.name) continue;
-    paints.push_back({fmt::format(fmt::runtime(campaign.sprite), std::stoi(name.substr(name.rfind('-') + 1)) + 1),
+    const size_t dash = name.rfind('-');
+    if (name.substr(0, dash) != campaign.name) continue;
+    const int number = std::stoi(name.substr(dash + 1)) + 1;  // in the game, numbers begin with 1
+    paints.push_back({fmt::format(fmt::runtime(campaign.sprite), number),
                       parts.Inline(ReadFile(art / (pattern + ".svg"))),
                       fmt::format(".c0{{fill:{}!important}}.c1{{fill:{}!important}}.c2{{fill:{}!important}}", first,
                                   second, third)});
@@ -119,6 +120,7 @@ void BakeCamouflageCards(const Parts& parts, const Path& art, const Cache& cache
     const Frame frame{Draw(cache, frameDrawing, frameView, 1, "#front{display:none!important}"),
                       Draw(cache, frameDrawing, frameView, 1, "#back{display:none!important}")};
     const std::vector<Piece> pieces = DrawTank(cache, tank);
+    // The turret's ring is a little left of the card's middle, since the gun points to the right.
     const int left = static_cast<int>(tank.ringX - tank.view.left) - Width * 2 / 5;
     const int top = static_cast<int>(tank.ringY - tank.view.top) - RingBelowTop;
     std::vector<Piece> cards;

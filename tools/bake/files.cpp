@@ -27,17 +27,18 @@ bool HasContent(const Path& path) {
 void WriteFile(const Path& path, std::string_view text) {
   std::error_code ignored;
   if (std::filesystem::file_size(path, ignored) == text.size() && ReadFile(path) == text) return;
+  // Renaming a complete file is atomic. No other thread or process may write a temporary file of the same name.
   static std::atomic<int> serial = 0;
   std::filesystem::create_directories(path.parent_path());
-  const Path part = path.string() + "." + std::to_string(getpid()) + "-" + std::to_string(serial++);
-  std::ofstream file(part, std::ios::binary);
+  const Path temporary = path.string() + "." + std::to_string(getpid()) + "-" + std::to_string(serial++);
+  std::ofstream file(temporary, std::ios::binary);
   file.write(text.data(), static_cast<std::streamsize>(text.size()));
   file.close();
   if (!file) {
-    std::filesystem::remove(part, ignored);
+    std::filesystem::remove(temporary, ignored);
     throw std::runtime_error("cannot write " + path.string());
   }
-  std::filesystem::rename(part, path);
+  std::filesystem::rename(temporary, path);
 }
 
 uint64_t Hash(std::string_view text, uint64_t seed) {
@@ -73,7 +74,8 @@ std::string Compress(std::string_view text) {
 
 std::string Decompress(std::string_view packed) {
   const unsigned long long length = ZSTD_getFrameContentSize(packed.data(), packed.size());
-  if (length > (1u << 30)) throw std::runtime_error("a damaged file in the cache");
+  constexpr unsigned long long MaxLength = 1u << 30;  // zstd reports errors as lengths above this one
+  if (length > MaxLength) throw std::runtime_error("a damaged file in the cache");
   std::string text(length, '\0');
   const size_t size = ZSTD_decompress(text.data(), text.size(), packed.data(), packed.size());
   if (ZSTD_isError(size)) throw std::runtime_error(ZSTD_getErrorName(size));
@@ -84,7 +86,7 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
   std::atomic<size_t> next = 0;
   std::exception_ptr error;
   std::mutex errorMutex;
-  const auto run = [&] {
+  const auto runJobs = [&] {  // each thread takes the next job until none is left
     for (size_t i = next++; i < count; i = next++) {
       try {
         work(i);
@@ -95,9 +97,10 @@ void InParallel(size_t count, const std::function<void(size_t)>& work) {
     }
   };
   std::vector<std::jthread> workers;
-  for (size_t i = 1; i < std::min<size_t>(count, std::thread::hardware_concurrency()); ++i) workers.emplace_back(run);
-  run();
-  workers.clear();
+  for (size_t i = 1; i < std::min<size_t>(count, std::thread::hardware_concurrency()); ++i)
+    workers.emplace_back(runJobs);
+  runJobs();
+  workers.clear();  // waits for them
   if (error) std::rethrow_exception(error);
 }
 

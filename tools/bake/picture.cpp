@@ -70,33 +70,35 @@ Picture CrossFade(const Picture& picture, int period) {
 }
 
 Picture ScaledDown(const Picture& picture, int width, int height) {
+  // The columns or rows of the picture that become one column or row of the smaller picture.
   struct Part {
-    int from;
-    std::vector<float> weights;  // of the pixels from `from` on, which one pixel of the smaller picture averages
+    int first;
+    std::vector<float> weights;  // of `first` and those that follow it; their sum is 1
   };
-  const auto partsOf = [](int large, int small) {
+  const auto divide = [](int large, int small) {
     std::vector<Part> parts;
     const double step = static_cast<double>(large) / small;
     for (int i = 0; i < small; ++i) {
       const double low = i * step, high = std::min((i + 1) * step, static_cast<double>(large));
       Part part{static_cast<int>(low), {}};
-      for (int k = part.from; k < high; ++k)
+      for (int k = part.first; k < high; ++k)
         part.weights.push_back(static_cast<float>((std::min(k + 1.0, high) - std::max<double>(k, low)) / (high - low)));
       parts.push_back(std::move(part));
     }
     return parts;
   };
-  const std::vector<Part> columns = partsOf(picture.width, width), rows = partsOf(picture.height, height);
+  const std::vector<Part> columns = divide(picture.width, width), rows = divide(picture.height, height);
   Picture small{width, height, 0, 0, {}};
   small.pixels.resize(static_cast<size_t>(width) * height);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) {
-      const Part &across = columns[static_cast<size_t>(x)], &up = rows[static_cast<size_t>(y)];
+      const Part &across = columns[static_cast<size_t>(x)], &down = rows[static_cast<size_t>(y)];
       float sum[4] = {};
-      for (size_t row = 0; row < up.weights.size(); ++row)
+      for (size_t row = 0; row < down.weights.size(); ++row)
         for (size_t column = 0; column < across.weights.size(); ++column) {
-          const uint32_t pixel = picture.At(across.from + static_cast<int>(column), up.from + static_cast<int>(row));
-          const float weight = up.weights[row] * across.weights[column];
+          const uint32_t pixel =
+              picture.At(across.first + static_cast<int>(column), down.first + static_cast<int>(row));
+          const float weight = down.weights[row] * across.weights[column];
           for (int channel = 0; channel < 4; ++channel)
             sum[channel] += weight * static_cast<float>(pixel >> 8 * channel & 255);
         }
@@ -125,7 +127,7 @@ Picture Deserialize(std::string_view packed) {
 }
 
 void WritePng(const Picture& picture, const std::string& path) {
-  std::vector<uint8_t> plain(picture.pixels.size() * 4);
+  std::vector<uint8_t> plain(picture.pixels.size() * 4);  // PNG files have colors that aren't multiplied by their alpha
   for (size_t i = 0; i < picture.pixels.size(); ++i) {
     const uint32_t pixel = picture.pixels[i], alpha = pixel >> 24;
     for (size_t c = 0; c < 3; ++c)

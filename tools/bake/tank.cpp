@@ -39,7 +39,7 @@ std::vector<Circle> CirclesOf(const json& wheels) {
 /// `sag[i]` is how far the part between circle i and the next one sags.
 std::vector<Point> Belt(const std::vector<Circle>& circles, const std::vector<double>& sag) {
   const size_t count = circles.size();
-  std::vector<double> tangents;
+  std::vector<double> tangents;  // the angle at which the belt leaves each circle and meets the next one
   for (size_t i = 0; i < count; ++i) {
     const Circle &a = circles[i], &b = circles[(i + 1) % count];
     const double lean = std::clamp((b.r - a.r) / std::hypot(b.x - a.x, b.y - a.y), -1.0, 1.0);
@@ -49,14 +49,15 @@ std::vector<Point> Belt(const std::vector<Circle>& circles, const std::vector<do
   for (size_t i = 0; i < count; ++i) {
     const Circle &wheel = circles[i], &next = circles[(i + 1) % count];
     const double from = tangents[(i + count - 1) % count], to = tangents[i];
-    const double turn = std::remainder(to - from, 2 * pi);
+    const double turn = std::remainder(to - from, 2 * pi);  // by which the belt bends around the circle
     const auto on = [&](const Circle& circle, double angle) {
       return Point{circle.x + circle.r * std::cos(angle), circle.y + circle.r * std::sin(angle)};
     };
     if (turn > 0) {
-      const int steps = std::max(1, static_cast<int>(turn * wheel.r / 4));
+      const int steps = std::max(1, static_cast<int>(turn * wheel.r / 4));  // of about four units
       for (int step = 0; step <= steps; ++step) points.push_back(on(wheel, from + turn * step / steps));
     } else {
+      // The belt bends the other way, and touches the circle at one point.
       points.push_back(on(wheel, from + turn / 2));
     }
     const Point start = points.back(), end = on(next, to);
@@ -168,7 +169,7 @@ std::string InnerWheelsAndVeil(const RunningGear& gear, const std::string& tyre)
     behind += fmt::format(Use, tyre, wheel.x, wheel.y, wheel.r / 50) +
               fmt::format(R"(<circle class="raw" cx="{}" cy="{}" r="{}" fill="#0b0a08" fill-opacity=".55"/>)", wheel.x,
                           wheel.y, wheel.r);
-  for (const Circle& wheel : gear.Loop())
+  for (const Circle& wheel : gear.Loop())  // the inner wheels are part of it, but get no light
     if (std::none_of(gear.inner.begin(), gear.inner.end(), [&](const Circle& other) { return other.x == wheel.x; }))
       veil += fmt::format(Use, "rg-light", wheel.x, wheel.y, wheel.r / 50);
   return behind + "</g>" + veil + "<path class=\"dirt\" d=\"" + gear.TrackPath(18) + "\"/></g>";
@@ -268,11 +269,18 @@ TankDrawing ComposeTank(const Parts& parts, const Path& art, const std::string& 
   return tank;
 }
 
+/// The point around which the game turns a sprite, in drawing units.
+static Point PivotOf(const TankDrawing& tank, const std::string& sprite) {
+  if (sprite == "turret") return {tank.ringX, tank.ringY};
+  if (sprite == "barrel" || sprite == "mantlet") return {tank.trunnionX, tank.trunnionY};
+  return {tank.middle, tank.ground};
+}
+
 std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
   static const std::vector<std::string> Sprites{"belly", "veil", "hull", "barrel", "mantlet", "turret"};
   std::vector<Piece> pieces;
   for (const std::string& sprite : Sprites) {
-    std::string others = tank.hidden;
+    std::string others = tank.hidden;  // selectors of everything that isn't on this sprite
     for (const std::string& other : Sprites)
       if (other != sprite) others += ",#" + other;
     if (sprite != "belly") others += ",#inner";
@@ -286,9 +294,9 @@ std::vector<Piece> DrawTank(const Cache& cache, const TankDrawing& tank) {
     if (both.IsEmpty()) continue;
     piece.picture = Crop(shade, both);
     piece.overlay = Crop(overlay, both);
-    const bool onRing = sprite == "turret", onGun = sprite == "barrel" || sprite == "mantlet";
-    piece.pivotX = ((onRing ? tank.ringX : onGun ? tank.trunnionX : tank.middle) - tank.view.left) * scale;
-    piece.pivotY = ((onRing ? tank.ringY : onGun ? tank.trunnionY : tank.ground) - tank.view.top) * scale;
+    const Point pivot = PivotOf(tank, sprite);
+    piece.pivotX = (pivot.x - tank.view.left) * scale;
+    piece.pivotY = (pivot.y - tank.view.top) * scale;
     piece.pixelsPerUnit = VehicleUnits * scale;
     pieces.push_back(std::move(piece));
   }
@@ -306,12 +314,16 @@ std::vector<Piece> DrawRunningGear(const Cache& cache, const Parts& parts) {
         "<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"-60 -60 120 120\" width=\"120\" height=\"120\"><use "
         "href=\"parts/running.svg#" +
         names[i] + "\"/></svg>");
-    const bool painted = names[i] != "links" && names[i] != "rg-light";
-    Picture shade = Draw(cache, svg, view, 1, painted ? Hide(".raw") : "");
-    Picture overlay = painted ? Draw(cache, svg, view, 1, Hide(".paint")) : Picture{};
+    const bool isPainted = names[i] != "links" && names[i] != "rg-light";
+    Picture shade = Draw(cache, svg, view, 1, isPainted ? Hide(".raw") : "");
+    Picture overlay = isPainted ? Draw(cache, svg, view, 1, Hide(".paint")) : Picture{};
     const Box both = BoxOf(shade).With(BoxOf(overlay));
-    pieces[i] = {names[i], Crop(shade, both), painted ? Crop(overlay, both) : Picture{}, 60, 60, VehicleUnits, {},
-                 false};
+    pieces[i] = {.name = names[i],
+                 .picture = Crop(shade, both),
+                 .overlay = isPainted ? Crop(overlay, both) : Picture{},
+                 .pivotX = -view.left,
+                 .pivotY = -view.top,
+                 .pixelsPerUnit = VehicleUnits};
   });
   return pieces;
 }
