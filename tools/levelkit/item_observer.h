@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -78,6 +79,8 @@ class ItemObserver {
 
   static constexpr float Never = -99;
 
+  std::optional<size_t> FindCreator(treadline::Entity unit, treadline::Vec2 place,
+                                    std::span<const int64_t> records) const;
   void Begin(const treadline::World& level);
   void Watch(TrackedUnit& tracked);
   void WatchShells();
