@@ -125,15 +125,16 @@ void FileCopySetting::CopyDirectory(const std::filesystem::path& from, const std
 
 int StoreVersionSetting::VersionCode(std::string_view pipelineNumber, int processor, int textures) const {
   const std::string pipeline = OverridePipelineNumber ? PipelineNumber : std::string(pipelineNumber);
-  const auto number = [](std::string_view text) {
+  const auto checkedNumber = [](std::string_view text) {
     const int64_t value = core::ParseNumber<int64_t>(text).value_or(-1);
     if (value < 0 || value > HighestVersionCode) throw std::invalid_argument("no version code: " + std::string(text));
     return value;
   };
-  const int64_t code = UseLegacyVersionCode
-                           ? number(fmt::format("{}{}{}{}{}", MainVersion, SubVersion, processor, textures, pipeline))
-                           : AndroidVersionCodeBase + number(pipeline) * 100 + textures * 10 + processor;
-  return static_cast<int>(number(std::to_string(code)));
+  if (UseLegacyVersionCode)
+    return static_cast<int>(
+        checkedNumber(fmt::format("{}{}{}{}{}", MainVersion, SubVersion, processor, textures, pipeline)));
+  const int64_t code = AndroidVersionCodeBase + checkedNumber(pipeline) * 100 + textures * 10 + processor;
+  return static_cast<int>(checkedNumber(std::to_string(code)));
 }
 
 void CompilerDirectiveSetting::OnSwitchConfig(bool on) const {

@@ -60,7 +60,10 @@ void ShowBubbles(Tour& tour) {
     constexpr Vec3 AboveTank{0, 4, 0};
     tour.Level().Publish(TrackedMessageRequested{tank, AboveTank, LocalizedText(key)});
     tour.Run(0.5f);
-    key == texts::notification_shells_are_kept ? tour.Show("speech bubble", 0) : tour.Check("speech bubble");
+    if (key == texts::notification_shells_are_kept)
+      tour.Show("speech bubble", 0);
+    else
+      tour.Check("speech bubble");
   }
   tour.Run(3);
 }
@@ -97,7 +100,10 @@ void ShowHonours(Tour& tour) {
     for (const auto& medal : group.Medals) {
       tour.Level().Publish(ShowMedal{medal});
       tour.Run(1);
-      group.Campaign == Ardennek ? tour.Show("medal") : tour.Check("medal");
+      if (group.Campaign == Ardennek)
+        tour.Show("medal");
+      else
+        tour.Check("medal");
       tour.CloseAll();
     }
   tour.Level().Publish(ShowPlayerLevelUpCommand{12, 24});

@@ -2,7 +2,6 @@
 #include <functional>
 #include <set>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "components/text_keys.h"
@@ -66,10 +65,10 @@ std::vector<std::string> LongestFirst(std::span<const LocalizedText> lines) {
 }  // namespace
 
 void ShowLines(Tour& tour, std::string_view screen, const Ref<Label>& label, std::span<const LocalizedText> lines) {
-  bool isFirst = true;
-  for (const std::string& line : LongestFirst(lines)) {
+  const std::vector<std::string> sorted = LongestFirst(lines);
+  for (const std::string& line : sorted) {
     label->text.Set(line);
-    if (std::exchange(isFirst, false))
+    if (&line == &sorted.front())
       tour.Show(screen);
     else
       tour.Check(screen);
@@ -87,12 +86,15 @@ void ShowErrors(Tour& tour, std::initializer_list<TextKey> keys) {
 
 void ShowAchievements(Tour& tour) {
   const Ref<AchievementEarnedGUI> banner = tour.Worlds().AppWorld.GetSingleton<AchievementEarnedGUI>();
-  bool isFirst = true;
-  for (const AchievementDatabaseEntry& entry : AchievementDatabase::Entries()) {
+  const std::span<const AchievementDatabaseEntry> entries = AchievementDatabase::Entries();
+  for (const AchievementDatabaseEntry& entry : entries) {
     banner->Prepare(entry);
     tour.engine.RunUntil([&] { return banner->IsLoaded(); }, 60);
     banner->Show(tour.Level());
-    std::exchange(isFirst, false) ? tour.Show("achievement") : tour.Check("achievement");
+    if (&entry == &entries.front())
+      tour.Show("achievement");
+    else
+      tour.Check("achievement");
   }
   banner->Hide();
   tour.Run(1);

@@ -60,23 +60,24 @@ struct ProcessOutput {
 
 /// Writes each fault once, with the window sizes in which it occurs.
 void FindFaults(const std::string& language, const GamePart& part, ProcessOutput& output) {
-  std::map<std::string, std::vector<std::string_view>> faults;
+  std::map<std::string, std::vector<std::string_view>> faults;  // the names of the windows in which each occurs
+  const auto checkAt = [&](const WindowSize& window, const std::string& screen) {
+    engine::Engine& engine = engine::Engine::Current();
+    engine.Get<engine::App>().ReportScreenSize({window.width, window.height});
+    constexpr int LayoutFrames = 3;
+    for (int frame = 0; frame < LayoutFrames; ++frame) engine.RunFrame();
+    for (const std::string& fault : FindTextFaults()) {
+      auto& windows = faults[fmt::format("{}, {}: {}", language, screen, fault)];
+      if (std::ranges::find(windows, window.name) == windows.end()) windows.emplace_back(window.name);
+    }
+  };
+  const auto checkScreen = [&](const std::string& screen, bool /*isForPictures*/) {
+    checkAt(SmallestWindow, screen);
+    for (const WindowSize& window : WindowSizes) checkAt(window, screen);
+    engine::Engine::Current().Get<engine::App>().ReportScreenSize({1920, 1080});  // as before
+  };
   Tour tour({.headless = true, .isTrial = true, .seed = 1, .width = 1920, .height = 1080, .shippedDir = DATA_DIR},
-            language, [&](const std::string& screen, bool) {
-              engine::Engine& engine = engine::Engine::Current();
-              const auto checkAt = [&](const WindowSize& window) {
-                engine.Get<engine::App>().ReportScreenSize({window.width, window.height});
-                constexpr int LayoutFrames = 3;
-                for (int frame = 0; frame < LayoutFrames; ++frame) engine.RunFrame();
-                for (const std::string& fault : FindTextFaults()) {
-                  auto& windows = faults[fmt::format("{}, {}: {}", language, screen, fault)];
-                  if (std::ranges::find(windows, window.name) == windows.end()) windows.emplace_back(window.name);
-                }
-              };
-              checkAt(SmallestWindow);
-              for (const WindowSize& window : WindowSizes) checkAt(window);
-              engine.Get<engine::App>().ReportScreenSize({1920, 1080});
-            });
+            language, checkScreen);
   part.visit(tour);
   for (const auto& [fault, windows] : faults) output.Add(fmt::format("{} ({})\n", fault, fmt::join(windows, ", ")));
   output.isDone = true;

@@ -40,10 +40,13 @@ void Sheet::Fill(int left, int top, int width, int height, Color color) {
 void Sheet::Write(int left, int top, int number, Color color) {
   constexpr int Dot = 2;
   for (const char letter : std::to_string(number)) {
-    const int dots = Digits.at(static_cast<size_t>(letter - '0'));
-    for (int i = 0; i < 15; ++i)
-      if ((dots >> (14 - i) & 1) != 0) Fill(left + i % 3 * Dot, top + i / 3 * Dot, Dot, Dot, color);
-    left += 4 * Dot;
+    constexpr int Columns = 3, Rows = 5;
+    const int dots = Digits.at(static_cast<size_t>(letter - '0'));  // the highest bit is at the upper left
+    for (int i = 0; i < Columns * Rows; ++i) {
+      const bool isSet = (dots >> (Columns * Rows - 1 - i) & 1) != 0;
+      if (isSet) Fill(left + i % Columns * Dot, top + i / Columns * Dot, Dot, Dot, color);
+    }
+    left += (Columns + 1) * Dot;
   }
 }
 

@@ -24,6 +24,8 @@ void AddLines(Builder& text, const UnusedCodeStripperContext& context, bool areU
 
 }  // namespace
 
+/// The text of a generated file. If its context asks for unused declarations, these are active with NO_STRIP. If none
+/// is used at all, the condition encloses the complete type.
 std::string UnusedCodeStripper::Write(const UnusedCodeStripperContext& context) {
   const bool isAnyUsed = std::ranges::any_of(context.Codes, &UnusedCodeHelper::IsUsed);
   const bool isType = !context.TypeName.empty();
