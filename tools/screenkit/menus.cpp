@@ -82,7 +82,7 @@ void VisitMap(Tour& tour, int campaign) {
     sign.SetDifficulty(difficulty);
     tour.Check("map");
   }
-  if (campaign > 0) return;
+  if (campaign > 0) return;  // the following screens are the same on every map
   ShowErrors(tour, {texts::error_unlock_map_first});
   ShowAchievements(tour);
 }
