@@ -67,7 +67,7 @@ bool UnusedCodeStripper::Generate(UnusedCodeStripperContext context, SourceFileA
   const std::string text = Write(context);
   if (std::ifstream old(context.AbsolutePath, std::ios::binary);
       old && std::string(std::istreambuf_iterator<char>(old), {}) == text)
-    return false;
+    return false;  // so that nothing that includes the file is compiled again
   std::ofstream file(context.AbsolutePath, std::ios::binary);
   file << text;
   file.close();
