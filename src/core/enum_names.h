@@ -20,7 +20,8 @@ struct EnumNames {
     for (size_t i = 0; !rest.empty(); ++i) {
       const std::string_view name = rest.substr(0, rest.find(','));
       if (visit(name, valueAt(i))) return true;
-      rest.remove_prefix(rest.size() == name.size() ? name.size() : name.size() + 2);
+      const bool isLast = name.size() == rest.size();
+      rest.remove_prefix(isLast ? rest.size() : name.size() + std::string_view(", ").size());
     }
     return false;
   }

@@ -37,25 +37,34 @@ float Random::Fraction() { return static_cast<float>(Draw()); }
 
 namespace {
 
-float Gradient(int x, int y, float dx, float dy) {
-  uint32_t h = static_cast<uint32_t>(x) * 0x27D4EB2Du ^ static_cast<uint32_t>(y) * 0x165667B1u;
-  h = (h ^ (h >> 15)) * 0x85EBCA6Bu;
-  h ^= h >> 13;
-  const float a = (h & 1) ? dx : -dx, b = (h & 2) ? dy : -dy;
-  return (h & 4) ? a + b : ((h & 8) ? a * 1.41421356f : b * 1.41421356f);
+/// How much the grid point (x, y) contributes to the noise at the offset (dx, dy) from it: the dot product of the
+/// offset and the point's gradient, which is one of eight directions, all of the same length. A hash of the point
+/// chooses it.
+float GradientDot(int x, int y, float dx, float dy) {
+  constexpr float Sqrt2 = 1.41421356f;
+  uint32_t hash = static_cast<uint32_t>(x) * 0x27D4EB2Du ^ static_cast<uint32_t>(y) * 0x165667B1u;
+  hash = (hash ^ (hash >> 15)) * 0x85EBCA6Bu;
+  hash ^= hash >> 13;
+  const float alongX = (hash & 1) ? dx : -dx, alongY = (hash & 2) ? dy : -dy;
+  const bool isDiagonal = hash & 4, isHorizontal = hash & 8;
+  if (isDiagonal) return alongX + alongY;
+  return isHorizontal ? alongX * Sqrt2 : alongY * Sqrt2;
 }
 
+/// A smooth step from 0 to 1.
 float Fade(float t) { return t * t * t * (t * (t * 6 - 15) + 10); }
 
 }  // namespace
 
 float Random::Perlin(float x, float y) {
-  const float fx = std::floor(x), fy = std::floor(y);
-  const int ix = static_cast<int>(fx), iy = static_cast<int>(fy);
-  const float dx = x - fx, dy = y - fy, u = Fade(dx), v = Fade(dy);
-  const float low = std::lerp(Gradient(ix, iy, dx, dy), Gradient(ix + 1, iy, dx - 1, dy), u);
-  const float high = std::lerp(Gradient(ix, iy + 1, dx, dy - 1), Gradient(ix + 1, iy + 1, dx - 1, dy - 1), u);
-  return std::clamp(0.5f + 0.5f * std::lerp(low, high, v), 0.0f, 1.0f);
+  // Interpolates between the four grid points around (x, y), of which (left, low) is one.
+  const float floorX = std::floor(x), floorY = std::floor(y);
+  const int left = static_cast<int>(floorX), low = static_cast<int>(floorY);
+  const float dx = x - floorX, dy = y - floorY;
+  const float lowEdge = std::lerp(GradientDot(left, low, dx, dy), GradientDot(left + 1, low, dx - 1, dy), Fade(dx));
+  const float highEdge =
+      std::lerp(GradientDot(left, low + 1, dx, dy - 1), GradientDot(left + 1, low + 1, dx - 1, dy - 1), Fade(dx));
+  return std::clamp(0.5f + 0.5f * std::lerp(lowEdge, highEdge, Fade(dy)), 0.0f, 1.0f);
 }
 
 namespace {
@@ -63,8 +72,10 @@ constexpr int32_t Big = std::numeric_limits<int32_t>::max();
 constexpr int32_t Seed0 = 161803398;
 }  // namespace
 
+/// Fills the table from the seed, then mixes it. All numbers here are those of Knuth's algorithm: with any other, a
+/// seed would lead to another battle than before. `table_[0]` isn't used.
 SeededRandom::SeededRandom(int32_t seed) {
-  const int32_t positive = seed == std::numeric_limits<int32_t>::min() ? Big : std::abs(seed);
+  const int32_t positive = seed == std::numeric_limits<int32_t>::min() ? Big : std::abs(seed);  // `abs` can't negate it
   int32_t previous = Seed0 - positive, value = 1;
   table_[55] = previous;
   for (int i = 1; i < 55; ++i) {
