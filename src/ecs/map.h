@@ -45,14 +45,17 @@ class EntityMapMembers final : public EntityContainer {
     keys.erase(entry);
     NotifyRemoved(id);
   }
+  /// Called when the key component of an entity has changed.
   void Rekey(int32_t id) override {
     const auto entry = keys.find(id);
     if (entry == keys.end()) return;
-    const Key& key = pool_.At(id);
-    if (entities.key_eq()(key, entry->second)) return;
-    if (!entities.try_emplace(key, world_->Handle(id)).second) ThrowDuplicateKey();
-    entities.erase(entry->second);
-    entry->second = key;
+    Key& oldKey = entry->second;
+    const Key& newKey = pool_.At(id);
+    if (entities.key_eq()(newKey, oldKey)) return;
+    const bool isUnique = entities.try_emplace(newKey, world_->Handle(id)).second;
+    if (!isUnique) ThrowDuplicateKey();
+    entities.erase(oldKey);
+    oldKey = newKey;
   }
   /// Empties a reactive map; does nothing for other maps.
   void Complete() {

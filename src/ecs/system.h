@@ -136,6 +136,7 @@ class LoggedSystem : public ISystem {
       return Add<Flag>([set = flagged.AsSet(), system = SystemAs<S>(), handler]() mutable {
         ForEachBuffered(set, [&](Entity entity) {
           if (entity.Has<Flag>()) entity.Remove<Flag>();
+          // A widget is stored as a reference, which is null if the widget was destroyed.
           if (entity.Has<T>() && entity.Get<T>()) (system->*handler)(*entity.Get<T>());
         });
       });

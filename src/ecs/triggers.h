@@ -33,8 +33,9 @@ class MessageQueue {
     if (state.handled == state.waiting.size()) return;
     core::FirstFailure failure;
     state.due = state.waiting.size();
-    while (state.handled < state.due) {
-      Message message = std::move(state.waiting[state.handled++]);
+    while (state.handled < state.due) {  // `Clear` sets both to 0, which ends the loop
+      Message message = std::move(state.waiting[state.handled]);
+      ++state.handled;
       failure.Try([&] { handler(message); });
     }
     state.waiting.erase(state.waiting.begin(), state.waiting.begin() + static_cast<ptrdiff_t>(state.handled));
