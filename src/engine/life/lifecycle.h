@@ -22,6 +22,8 @@ class CallbackList {
   void Call(const char* what, const Scene* only = nullptr);
 
  private:
+  void RemoveInactive();
+
   struct Entry {
     Component* component;
     int order;
@@ -92,6 +94,7 @@ class Lifecycle {
   void CallEnabledInSubtree(Object& object);
   void CallStarted();
   const Scene* ModalScene() const;
+  void MarkDelayed();
   void EndObject(Object& object);
   void CallDestroyedInSubtree(Object& object);
   void EndComponent(Component& component);
