@@ -4,6 +4,7 @@
 
 namespace engine {
 
+/// If the language has a fallback font of its own, that swaps places with the one at the swap index.
 void Fonts::OnSelectedLocaleChanged(std::string_view locale) {
   const auto wanted = localeFonts_.find(locale);
   if (wanted == localeFonts_.end() || fallbackSwapIndex_ >= fallbacks_.size()) return;

@@ -20,12 +20,14 @@ LocalizedText& LocalizedText::With(std::string name, Value value) {
   return *this;
 }
 
+/// Replaces each "{name}" by its value. A placeholder without a value stays as it is.
 std::string LocalizedText::Text() const {
   const std::string raw = Engine::Current().Get<Localization>().Text(key_);
   std::string text;
-  for (size_t at = 0; at < raw.size();) {
-    const size_t open = std::min(raw.find('{', at), raw.size()), close = raw.find('}', open);
-    text.append(raw, at, open - at);
+  size_t position = 0;
+  while (position < raw.size()) {
+    const size_t open = std::min(raw.find('{', position), raw.size()), close = raw.find('}', open);
+    text.append(raw, position, open - position);
     if (close == std::string::npos) {
       text.append(raw, open);
       break;
@@ -38,7 +40,7 @@ std::string LocalizedText::Text() const {
     } else {
       text.append(raw, open, close + 1 - open);
     }
-    at = close + 1;
+    position = close + 1;
   }
   return text;
 }
