@@ -236,6 +236,7 @@ class Selectable : public Component, public PointerTarget {
 
  private:
   friend class Ui;
+  State FindState() const;
   void ShowState();
   State shown_ = State::Normal;
   bool interactable_ = true, inside_ = false, down_ = false;

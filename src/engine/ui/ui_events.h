@@ -59,6 +59,7 @@ struct Ui::Events {
   void Move(Pointer&, Vec2 pixel);
   void StartDrag(Pointer&);
   void Release(Pointer&, bool cancelled);
+  void HandleMouse(const Input&);
   void Hover(Pointer&, Object* top);
   void Navigate();
   void ShowSelection(bool shown);

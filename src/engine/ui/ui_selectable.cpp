@@ -57,16 +57,16 @@ void Selectable::OnPointer(PointerEvent& event) {
   ShowState();
 }
 
+Selectable::State Selectable::FindState() const {
+  if (!CanInteract()) return State::Disabled;
+  if (down_ && inside_) return State::Pressed;
+  const Ui& ui = Engine::Current().Get<Ui>();
+  if (ui.Selected() == &Owner() && ui.ShowsSelection()) return State::Selected;
+  return inside_ ? State::Highlighted : State::Normal;
+}
+
 void Selectable::ShowState() {
-  const auto isSelected = [this] {
-    const Ui& ui = Engine::Current().Get<Ui>();
-    return ui.Selected() == &Owner() && ui.ShowsSelection();
-  };
-  const State state = !CanInteract()     ? State::Disabled
-                      : down_ && inside_ ? State::Pressed
-                      : isSelected()     ? State::Selected
-                      : inside_          ? State::Highlighted
-                                         : State::Normal;
+  const State state = FindState();
   if (state == shown_) return;
   shown_ = state;
   StateChanged(state);

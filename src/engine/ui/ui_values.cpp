@@ -25,7 +25,8 @@ std::string Edited(std::string text, std::string_view typed) {
       if (static_cast<unsigned char>(letter) >= ' ') text += letter;
       continue;
     }
-    while (!text.empty() && (static_cast<unsigned char>(text.back()) & 0xC0) == 0x80) text.pop_back();
+    const auto isContinuation = [](char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; };  // UTF-8
+    while (!text.empty() && isContinuation(text.back())) text.pop_back();
     if (!text.empty()) text.pop_back();
   }
   return text;
