@@ -60,7 +60,8 @@ Filter::Condition Filter::MostSelective() const {
   });
 }
 
-/// The entry for a list of handlers. `changed` is the bit in the row of the entity that changes before these events.
+/// The entry for a list of handlers, with one condition of the filter as a quick test of the entity's row. `changed` is
+/// the bit of the row that changes before these events.
 Handler EntityContainer::MakeHandler(Reaction reaction, BitPosition changed) {
   const Filter::Condition condition = filter_.MostSelective();
   Handler handler{.mask = condition.mask,
@@ -80,6 +81,7 @@ Handler EntityContainer::MakeHandler(Reaction reaction, BitPosition changed) {
   return handler;
 }
 
+/// `keyChanges` are the events that change the key of an entity in a map; null for a set.
 void EntityContainer::SubscribeToEvents(HandlerList* keyChanges) {
   const auto subscribe = [&](HandlerList& list, Reaction reaction, BitPosition changed) {
     subscriptions_.emplace_back(list, list.Add(MakeHandler(reaction, changed)));

@@ -119,7 +119,7 @@ void HandlerList::NotifyRest(size_t next, size_t count, WorldState& world, int32
   core::FirstFailure failure;
   while (next < count) {
     const bool hasThrown = !failure.Try([&] { NotifyFromIndex(next, count, notice, inSync); });
-    if (hasThrown) deliveries.callDepth = callDepth;
+    if (hasThrown) deliveries.callDepth = callDepth;  // which the call has incremented, but not decremented
   }
   failure.ThrowIfFailed();
 }

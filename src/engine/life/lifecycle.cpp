@@ -30,7 +30,7 @@ void CallbackList::Join(Component& component) {
 void CallbackList::RemoveInactive() {
   std::erase_if(entries_, [&](const Entry& entry) {
     if (entry.component->running_) return false;
-    entry.component->listed_ &= static_cast<uint16_t>(~bit_);
+    entry.component->listed_ &= static_cast<uint16_t>(~bit_);  // so that it can join again
     return true;
   });
   for (Entry& entry : entries_) entry.order = entry.component->updateOrder;
@@ -175,7 +175,7 @@ void Lifecycle::Building::Finish(std::span<Object* const> roots) {
   life_.building_ = false;
   std::vector<Component*> built;
   built.swap(life_.built_);
-  const std::vector<Object*> trees(roots.begin(), roots.end());
+  const std::vector<Object*> trees(roots.begin(), roots.end());  // a copy, since hooks may add and remove roots
   for (Object* root : trees) life_.CallCreatedInSubtree(*root);
   for (Component* component : built) life_.CallCreated(*component);  // created outside of the trees
   for (Object* root : trees) life_.CallEnabledInSubtree(*root);

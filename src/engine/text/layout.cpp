@@ -102,7 +102,7 @@ template <class CountLines>
 float BalancedWidth(float width, const CountLines& countLines) {
   constexpr int Steps = 6;
   const size_t lines = countLines(width);
-  float tooNarrow = width / static_cast<float>(lines);
+  float tooNarrow = width / static_cast<float>(lines);  // the result is between this and `width`
   for (int step = 0; lines > 1 && step < Steps; ++step) {
     const float middle = (tooNarrow + width) / 2;
     if (countLines(middle) > lines)

@@ -139,6 +139,7 @@ void UiPainter::Clip(const UiRect& viewport) {
   }
 }
 
+/// Replaces the geometry by that of all visible graphics on the canvas.
 void Ui::Paint(const Canvas& canvas, UiGeometry& geometry) const {
   geometry.Clear();
   tree_->Refresh();
