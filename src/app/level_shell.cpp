@@ -29,6 +29,8 @@ void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
 
 }  // namespace
 
+/// Adds what all levels have in common to the scene of a level: its camera, the canvas with all screens, and the
+/// garage.
 Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
   if (!HasSceneType(*scene.Get(), SceneTypeEnum::Game)) co_return;
   const std::array<std::string, 3> templateKeys{std::string(CameraAddress), "Canvas",

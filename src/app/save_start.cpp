@@ -11,16 +11,19 @@ namespace {
 
 constexpr std::chrono::seconds CloudFetchTimeout{10};
 
+/// Loads the player's progress from the local save or the cloud save, whichever has more of it.
 Task<> Merge(Universe universe, CloudSignInStateEnum signIn) {
   const LocalSaveFile::Path path = PlayerWorld::PersistentDataPath();
   const LocalSaveLoadResult local = LocalSaveFile::Load(path);
   const CloudLoadResult cloud = co_await ICloud::LoadProgressFromCloud(
       universe.AppWorld, std::string(ICloud::CloudSaveGameName), CloudFetchTimeout);
-  const SaveMergeResult result = SaveMerge::Resolve(universe, path, local, cloud, [&](World& probe) {
-    Universe trial = universe;
-    trial.PlayerWorld = probe;
-    return BuildSystems(PlayerSchedule(), trial, probe);
-  });
+  // To compare the saves, each is loaded into a temporary world, with systems of its own.
+  const auto createLoadSystems = [&](World& temporaryWorld) {
+    Universe temporaryUniverse = universe;
+    temporaryUniverse.PlayerWorld = temporaryWorld;
+    return BuildSystems(PlayerSchedule(), temporaryUniverse, temporaryWorld);
+  };
+  const SaveMergeResult result = SaveMerge::Resolve(universe, path, local, cloud, createLoadSystems);
   universe.AppWorld.Publish(SaveLoadAnalyticsEvent{result.Source, result.LocalState, signIn, cloud.Status, cloud.Error,
                                                    result.CloudUploadBlocked, result.LocalProbe, result.CloudProbe});
 }

@@ -41,15 +41,18 @@ void AudioVolumeUpdater::Apply() {
   Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, SceneryVolume());
 }
 
+/// Returns the player's setting for sounds. Before the save is loaded, that is the value on this device, so it is
+/// stored there when it changes.
 float AudioVolumeUpdater::SceneryVolume() const {
   constexpr std::string_view Key = "sound_percent";
   constexpr float FullPercent = 100;
   Preferences& device = Engine::Current().Get<Preferences>();
-  const int stored = device.GetInt(Key, static_cast<int>(FullPercent));
-  if (soundSettings_.IsEmpty()) return static_cast<float>(stored) / FullPercent;
+  const int storedPercent = device.GetInt(Key, static_cast<int>(FullPercent));
+  const bool isSaveLoaded = !soundSettings_.IsEmpty();
+  if (!isSaveLoaded) return static_cast<float>(storedPercent) / FullPercent;
   const float volume = ValueOf(soundSettings_);
-  if (const int percent = static_cast<int>(std::lround(volume * FullPercent)); percent != stored)
-    device.Set(Key, percent);
+  const int percent = static_cast<int>(std::lround(volume * FullPercent));
+  if (percent != storedPercent) device.Set(Key, percent);
   return volume;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/ui.h"
 
 namespace treadline {
@@ -48,9 +50,9 @@ class FlingScrollRect final : public engine::ScrollView {
   void Disabled() override;
 
  private:
-  void Apply();
-  int pointer_ = -1;
-  float pointerX_ = 0;
+  void MoveContent();
+  std::optional<int> dragPointer_;  // the pointer that drags the view
+  float pointerX_ = 0;              // its latest position, in pixels
 };
 
 }  // namespace treadline

@@ -1,7 +1,5 @@
 #include "presentation/tank_in_fog.h"
 
-#include <utility>
-
 #include "components/motion.h"
 #include "components/unit.h"
 #include "components/visibility.h"
@@ -26,8 +24,12 @@ class TankInFogSystem final : public ecs::ExecuteSystem {
     const Ref<Object>& object = GetTransform(tank).Value;
     ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;
     if (!model) return;
-    if (HasInFog(tank) && model->order != TankInFogOrder) usualOrder_ = std::exchange(model->order, TankInFogOrder);
-    if (!HasInFog(tank)) model->order = usualOrder_;
+    if (!HasInFog(tank)) {
+      model->order = usualOrder_;
+    } else if (model->order != TankInFogOrder) {
+      usualOrder_ = model->order;
+      model->order = TankInFogOrder;
+    }
   }
   int usualOrder_ = 0;
 };
