@@ -33,6 +33,7 @@ Task<> AppController::PreWarm() {
   co_await preloaded_.Loaded();
 }
 
+/// Creates the four worlds and their systems, loads the save unless the logo does, and initializes the open scenes.
 void AppController::Initialize(bool loadAdditionalAssets) {
   Engine& engine = Engine::Current();
   engine.Get<Scenes>().Persist(Owner().Root());
@@ -54,7 +55,7 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
 
   InitializeSimulationWorld("", SimulationWorld::CreateWorld());  // for the scenes that are open already
-  if (!DisableAutoLoad) {                                         // otherwise the logo loads the save
+  if (!DisableAutoLoad) {
     playerWorld_.InitializeLogic();
     SetSaveResolved(universe_.AppWorld, true);
   }

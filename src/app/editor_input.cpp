@@ -25,7 +25,7 @@ class EditorInputSystem final : public ecs::ExecuteSystem {
  private:
   void OnUpdate() override {
     RunSteps();
-    if (isWinPending_) {
+    if (isWinPending_) {  // `KillEnemies` was called in the last frame
       isWinPending_ = false;
       if (!isCompleted_) world.Publish(LevelCompletedCommand{.ShowAllRewards = false});
     }

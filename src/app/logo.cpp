@@ -92,7 +92,7 @@ Task<> Logo::BeginAuthenticate(std::shared_ptr<SignInState> state, World appWorl
   state->isOver = true;
 }
 
-/// Shows the logo and fades it out, while the player is signed in. Then loads the save and opens the next scene.
+/// Shows the logo and fades it out. Meanwhile signs the player in; then loads the save and opens the next scene.
 Task<> Logo::StartLogoAnimation(Ref<Logo> logo, Universe universe) {
   const auto signIn = std::make_shared<SignInState>();
   const double started = Engine::Current().Now().unscaledTime;

@@ -84,7 +84,7 @@ class ProcessChangeLanguageCommandSystem final : public ecs::ProcessCommandSyste
         players_(universe.PlayerWorld.GetEntities().With<PlayerComponent>().With<LanguageComponent>().AsSet()) {}
 
  private:
-  /// Selects the next language, or the previous one if the command's value is -1. The last is followed by the first.
+  /// Selects the language that is `command.Value` places further in the list. The first one follows the last.
   void OnMessage(const ChangeLanguageCommand& command) override {
     const std::span<const Locale> locales = Engine::Current().Get<Localization>().Locales();
     if (players_.IsEmpty() || locales.empty()) return;

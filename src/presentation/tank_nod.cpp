@@ -44,8 +44,8 @@ class TankNodSystem final : public ecs::ExecuteSystem {
     if (!tank.Has<Nod>()) tank.Set(FindParts(tank));
     Nod& nod = tank.Get<Nod>();
     const float target = TargetAngle(tank);
-    const float seconds =
-        std::min(GetDeltaTime(world).Scaled, 1.0f / 30);  // longer steps would make the spring unstable
+    // Much longer steps would make the spring unstable.
+    const float seconds = std::min(GetDeltaTime(world).Scaled, 1.0f / 30);
     if (!nod.Hull || (target == nod.Angle && nod.Speed == 0)) return;
     nod.Speed += (Stiffness * (target - nod.Angle) - Damping * nod.Speed) * seconds;
     nod.Angle += nod.Speed * seconds;

@@ -101,7 +101,7 @@ Task<> PreciseVibrationEngine::Play(std::vector<int> pattern, std::vector<int> a
                                     CancelToken alive) {
   for (int& length : pattern) length = std::max(length, 0);
   const size_t count = pattern.size(), repeatStart = repeat < 0 ? count : std::min(static_cast<size_t>(repeat), count);
-  // A repeated part without any duration would never let go of the frame.
+  // Repeating a part without any duration would be an endless loop.
   const int repeatedLength = std::accumulate(pattern.begin() + static_cast<ptrdiff_t>(repeatStart), pattern.end(), 0);
   const bool repeats = repeatedLength > 0;
   size_t i = 0;
