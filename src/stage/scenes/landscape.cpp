@@ -194,9 +194,10 @@ class ChangingLandscape {
 
   /// Adds the objects of a layer, unless the previous zone has the same ones.
   void AddLayer(LandscapeContext& context, size_t zone, const LandscapeLayer& layer) {
-    const size_t before = scene_.Roots().size();
+    const size_t firstNewRoot = scene_.Roots().size();
     KindOf(layer).Add(context, layer);
-    std::vector<Object*> added(scene_.Roots().begin() + static_cast<std::ptrdiff_t>(before), scene_.Roots().end());
+    std::vector<Object*> added(scene_.Roots().begin() + static_cast<std::ptrdiff_t>(firstNewRoot),
+                               scene_.Roots().end());
     // Built and destroyed again, so that other layers get the same random numbers as in a level with one zone.
     if (HasSameImagesAsBefore(zone, layer.name)) return DestroyIf(added, [](const Object&) { return true; });
     const ChangingLight::LayerLook look = LookOf(layer, zone);

@@ -47,6 +47,25 @@ std::vector<Vec2> ApplyShape(const LevelReader& reader, const LevelReader::Word&
   return outline;
 }
 
+/// Applies all changes of a block's shape, such as ":1.4:turned".
+std::vector<Vec2> ApplyShapes(const LevelReader& reader, const LevelReader::Word& word, std::string_view shapes,
+                              std::vector<Vec2> outline) {
+  while (!shapes.empty()) {
+    shapes.remove_prefix(1);  // the colon
+    const std::string_view shape = shapes.substr(0, shapes.find(':'));
+    outline = ApplyShape(reader, word, shape, std::move(outline));
+    shapes.remove_prefix(shape.size());
+  }
+  return outline;
+}
+
+/// The height at `x` of a curve from `a` to `b` that has these slopes at its ends: cubic Hermite interpolation.
+float InterpolateHeight(float x, Vec2 a, Vec2 b, float slopeAtA, float slopeAtB) {
+  const float length = b.x - a.x, t = (x - a.x) / length, t2 = t * t, t3 = t2 * t;  // `t` is 0 at `a` and 1 at `b`
+  return (2 * t3 - 3 * t2 + 1) * a.y + (t3 - 2 * t2 + t) * slopeAtA * length + (3 * t2 - 2 * t3) * b.y +
+         (t3 - t2) * slopeAtB * length;
+}
+
 }  // namespace
 
 TerrainBlocks ReadTerrainBlocks(std::string_view file, std::string_view text) {
@@ -69,14 +88,8 @@ void LevelRoad::AddBlocks(const LevelReader& reader, const TerrainBlocks& blocks
       const auto names = std::views::keys(blocks);
       reader.FailUnknown({name, word.column}, "block", std::vector<std::string_view>(names.begin(), names.end()));
     }
-    std::vector<Vec2> outline = block->second;
-    std::string_view shapes = nameAndShapes.substr(name.size());  // ":1.4:turned"
-    while (!shapes.empty()) {
-      shapes.remove_prefix(1);  // the colon
-      const std::string_view shape = shapes.substr(0, shapes.find(':'));
-      outline = ApplyShape(reader, word, shape, std::move(outline));
-      shapes.remove_prefix(shape.size());
-    }
+    const std::string_view shapes = nameAndShapes.substr(name.size());
+    const std::vector<Vec2> outline = ApplyShapes(reader, word, shapes, block->second);
     const bool isRepeated = star < word.text.size();
     const int count = isRepeated ? static_cast<int>(reader.ReadNumber(word, word.text.substr(star + 1), 1, 20)) : 1;
     for (int added = 0; added < count; ++added) {
@@ -108,7 +121,8 @@ std::optional<float> LevelRoad::Find(std::string_view name, int which, float fro
   return {};
 }
 
-/// Cubic Hermite interpolation. The slope at each point is that of the line from the point before to the point after.
+/// Interpolates between the points with a smooth curve. The slope at each point is that of the line from the point
+/// before to the point after.
 std::vector<Vec2> LevelRoad::Smooth(float left, float right, float step) const {
   const auto slopeAt = [&](size_t point) {
     if (point == 0 || point + 1 >= points_.size()) return 0.0f;
@@ -122,10 +136,7 @@ std::vector<Vec2> LevelRoad::Smooth(float left, float right, float step) const {
       continue;
     }
     while (points_[i + 1].x < x) ++i;
-    const Vec2 a = points_[i], b = points_[i + 1];
-    const float length = b.x - a.x, t = (x - a.x) / length, t2 = t * t, t3 = t2 * t;
-    line.push_back({x, (2 * t3 - 3 * t2 + 1) * a.y + (t3 - 2 * t2 + t) * slopeAt(i) * length + (3 * t2 - 2 * t3) * b.y +
-                           (t3 - t2) * slopeAt(i + 1) * length});
+    line.push_back({x, InterpolateHeight(x, points_[i], points_[i + 1], slopeAt(i), slopeAt(i + 1))});
   }
   return line;
 }

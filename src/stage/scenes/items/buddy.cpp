@@ -54,6 +54,7 @@ std::optional<BuddyEnemySpawn> ParseEnemySpawn(const LevelPlan& plan, const Leve
     text = text.substr(0, at);
     return number;
   };
+  // From the end of the text to its start: "/1.5", then "*2".
   const std::optional<float> delay = cutNumber('/', 0, LongestDelay);
   const std::optional<float> count = cutNumber('*', 1, MostOfAKind);
   if (!delay || !count) return {};

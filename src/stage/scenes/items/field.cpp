@@ -40,7 +40,7 @@ void PlantRow(Scene& scene, const LevelPlan& plan, const LevelItem& item, Row ro
     const float inside = std::min(std::min(x - item.X, end - x) / Edge, 1.0f);
     float size = std::lerp(LowestAtEdge, 1.0f, inside) * random.Range(.85f, 1.1f);
     const bool isMirrored = random.Fraction() < .5f;
-    size *= isMirrored ? -look.size : look.size;
+    size *= isMirrored ? -look.size : look.size;  // a negative size mirrors the plant
     const Color light = Mix(firstLight, lastLight, (x - item.X) / (end - item.X));
     const PlantSpot spot{{x, plan.HeightAt(x) - sunk, 0}, size, row, light};
     if (plant == "wheat")

@@ -68,22 +68,24 @@ bool CanPlace(Entity record, std::string_view kind) {
 /// The names of records that level files of this campaign can use for a kind of item. Records of the campaign's own
 /// enemies are named without their prefix. If there are none, German ones are included, with their prefix.
 std::vector<std::string_view> NamesFor(const LevelPlan& plan, std::string_view kind) {
-  const auto isOf = [](std::string_view name, const CampaignRules& army) { return name.starts_with(army.EnemyPrefix); };
+  const auto belongsTo = [](std::string_view name, const CampaignRules& army) {
+    return name.starts_with(army.EnemyPrefix);
+  };
   const CampaignRules& ownEnemies = RulesOf(plan.Campaign);
   std::vector<std::string_view> names, foreignEnemies;
   for (const Entity record : DatabaseWorld::GetWorld().GetEntities().With<AssetReferenceGUIDComponent>().AsSet()) {
     const std::string_view name = NameOfRecord(GetGUID(record).Value);
     const bool isStrongVersion = name.ends_with("_KORVATH") || name.ends_with("_ELITE");  // has a flag in levels
     if (name.empty() || isStrongVersion || !CanPlace(record, kind)) continue;
-    if (isOf(name, ownEnemies))
+    if (belongsTo(name, ownEnemies))
       names.push_back(name.substr(ownEnemies.EnemyPrefix.size()));
-    else if (std::ranges::any_of(AllCampaigns(), [&](const CampaignRules& army) { return isOf(name, army); }))
+    else if (std::ranges::any_of(AllCampaigns(), [&](const CampaignRules& army) { return belongsTo(name, army); }))
       foreignEnemies.push_back(name);
     else
       names.push_back(name);  // belongs to no army, such as a box
   }
   const auto isGun = [](std::string_view name) { return name.find("CANNON") != name.npos; };
-  const bool hasOnlyBunkers = kind == "cannon" && std::ranges::none_of(names, isGun);
+  const bool hasOnlyBunkers = kind == "cannon" && std::ranges::none_of(names, isGun);  // these count as cannons, too
   if (names.empty() || hasOnlyBunkers)
     std::ranges::copy_if(foreignEnemies, std::back_inserter(names),
                          [](std::string_view name) { return name.starts_with("GERMAN_"); });

@@ -25,7 +25,8 @@ struct Motion {
 
 constexpr int InFrontOfTanks = 72;
 
-/// Each row: the image, the sprite of its moving part and the part's place; seconds; angles, their factor; order.
+/// Each row: the image, the sprite of its moving part and the part's place; seconds; angles, their factor; order. The
+/// angles, in degrees, have times from 0 to 1, the end of the motion.
 const std::vector<Motion>& Motions() {
   static const AnimationClip::Keys turn{{0, 0}, {1, 360}}, sway{{0, -1}, {.5f, 1}, {1, -1}};
   static const AnimationClip::Keys chew{{0, 0},    {.06f, 5}, {.11f, 0}, {.17f, 5}, {.22f, 0},  {.28f, 5},  {.33f, 0},
