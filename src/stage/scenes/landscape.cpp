@@ -232,6 +232,7 @@ class ChangingLandscape {
 
 }  // namespace
 
+/// Adds the shade at both sides of the screen, and all layers.
 void BuildLandscape(Scene& scene, const LevelPlan& plan) {
   constexpr float ShadeHeight = 1.3f;  // as a fraction of the view's height
   constexpr int ShadeOrder = -100;     // behind the road, in front of the trees

@@ -91,6 +91,7 @@ void AddUnique(std::vector<std::string>& names, std::string name) {
 
 }  // namespace
 
+/// Layers of the place, in rows such as "Ardennek @village yard ...", replace those of the mood.
 std::vector<LandscapeLayer> LayersOf(std::string_view table, CampaignTypeEnum campaign, std::string_view mood,
                                      std::string_view place) {
   std::vector<LandscapeLayer> layers, layersOfPlace;

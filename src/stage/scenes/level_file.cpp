@@ -253,6 +253,7 @@ class LevelPlanBuilder {
   int sceneLine_ = 0;              // the level's line that names the current scene; 0 outside of scenes
 };
 
+/// Reads the scenes by name. Each begins with a line such as "scene ambush" and ends before the next one.
 std::map<std::string, LevelLibrary::LevelSnippet, std::less<>> ReadLevelSnippets(std::string_view text) {
   std::map<std::string, LevelLibrary::LevelSnippet, std::less<>> scenes;
   LevelLibrary::LevelSnippet* scene = nullptr;

@@ -58,6 +58,7 @@ Vec2 ChangingLight::RoadRangeOfZones(const LayerLook& look) const {
           look.last + 1 < zones_.size() ? border(look.last + 1) : Endless};
 }
 
+/// Remembers how each picture of the objects looks now. All changes start from that.
 void ChangingLight::Add(std::span<Object* const> objects, LayerLook look) {
   for (const Object* object : objects) {
     const bool standsOnRoad = !look.fades;  // others follow the camera past the fires

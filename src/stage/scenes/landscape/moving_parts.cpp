@@ -105,6 +105,7 @@ std::vector<MovingPart> MovingPartsOf(std::string_view drawing) {
   return parts;
 }
 
+/// The parts have the same haze and light as the image.
 void AddMovingParts(const SpriteDrawable& picture, std::string_view drawing) {
   for (const Motion& motion : Motions()) {
     if (motion.part.drawing != drawing) continue;
