@@ -49,27 +49,35 @@ float ArrangeInRows(std::vector<ShownSprite>& sprites) {
   return corner.y + rowHeight + Caption;
 }
 
-/// Shows the sprites of a sheet whose names begin with `prefix`. If they don't fit on the screen, they are scaled down.
+struct Showcase {
+  std::vector<ShownSprite> sprites;
+  float height = 0;
+};
+/// Arranges the sprites whose names begin with `prefix`. If they don't fit on the screen, they are scaled down.
+Showcase FitToScreen(const SpriteAtlas& atlas, const std::string& prefix) {
+  constexpr float Step = .93f, MinScale = .1f;
+  const bool isInterface = std::ranges::all_of(
+      atlas.sprites, [](const auto& each) { return std::fmod(each.second.pixelsPerUnit, ScreenPixelsPerUnit) == 0; });
+  const float pixelsPerUnit = isInterface ? ScreenPixelsPerUnit : WorldPixelsPerUnit;
+  for (float scale = 1;; scale *= Step) {
+    Showcase showcase;
+    for (const auto& [name, sprite] : atlas.sprites)
+      if (name.starts_with(prefix)) showcase.sprites.push_back({name, sprite.Size() * pixelsPerUnit * scale});
+    showcase.height = ArrangeInRows(showcase.sprites);
+    if (showcase.height <= MaxShowcase.y || scale < MinScale) return showcase;
+  }
+}
+
+/// Shows the sprites of a sheet whose names begin with `prefix`, each with its name below it.
 void AddShowcase(Object& canvas, const std::string& sheet, const std::string& prefix) {
   const auto atlas = AssetRef<SpriteAtlas>(sheet).Wait();
   if (!atlas) return;
-  const bool isInterface = std::ranges::all_of(
-      atlas->sprites, [](const auto& each) { return std::fmod(each.second.pixelsPerUnit, ScreenPixelsPerUnit) == 0; });
-  std::vector<ShownSprite> sprites;
-  float height = 0;
-  for (float scale = 1;; scale *= .93f) {
-    sprites.clear();
-    for (const auto& [name, sprite] : atlas->sprites)
-      if (name.starts_with(prefix))
-        sprites.push_back({name, sprite.Size() * (isInterface ? ScreenPixelsPerUnit : WorldPixelsPerUnit) * scale});
-    height = ArrangeInRows(sprites);
-    if (height <= MaxShowcase.y || scale < .1f) break;
-  }
-  Object& showcase = AddBox(canvas, "showcase", {Middle, {0, -40}, {MaxShowcase.x, height}});
-  for (const ShownSprite& entry : sprites) {
-    Image& image = AddPicture(showcase, entry.name, {TopLeft, {entry.corner.x, -entry.corner.y}, entry.size}, "");
+  const Showcase showcase = FitToScreen(*atlas, prefix);
+  Object& box = AddBox(canvas, "showcase", {Middle, {0, -40}, {MaxShowcase.x, showcase.height}});
+  for (const ShownSprite& entry : showcase.sprites) {
+    Image& image = AddPicture(box, entry.name, {TopLeft, {entry.corner.x, -entry.corner.y}, entry.size}, "");
     image.sprite = AssetRef<Sprite>(sheet, entry.name).Wait();
-    AddText(showcase, {TopLeft, {entry.corner.x, -entry.corner.y - entry.size.y - 2}, {400, 20}},
+    AddText(box, {TopLeft, {entry.corner.x, -entry.corner.y - entry.size.y - 2}, {400, 20}},
             BodyTextStyle(15, 0, Align::Left), entry.name);
   }
 }

@@ -111,7 +111,7 @@ void AddEnemyPages(std::vector<GalleryPage>& pages) {
 void AddGarageModelPages(std::vector<GalleryPage>& pages) {
   for (const CampaignRules& rules : AllCampaigns()) {
     const CampaignTypeEnum campaign = rules.Type;
-    std::vector<std::array<std::string, 3>> models;
+    std::vector<std::array<std::string, 3>> models;  // keys of each tank's models: available, locked, destroyed
     GalleryPage page{.key = "models-" + std::string(rules.Folder),
                      .title = "On show: ready, locked, lost",
                      .dependencies = {},

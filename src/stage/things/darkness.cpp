@@ -127,9 +127,11 @@ Bounds Darkness::WorldBounds() const {
 /// Reduces the darkness at all corners of the grid within the radius of a light.
 void Darkness::Brighten(const Glow& glow, const Rect& view) const {
   const Vec2 cell = view.size / Vec2(Columns, Rows);
-  const auto indexAt = [](float position, float cellSize, int last) {
-    return std::clamp(static_cast<int>(std::floor(position / cellSize)), 0, last);
+  // The column or row at a distance from the lower left corner of the view, or the nearest one in the view.
+  const auto indexAt = [](float distance, float cellSize, int last) {
+    return std::clamp(static_cast<int>(std::floor(distance / cellSize)), 0, last);
   };
+  // The range is a cell larger at the upper right, as indices are rounded down.
   const Vec2 low = glow.place - glow.radius - view.min, high = glow.place + glow.radius - view.min + cell;
   const int firstColumn = indexAt(low.x, cell.x, Columns), lastColumn = indexAt(high.x, cell.x, Columns);
   const int firstRow = indexAt(low.y, cell.y, Rows), lastRow = indexAt(high.y, cell.y, Rows);
@@ -162,7 +164,16 @@ void Darkness::Paint(DrawList& list, const Rect& view) const {
   const Vec2 cell = view.size / Vec2(Columns, Rows);
   geometry_.Clear();
   const auto alpha = [&](int column, int row) { return alphas_[CornerIndex(column, row)]; };
-  // The right edge of a quad that begins at column `left`.
+  // Adds two triangles, whose darkness is interpolated between that at the corners.
+  const auto addShadedQuad = [&](int left, int right, int row) {
+    const auto firstVertex = static_cast<uint32_t>(geometry_.vertices.size());
+    for (const auto& [x, y] : {std::pair(left, row), {right, row}, {right, row + 1}, {left, row + 1}})
+      geometry_.vertices.push_back(
+          {Vec3(view.min + cell * Vec2(x, y), 0), {}, {Night.r, Night.g, Night.b, alpha(x, y)}});
+    for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) geometry_.indices.push_back(firstVertex + corner);
+  };
+  // Returns the right edge of the quad that begins at column `left`: where the darkness at the lower or upper edge of
+  // the row changes.
   const auto findRight = [&](int left, int row) {
     const float bottom = alpha(left, row), top = alpha(left, row + 1);
     const auto isAlike = [&](int column) { return alpha(column, row) == bottom && alpha(column, row + 1) == top; };
@@ -180,11 +191,7 @@ void Darkness::Paint(DrawList& list, const Rect& view) const {
         list.Quad({view.min + cell * Vec2(left, row), cell * Vec2(right - left, 1)}, {}, Night);
         continue;
       }
-      const auto firstVertex = static_cast<uint32_t>(geometry_.vertices.size());
-      for (const auto& [x, y] : {std::pair(left, row), {right, row}, {right, row + 1}, {left, row + 1}})
-        geometry_.vertices.push_back(
-            {Vec3(view.min + cell * Vec2(x, y), 0), {}, {Night.r, Night.g, Night.b, alpha(x, y)}});
-      for (const uint32_t corner : {0, 1, 2, 0, 2, 3}) geometry_.indices.push_back(firstVertex + corner);
+      addShadedQuad(left, right, row);
     }
   geometry_.batches.push_back({nullptr, {}, 0, static_cast<uint32_t>(geometry_.indices.size())});  // no texture
 }

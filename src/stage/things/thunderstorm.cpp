@@ -83,7 +83,7 @@ class Lightning final : public TankObserver {
     if (delta <= 0 || !flash_) return;
     const bool isTankInStorm = HasTankPassed(from_) && !HasTankPassed(to_);
     if (isTankInStorm) wait_ -= delta;
-    if (wait_ <= 0) Strike();
+    if (wait_ <= 0) Strike();  // sets `age_` to 0 and `wait_` to the time until the next strike
 
     const float previousAge = age_;
     age_ += delta;
