@@ -35,6 +35,7 @@ class Check {
   }
 
  private:
+  /// Checks all templates, sounds and images to which the record refers.
   void CheckAssetsOfRecord(Entity record) {
     const std::string_view name = NameOfRecord(GetGUID(record).Value);
     record_ = name.empty() ? "record " + std::to_string(GetGUID(record).Value) : std::string(name);

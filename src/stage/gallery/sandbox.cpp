@@ -134,7 +134,7 @@ Follower& BuildCamera(Scene& scene, Object& target) {
   Object& sky = scene.Create("sky", &root);
   SpriteDrawable& picture = AddSprite(sky, "sky-ardennek-morning", "sky-ardennek-morning", BehindAll);
   if (!picture.sprite) return follower;
-  // The image fills the view, whatever its own size.
+  // The image fills the view, whatever its own size; the view is wider at the distance of the sky than at the road.
   const Vec2 size = picture.sprite->Size(), pivot = picture.sprite->pivot;
   const float scale = ViewHeight * Oversize / size.y * (SkyDistance + SandboxCameraDistance) / SandboxCameraDistance;
   sky.SetLocalScale({scale, scale, 1});

@@ -38,6 +38,7 @@ Button& AddButton(Object& parent, const char* text, const Placement& placement) 
   return button;
 }
 
+/// Adds a slider for the volume of the motor.
 void AddSlider(Object& parent, Ref<SoundSource> motor) {
   Object& track = AddPicture(parent, "loudness", {TopLeft, {40, -180}, {340, 36}}, "ui-bar").Owner();
   track.Find<Image>()->takesPointer = true;

@@ -72,6 +72,7 @@ class Check {
     return texts;
   }
 
+  /// Reports texts that are missing, unknown or still in English, or whose fixed parts differ from the English ones.
   void Compare(const std::string& code, const std::map<std::string, Entry>& texts,
                const std::map<std::string, Entry>& english) {
     for (const auto& [name, original] : english) {

@@ -25,6 +25,7 @@ void PerlinNoiseTestBehaviour::Started() {
   board.materials = {material_};
 }
 
+/// Shows the square of the noise with a corner at `xOrg`, `yOrg` and sides of the length `scale`.
 void PerlinNoiseTestBehaviour::CalcNoise() {
   Pixels pixels{pixWidth, pixHeight, false, {}};
   pixels.rgba.reserve(4 * static_cast<size_t>(pixWidth * pixHeight));

@@ -332,7 +332,7 @@ void Rubble::StartFallToGround(Piece& piece, Random& random) const {
   const float slope = std::atan2(rightGround - leftGround, 2 * half.x), ground = (leftGround + rightGround) / 2;
 
   const float level = -std::numbers::pi_v<float> / 2 - lean;  // rotation that lays a tilted piece flat
-  const bool hasRotation = piece.rotation != 0;               // boards have one since they were cut
+  const bool hasRotation = piece.rotation != 0;               // upright boards have one since they were cut
   piece.rotation = (hasRotation ? piece.rotation : level) + slope + random.Range(-Uneven, Uneven);
   const float remaining = std::max(piece.from.y - ground, 0.0f) * RemainingHeight;
   piece.to = {piece.from.x, ground + Rim + std::min(std::max(half.y, remaining), MaxHeight)};

@@ -104,7 +104,8 @@ void AddBumper(Object& root, float back, float front, float deck) {
   bumper.SetSurface(0, 0);
 }
 
-/// Adds colliders for hull, tracks and turret, as large as they are drawn, and the zones in which hits differ.
+/// Adds colliders for hull, tracks and turret, as large as they are drawn, and the zones in which hits differ. All
+/// positions are those of a tank that faces right; `frame` mirrors them for others.
 void AddColliders(Object& root, EntityAuthoringBehavior& unit, const TankLook& look, FacingTransform frame,
                   bool pushesBarrels) {
   const float back = look.idler.place.x - look.idler.radius, front = look.sprocket.place.x + look.sprocket.radius;
