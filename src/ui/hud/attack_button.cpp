@@ -74,6 +74,8 @@ void UIAttackButton::Hide() {
   if (auto* animation = Owner().FindBelow<HerpKorvathBridge>()) animation->Hide();
 }
 
+/// Follows the finger that presses the button: pressing it may fire, dragging may aim, and lifting it may fire,
+/// depending on the aim mode. Other fingers are ignored meanwhile.
 void UIAttackButton::OnPointer(PointerEvent& event) {
   if (event.kind == UiEvent::DragPrepare) event.useDragThreshold = false;  // the smallest movement already aims
   if (event.kind == UiEvent::Down && !pointer_) {
@@ -85,7 +87,7 @@ void UIAttackButton::OnPointer(PointerEvent& event) {
     if (const auto height = AimHeight(event)) ApplyAimOffset(*height - aimOriginY_);
   }
   if (event.kind != UiEvent::Up) return;
-  if (event.cancelled) return ResetInput();
+  if (event.cancelled) return ResetInput();  // no shot
   EndPress();
   trigger_.Release(player_);  // fires in the aim modes that fire on release
 }

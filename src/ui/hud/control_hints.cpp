@@ -37,7 +37,8 @@ bool ControlHint::WatchLearning(Device device) {
   const bool isButtonHidden = !UiGroup::IsCanvasGroupInteractable(Owner());
   if (isButtonHidden) return false;
   shownSeconds_ += Engine::Current().Now().delta;
-  isLearned_ = shownSeconds_ > Timeout || (shownSeconds_ > ReadingSeconds && IsDone(players_.GetFirstEntity()));
+  const bool isRead = shownSeconds_ > ReadingSeconds;
+  isLearned_ = shownSeconds_ > Timeout || (isRead && IsDone(players_.GetFirstEntity()));
   if (isLearned_) return false;
   const bool isRedundant = IsRedundant && IsRedundant();
   return !isRedundant;

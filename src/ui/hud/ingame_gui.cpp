@@ -60,6 +60,7 @@ void IngameGUI::Build(Object& canvas) {
 
 void IngameGUI::Created() { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
 
+/// From now on, the HUD is shown while the player drives: until he dies, wins or leaves the level.
 void IngameGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   World& world = universe.SimulationWorld;

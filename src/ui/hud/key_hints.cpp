@@ -110,6 +110,7 @@ constexpr Placement OnTheEdge{Top, {0, 6}, {HintWidth, Height}, Middle};
 
 }  // namespace
 
+/// Adds hints on driving, aiming and firing, each with the keys and the text for a keyboard and for a gamepad.
 void AddControlHints(Object& hud) {
   using namespace LocalizationKeys;
   const InputAction &move = Find("Game", "Move"), &fire = Find("Game", "Attack");

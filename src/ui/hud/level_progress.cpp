@@ -160,6 +160,7 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     }
   };
 
+  /// Shows the bar while the player drives in a level with a start and an end.
   void OnUpdate() override {
     gui_ = widgets_.Count() == 1 ? widgets_.GetSingleton().Get<LevelProgressGUI>() : nullptr;
     if (!gui_) return;
@@ -179,7 +180,7 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     areUnitsListed_ = true;
     for (const Entity threat : threats_) {
       const EnemyTypeEnum type = GetEnemyType(threat).Value;
-      const bool hasMarker = gui_->FindEnemyMarkerStyle(type, false) != nullptr;
+      const bool hasMarker = gui_->FindEnemyMarkerStyle(type, false) != nullptr;  // false: normal size
       if (!hasMarker) continue;
       if (type == EnemyTypeEnum::RocketLauncher)
         AddLauncher(threat);
@@ -255,13 +256,14 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     const float fractionBehind = gui_->WindowBehindFraction;  // the part of the window that is behind the player
     const float lengthAhead = GetCameraFrustum(cameras_.GetSingleton()).Value * gui_->GetWindowScreens();
     const float length = lengthAhead / std::max(1 - fractionBehind, 1e-3f);
-    const float from = playerX - fractionBehind * length;
+    const float windowStart = playerX - fractionBehind * length;
     if (!(length > 0)) return;
+    // The bar's positions are from 0 at the start of the window to 1 at its end.
     gui_->SetPlayerPosition(fractionBehind);
-    gui_->SetFlagPosition(*gui_->StartFlag, (start_ - from) / length);
-    gui_->SetFlagPosition(*gui_->EndFlag, (end_ - from) / length);
+    gui_->SetFlagPosition(*gui_->StartFlag, (start_ - windowStart) / length);
+    gui_->SetFlagPosition(*gui_->EndFlag, (end_ - windowStart) / length);
     for (const MarkerEntry& entry : entries_) {
-      const float t = (entry.PositionX - from) / length;
+      const float t = (entry.PositionX - windowStart) / length;
       const bool isInWindow = t >= 0 && t <= 1;
       if (!entry.IsRemoved && isInWindow) Show(entry, t);
     }

@@ -45,6 +45,7 @@ class Objectives final : public Component, public IUniverseInitializationComplet
     bool IsEnabled = false, IsCompleted = false;
   };
   void OnFrame() override;
+  void SlidePanel(float targetY);
   ObjectiveGroup AddRow(ObjectiveTrigger& goal);
   void Refresh();
   Task<> CountTargets();

@@ -145,17 +145,18 @@ class IngameRepairDisplaySystem final : public ExecuteSystem {
     UpdateAvailability();
   }
 
+  /// Grays the buttons out while the tank drives. Lets them pulse while they offer a repair kit for a video.
   void UpdateAvailability() {
     const Entity kits = FindHolding(playerWorld_, CurrencyTypeEnum::Repair);
     if (!kits.IsAlive() || players_.IsEmpty()) return;
     const Entity player = players_.GetFirstEntity();
     const bool isDriving = HasDriving(player);
-    const bool offersVideo = !isDriving && GetAmount(kits).Value == 0 && HasLowLife(player);  // for a repair kit
+    const bool offersKitForVideo = !isDriving && GetAmount(kits).Value == 0 && HasLowLife(player);
     for (const Entity entity : buttons_) {
       const auto& button = entity.Get<RepairButton>();
       if (!button) continue;
       button->SetUnavailable(isDriving);
-      button->SetPulsing(offersVideo);
+      button->SetPulsing(offersKitForVideo);
     }
   }
 
@@ -188,6 +189,7 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
   }
 
  private:
+  /// Starts and ends the feedback while the player repairs his tank, and fills the ring of the repair button.
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
     if (players_.IsEmpty()) return;
@@ -201,7 +203,7 @@ class RepairFeedbackDisplaySystem final : public ExecuteSystem {
     }
     isRepairing_ = isRepairing;
     if (isRepairing != wasRepairing) UpdateRepairIndicator(tank);
-    std::optional<float> progress;
+    std::optional<float> progress;  // hides the ring if empty; 1 once all missing hit points are restored
     if (isRepairing) {
       seconds_ += GetDeltaTime(world).Scaled;
       progress = GetRepairedFraction(seconds_) / missingFraction_;

@@ -153,6 +153,7 @@ void RepairIndicator::SetHPBarGlow(bool glows) {
   if (!glows && HPBar) HPBar->SetRepairGlow(0);
 }
 
+/// Lets the wrench pop up or away, each with a moment at which it is larger than usual. Meanwhile it wobbles.
 void RepairIndicator::OnFrame() {
   constexpr float PopInDuration = 0.15f, PopInPeakScale = 1.15f, PopInPeakFraction = 0.65f;
   constexpr float PopOutDuration = 0.15f, PopOutPeakScale = 1.2f, PopOutPeakFraction = 0.35f;
@@ -169,7 +170,7 @@ void RepairIndicator::OnFrame() {
   if (state_ == State::PoppingIn) {
     const float progress = stateTime_ / PopInDuration;
     const PopAnimation popIn{.start = popStart_, .peak = PopInPeakScale, .end = 1, .peakAt = PopInPeakFraction};
-    if (progress >= 1) state_ = State::Shown;
+    if (progress >= 1) state_ = State::Shown;  // from now on, only wobbles and glows
     SetScale(progress >= 1 ? 1 : popIn.ScaleAt(progress));
   }
   Glow(seconds);

@@ -170,6 +170,7 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
   /// announced as unlocked.
   static constexpr int NotificationKeyRussianUnlocked = 0;
 
+  /// Announces the campaigns that are unlocked by now and haven't been announced yet.
   void OnVictory() {
     const LevelOfScene scene(scenes_);
     const PlayerWorldCache& player = playerWorld_.Get<PlayerWorldCache>();
@@ -180,13 +181,18 @@ class CampaignUnlockNotificationSystem final : public ecs::ExecuteSystem {
       const bool isNew = isUnlocked && !player.HasNotificationSeen(i);  // the campaign's index identifies the notice
       if (!isNew) continue;
       SetNotificationSeen(PlayerRecordUtility::CreateRecord(player.PlayerEntity), {i});
-      const std::string name = LocalizedText(CampaignName(KorvathUtility::CampaignAt(i))).Text();
-      SingleStory announcement;
-      announcement.Campaign = scene.Campaign;
-      announcement.AudioDialogue = -1;  // no voice
-      announcement.Text = LocalizedText(texts::notification_campaign_unlocked).With("0", name).Text();
-      QueueStory(world, announcement, CAMPAIGN_UNLOCK_DECORATOR_ORDER + i);
+      QueueStory(world, MakeAnnouncement(i, scene.Campaign), CAMPAIGN_UNLOCK_DECORATOR_ORDER + i);
     }
+  }
+
+  /// A story without a voice, told in the campaign `current`.
+  static SingleStory MakeAnnouncement(int unlockedIndex, CampaignTypeEnum current) {
+    const std::string name = LocalizedText(CampaignName(KorvathUtility::CampaignAt(unlockedIndex))).Text();
+    SingleStory announcement;
+    announcement.Campaign = current;
+    announcement.AudioDialogue = -1;  // no voice
+    announcement.Text = LocalizedText(texts::notification_campaign_unlocked).With("0", name).Text();
+    return announcement;
   }
 
   World playerWorld_;

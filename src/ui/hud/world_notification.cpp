@@ -42,6 +42,7 @@ void WorldNotificationGUI::Show(Vec3 position) {
   Text->color.a = 0;
 }
 
+/// Sets the text and its style: damage in the style of the hit zone, everything that the unit gains in green.
 void WorldNotificationGUI::Draw(const DisplayIngameNotification& notice) {
   using enum IngameNotificationKindEnum;
   TextStyle& style = Text->text.style;
@@ -70,11 +71,12 @@ void WorldNotificationGUI::PushUp(float distance) {
   pushSpeed_ = pendingPush_ / PushDuration;
 }
 
+/// Lets the number rise and fade out.
 void WorldNotificationGUI::OnFrame() {
   const float seconds = Engine::Current().Now().delta;
   age_ += seconds;
   if (age_ >= Duration) return Owner().SetActive(false);
-  const float push = std::min(pendingPush_, pushSpeed_ * seconds);  // see `PushUp`
+  const float push = std::min(pendingPush_, pushSpeed_ * seconds);  // the part due in this frame, see `PushUp`
   pushed_ += push;
   pendingPush_ -= push;
   Owner().SetPosition(start_ + Vec3(0, age_ * Speed + pushed_, 0));
@@ -150,12 +152,13 @@ class IngameNotificationDisplaySystem final : public ecs::ExecuteSystem {
       const bool isInSameColumn = notice.target == target || DoNumbersOverlap(notice.target, target);
       if (isInSameColumn && notice.gui->SettledTop() > newest.SettledBottom()) older_.push_back(notice.gui.Get());
     }
+    // From the lowest number to the highest, each moves up if the one below it is too close.
     std::ranges::sort(older_, {}, &WorldNotificationGUI::SettledBottom);
-    float topBelow = newest.SettledTop();
+    float topOfNumberBelow = newest.SettledTop();
     for (WorldNotificationGUI* number : older_) {
-      const float missing = topBelow + NotificationGap - number->SettledBottom();
-      if (missing > 0) number->PushUp(missing);
-      topBelow = number->SettledTop();
+      const float missingSpace = topOfNumberBelow + NotificationGap - number->SettledBottom();
+      if (missingSpace > 0) number->PushUp(missingSpace);
+      topOfNumberBelow = number->SettledTop();  // includes the push
     }
   }
 

@@ -7,7 +7,7 @@
 
 namespace treadline {
 
-/// Enlarges the button while it is selected, and then lets it pulse.
+/// Enlarges the button when it is selected, then lets it pulse around the larger size. Shrinks it again afterwards.
 void ButtonAnimator::OnFrame() {
   constexpr float SelectedScale = 1.05f, GrowthPerSecond = 10, MaxStep = 0.2f, PulseAmplitude = 0.2f, PulseSpeed = 10;
   const auto* button = Owner().Find<Selectable>();
@@ -26,6 +26,7 @@ void ButtonAnimator::OnFrame() {
   Owner().SetLocalScale(originalScale_ * (1 + (SelectedScale - 1) * growth_));
 }
 
+/// Starts to fade all images and labels to the tint of the new state.
 void MultiImageButton::StateChanged(State state) {
   if (graphics_.empty())
     for (Graphic* graphic : Owner().FindAllBelow<Graphic>()) graphics_.emplace_back(*graphic);

@@ -4,6 +4,7 @@
 
 namespace treadline {
 
+/// Links the buttons to a ring for the left and right keys, and selects the default one.
 void ButtonGroup::Enabled() {
   if (!EnableTouchDevice) return SetEnabled(false);
   if (buttons_.empty())
@@ -11,7 +12,7 @@ void ButtonGroup::Enabled() {
   if (buttons_.empty()) return;
   const size_t count = buttons_.size();
   currentSelection_ = core::LoopingIndex(static_cast<int>(count));
-  for (size_t i = 0; count > 1 && i < count; ++i) {  // the neighbors for the left and right keys
+  for (size_t i = 0; count > 1 && i < count; ++i) {  // a single button has no neighbors
     buttons_[i]->left = buttons_[(i + count - 1) % count];
     buttons_[i]->right = buttons_[(i + 1) % count];
   }

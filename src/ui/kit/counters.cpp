@@ -142,6 +142,7 @@ class CurrencyDisplaySystem final : public ecs::ExecuteSystem {
       if (counter.Get<CurrencyDisplayGUI>()->Type == GetCurrencyType(holding).Value) SetDraw(counter, true);
   }
 
+  /// Shows the time until the next refill while fuel is missing.
   void CountDown(FuelDisplayGUI& counter) {
     const Entity fuel = FindHolding(playerWorld_, CurrencyTypeEnum::Fuel);
     const bool needsRefill = HasAmount(fuel) && GetAmount(fuel).Value < FuelConstants::MAX_FUEL;

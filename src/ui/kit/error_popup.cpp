@@ -56,6 +56,7 @@ void ErrorPopupGUI::OnUniverseInitializationCompleted(Universe& universe) {
   Herp->Hide();
 }
 
+/// Shows the message in a panel that fits its text, for long enough to read it.
 void ErrorPopupGUI::ShowError(Entity request) {
   constexpr float Margin = 90, DefaultSeconds = 2;
   CurrentErrorEntity = request;
@@ -78,6 +79,7 @@ void ErrorPopupGUI::OnFrame() {
   Herp->VisiblePosition.y = AbovePopupsY;
 }
 
+/// Lets the message slide in, stay and slide out. The next message waits until `ShowingError` is removed at the end.
 Task<> ErrorPopupGUI::Display(Ref<ErrorPopupGUI> popup, milliseconds duration) {
   const CancelToken alive = popup->AliveToken();
   popup->Herp->Show();

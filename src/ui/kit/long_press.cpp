@@ -13,6 +13,7 @@ void LongPressButton::Created() {
   });
 }
 
+/// Presses at once when the button goes down, then again after ever shorter intervals while it is held.
 void LongPressButton::OnFrame() {
   constexpr int FirstInterval = 500, ShortestInterval = 75;  // milliseconds
   const bool wasHeld = isHeld_;

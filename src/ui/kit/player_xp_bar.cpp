@@ -67,32 +67,33 @@ void PlayerXpBarGUI::BindInfo(World simulationWorld) {
     });
 }
 
+/// Adds the points within a second. Whenever the bar is full, the counting pauses while the new level is shown.
 Task<> PlayerXpBarGUI::PlayGain(PlayerXpUtility::State start, int gained, std::function<void(float)> onProgress,
                                 CancelToken token) {
   constexpr float GainSeconds = 1;
   RewardRoot->SetActive(false);
   Star->Owner().SetLocalScale(Vec3(1));
   PlayerXpUtility::State state = start;
-  int shown = 0, reward = 0;  // points added so far, and gold for the levels reached by them
+  int added = 0, reward = 0;  // points of `gained` that are in `state`, and gold for the levels reached by them
   for (float passed = 0; !token.Cancelled(); passed += FrameSeconds()) {
     const float progress = gained <= 0 ? 1 : std::min(passed / GainSeconds, 1.0f);
-    const int target = ToIntSaturating(progress * static_cast<float>(gained));
+    const int due = ToIntSaturating(progress * static_cast<float>(gained));  // points to have been added by now
     int required = PlayerXpUtility::RequiredXp(state.Level);
-    while (state.Xp + target - shown >= required) {
-      shown += required - state.Xp;
-      Fill->anchorMax.x = 1;
+    while (state.Xp + due - added >= required) {
+      added += required - state.Xp;
+      Fill->anchorMax.x = 1;  // a full bar, until the new level has been shown
       SetValue(required, required);
-      onProgress(Ratio(shown, gained));
-      state = {state.Level + 1, 0};
+      onProgress(Ratio(added, gained));
+      state = {.Level = state.Level + 1, .Xp = 0};
       required = PlayerXpUtility::RequiredXp(state.Level);
-      const int total = reward + PlayerXpUtility::LevelUpReward(state.Level);
-      if (const bool goesOn = co_await PlayLevelUp(state.Level, reward, total, token); !goesOn) co_return;
-      reward = total;
+      const int newReward = reward + PlayerXpUtility::LevelUpReward(state.Level);
+      if (const bool goesOn = co_await PlayLevelUp(state.Level, reward, newReward, token); !goesOn) co_return;
+      reward = newReward;
     }
-    state.Xp += target - shown;
-    shown = target;
+    state.Xp += due - added;
+    added = due;
     SetState(state);
-    onProgress(Ratio(shown, gained));
+    onProgress(Ratio(added, gained));
     if (progress >= 1) co_return;
     co_await NextFrame(token);
   }

@@ -111,6 +111,7 @@ class PurchaseSuccessfulDisplaySystem final : public ecs::ExecuteSystem {
     gui->Show(gain, *start, std::move(label));
   }
 
+  /// Lets a label with the purchased item rise from the place of the purchase, if that succeeded.
   void OnPurchaseFinished(Entity request) {
     const PurchaseButtonUIStateComponent& button = GetPurchaseButtonUIState(request);
     if (!HasPurchaseState(request) || !GetPurchaseState(request).IsSuccess || !button.Location) return;

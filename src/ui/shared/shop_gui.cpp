@@ -206,10 +206,12 @@ float ShopGUI::ScrollPositionOf(CurrencyTypeEnum currency) const {
   const auto first = std::ranges::find(Cards, currency, [](const auto& card) { return card->rewardType; });
   if (first == Cards.end()) return 0;
   const auto& padding = Strip->Find<RowLayout>()->padding;  // left and right first
-  const float width = padding[0] + padding[1] + (CardSize.x + Gap) * static_cast<float>(Cards.size()) - Gap;
+  constexpr float CardStep = CardSize.x + Gap;              // from one card to the next
+  const float stripWidth = padding[0] + padding[1] + CardStep * static_cast<float>(Cards.size()) - Gap;
   const float visibleWidth = Strip->Parent()->Find<UiRect>()->Local().size.x;
-  const float cardLeft = (CardSize.x + Gap) * static_cast<float>(first - Cards.begin());
-  return -std::clamp(cardLeft, 0.0f, std::max(width - visibleWidth, 0.0f));
+  const float cardLeft = CardStep * static_cast<float>(first - Cards.begin());
+  const float maxScroll = std::max(stripWidth - visibleWidth, 0.0f);
+  return -std::clamp(cardLeft, 0.0f, maxScroll);  // negative, since the strip moves to the left
 }
 
 void ShopGUI::JumpTo(CurrencyTypeEnum currency) {
@@ -225,6 +227,7 @@ void ShopGUI::ScrollTo(CurrencyTypeEnum currency) {
   scrollSeconds_ = 0;
 }
 
+/// Continues the motion that `ScrollTo` has started, until the player scrolls himself.
 void ShopGUI::OnFrame() {
   constexpr float ScrollDuration = 0.66f;
   Popup::OnFrame();
