@@ -22,9 +22,17 @@ void ControlHint::OnCreate(Universe& worlds) {
   players_ = universe.SimulationWorld.GetEntities().With<PlayerComponent>().AsSet();
 }
 
-/// Notes whether the player has learned the action by now. Returns whether he should see the hint.
-bool ControlHint::WatchLearning(Device device) {
+/// Counts the time for which the hint is shown, and notes whether the player has learned the action by now.
+void ControlHint::WatchPlayer() {
   constexpr float ReadingSeconds = 1;  // before that, the player can't have read the hint
+  shownSeconds_ += Engine::Current().Now().delta;
+  const bool isRead = shownSeconds_ > ReadingSeconds;
+  isLearned_ = shownSeconds_ > Timeout || (isRead && IsDone(players_.GetFirstEntity()));
+}
+
+/// Returns whether the player needs the hint now, and notes when he has learned the action. During a lesson, only the
+/// lesson's current step counts.
+bool ControlHint::UpdateNeed(Device device) {
   if (device == Device::Touchscreen || !players_ || players_.IsEmpty()) return false;
   const World& level = universe.SimulationWorld;
   if (TaughtBy && IsTeaching(level)) {
@@ -36,9 +44,7 @@ bool ControlHint::WatchLearning(Device device) {
   if (isLearned_) return false;
   const bool isButtonHidden = !UiGroup::IsCanvasGroupInteractable(Owner());
   if (isButtonHidden) return false;
-  shownSeconds_ += Engine::Current().Now().delta;
-  const bool isRead = shownSeconds_ > ReadingSeconds;
-  isLearned_ = shownSeconds_ > Timeout || (isRead && IsDone(players_.GetFirstEntity()));
+  WatchPlayer();
   if (isLearned_) return false;
   const bool isRedundant = IsRedundant && IsRedundant();
   return !isRedundant;
@@ -47,7 +53,7 @@ bool ControlHint::WatchLearning(Device device) {
 void ControlHint::OnFrame() {
   constexpr float FadeSeconds = 0.5f;
   const Device device = Engine::Current().Get<Input>().LastUsed();
-  const bool isWanted = WatchLearning(device);
+  const bool isWanted = UpdateNeed(device);
   const float step = Engine::Current().Now().unscaledDelta / FadeSeconds;  // no hint stays half faded in a pause
   group_->alpha = std::clamp(group_->alpha + (isWanted ? step : -step), 0.0f, 1.0f);
   if (group_->alpha == 0) return;

@@ -29,7 +29,8 @@ class ControlHint final : public UniverseAuthoringBehaviour {
   void OnFrame() override;
 
  private:
-  bool WatchLearning(Device device);
+  bool UpdateNeed(Device device);
+  void WatchPlayer();
   Ref<UiGroup> group_;
   ecs::EntitySet players_;
   float shownSeconds_ = 0;
