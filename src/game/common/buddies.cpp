@@ -20,6 +20,7 @@ ecs::EntityQueryBuilder BuddyUtility::GetActiveBuddies(const World& world) {
 
 ecs::EntitySet BuddyUtility::CreateActiveBuddySet(const World& world) { return GetActiveBuddies(world).AsSet(); }
 
+/// Finds the first of `activeBuddies` within repair range of the player; false if there is none.
 bool BuddyUtility::TryGetRepairableBuddyInRange(const ecs::EntitySet& activeBuddies, Entity player, Entity& buddy) {
   const float x = GetPosition(player).Value.x;
   const auto found = std::find_if(activeBuddies.begin(), activeBuddies.end(), [x](Entity each) {

@@ -196,11 +196,10 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
     const bool showAll = command.ShowAllRewards;  // pays as much as a first win with all stars
     const bool isFirstWin = showAll || !PlayerLevelUtility::IsCompleted(record);
     const int previousStars = showAll ? 0 : PlayerLevelUtility::GetStars(record);
-    const auto limits = LevelStarRating::ResolveStarThresholds(world, scene, stat);
-    const int earnedStars = LevelStarRating::CalculateStars(stat.StarDamageTaken, limits);
-    const int stars = showAll ? LevelStarRating::MaxStars : earnedStars;
+    const int stars = showAll ? LevelStarRating::MaxStars : CountEarnedStars(scene, stat);
     const bool paysScience = showAll || !world.HasSingleton<DevLevelComponent>();
-    SetGameplayStatReward(world, {.TechCurrency = paysScience ? LevelStarRating::NewStarTech(previousStars, stars) : 0,
+    const int science = paysScience ? LevelStarRating::NewStarTech(previousStars, stars) : 0;  // for new stars only
+    SetGameplayStatReward(world, {.TechCurrency = science,
                                   .SoftCurrency = stat.KillReward,
                                   .PremiumCurrency = isFirstWin ? FirstWinPremium : 0});
     if (showAll)
@@ -210,6 +209,12 @@ class ProcessLevelCompletedCommandSystem final : public ExecuteSystem {
     RecordWin(scene, stars);
     world.Publish(LevelCompletedMessage{HasNextLevelIndex(scene), stars, previousStars});
     AwardMedal(campaign, level);
+  }
+
+  /// The fewer hit points the player has lost, the more stars he gets.
+  int CountEarnedStars(Entity scene, const GameplayStatComponent& stat) const {
+    const LevelStarRating::Limits limits = LevelStarRating::ResolveStarThresholds(world, scene, stat);
+    return LevelStarRating::CalculateStars(stat.StarDamageTaken, limits);
   }
 
   /// Saves the stars, and unlocks the next level. The map shows a newly unlocked level first.

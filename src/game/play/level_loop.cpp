@@ -40,12 +40,12 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
       IsEnabled = false;  // until something is queued
       return;
     }
-    const Entity payload = queue_.front().Entity;
+    const Entity payload = queue_.front().Entity;  // a story, a tip or a lesson
     if (!payload.IsAlive()) {
       queue_.erase(queue_.begin());
     } else if (!payload.IsEnabled()) {
       payload.Enable();
-      EntityEnabler changeNotifier;
+      EntityEnabler changeNotifier;  // the systems that run the payload wait for a change of its components
       payload.ReadAllComponents(changeNotifier);
     }
   }

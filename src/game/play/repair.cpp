@@ -124,15 +124,21 @@ class ProcessRepairCommandSystem final : public ExecuteSystem {
       world.Publish(RepairFinished{tank});
       return EndRepairStretch();
     }
+    const int kits = AdvanceRepair(seconds, usableKits);
+    if (kits < 1) return;
+    TakeFrom(stock, kits);
+    RestoreHP(tank, kits, neededKits);
+  }
+
+  /// Lets the repair go on for this time, ever faster, and returns how many kits it has used up now.
+  int AdvanceRepair(float seconds, int usableKits) {
     const float fractionBefore = GetRepairedFraction(repairSeconds_);
     repairSeconds_ += seconds;
     const float dueKits = UnitsPerMaxHP * (GetRepairedFraction(repairSeconds_) - fractionBefore);
     pendingKits_ = std::min(pendingKits_ + dueKits, static_cast<float>(usableKits));
-    const int kits = static_cast<int>(pendingKits_);  // the rest, a part of a kit, waits for the next frame
-    if (kits < 1) return;
-    pendingKits_ -= static_cast<float>(kits);
-    TakeFrom(stock, kits);
-    RestoreHP(tank, kits, neededKits);
+    const int kits = static_cast<int>(pendingKits_);
+    pendingKits_ -= static_cast<float>(kits);  // the rest, a part of a kit, waits for the next frame
+    return kits;
   }
 
   /// Restores the hit points for this number of repair kits.

@@ -65,6 +65,8 @@ class ReviveSystem final : public ecs::ExecuteSystem {
     SetReviveUsed(world, false);
   }
 
+  /// Offers to revive a tank on the player's side that has lost its last hit points, and keeps it alive until the
+  /// player has decided. Without an offer, it dies.
   void OnHPChanged(Entity unit) {
     if (!IsFriendly(unit) || !HasHP(unit) || GetHP(unit).Value > 0 || HasDead(unit) || HasReviveCandidate(unit)) return;
     if (!HasReviveOffer(world)) {

@@ -158,8 +158,8 @@ class AchievementSystem final : public ecs::ExecuteSystem {
     if (!kind || !player.IsAlive()) return;
     const bool isDestroyed = HasDead(hit.ReceiverEntity) || HasReviveCandidate(hit.ReceiverEntity);
     if (isDestroyed) {
-      const bool isCounted = !killers_.insert(*kind).second;
-      if (isCounted) return;
+      if (killers_.contains(*kind)) return;  // counted already, in this frame
+      killers_.insert(*kind);
       PlayerRecordUtility::RecordDeadBy(player, *kind);
       AwardForDeaths();
     } else {

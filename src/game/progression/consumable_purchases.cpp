@@ -58,7 +58,7 @@ class PurchaseBulletSystem final : public ecs::ExecuteSystem {
 
   /// Buys the shells, or gives them away if they are free.
   void OnConfirmed(Entity request) {
-    const PurchaseBulletComponent wanted = GetPurchaseBullet(request);
+    const PurchaseBulletComponent wanted = GetPurchaseBullet(request);  // `pp` marks the player's records
     if (!wanted.ppBulletEntity.IsAlive() || !wanted.ppCurrencyEntity.IsAlive()) return;
     std::optional<int> price;
     if (HasFreeBulletPurchase(request)) {
@@ -118,7 +118,7 @@ class PurchaseCurrencySystem final : public ecs::ExecuteSystem {
 
   /// Exchanges one currency for another.
   void OnConfirmed(Entity request) {
-    const PurchaseCurrencyComponent wanted = GetPurchaseCurrency(request);
+    const PurchaseCurrencyComponent wanted = GetPurchaseCurrency(request);  // `pp` marks the player's records
     if (!wanted.ppFromCurrencyEntity.IsAlive() || !wanted.ppToCurrencyEntity.IsAlive()) return;
     const std::optional<int> price = Exchange(request, wanted.ppFromCurrencyEntity, wanted.ppToCurrencyEntity);
     if (!price) return;

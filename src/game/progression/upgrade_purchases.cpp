@@ -85,7 +85,8 @@ class PurchaseAllUpgradeSystem final : public ecs::ExecuteSystem {
     RemovePurchaseState(request);
   }
 
-  /// Buys all upgrades that the tank still lacks, for gold.
+  /// Buys all upgrades that the tank still lacks, for gold. `pp` marks the player's record of the tank, `db` the one in
+  /// the database.
   void OnConfirmed(Entity request) {
     const PurchaseAllUpgradeComponent wanted = GetPurchaseAllUpgrade(request);
     const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);

@@ -49,11 +49,12 @@ void HarrowhawkBomb::OnLinkEntity(Entity entity) {
   entity_ = entity;
   entity_.Set<HarrowhawkBomb>(*this);
   startPosition_ = Owner().Position().z;
-  Set(0);
+  Set(0);  // in the background
   const Vec3 position = Owner().Position();
   const std::optional<RayHit> ground = GroundBelow(Vec2(position));
   if (!ground) return;
   const float gravity = -Engine::Current().Get<Physics>().gravity.y;
+  // height = gravity * time^2 / 2
   const float fallSeconds = std::sqrt(2 * (position.y - ground->point.y) / gravity);
   untilWhistle_ = std::max(fallSeconds - WhistleSeconds, 0.0f);
 }
@@ -155,12 +156,13 @@ class HarrowhawkSystem final : public ecs::ExecuteSystem {
   /// Eases the plane towards the tank, equally fast at any frame rate, and moves its warning icon to the ground below.
   void Follow(Harrowhawk& plane, Entity tank) {
     constexpr float StepsPerSecond = 60;  // of `FollowSpeed`
+    constexpr float ProbeHeight = 2;      // where the search for the ground starts, above the plane's object
     const float steps = StepsPerSecond * GetDeltaTime(world).Scaled;
     const float fraction = std::clamp(1 - std::pow(1 - plane.FollowSpeed, steps), 0.0f, 1.0f);
     const Vec3 before = plane.Owner().Position();
     const Vec3 position = before + (GetPosition(tank).Value - before) * fraction;
     plane.Owner().SetPosition(position);
-    const auto ground = GroundBelow({position.x, position.y + 2});
+    const auto ground = GroundBelow({position.x, position.y + ProbeHeight});
     if (ground) plane.WarningIcon->SetPosition({ground->point, -1});
   }
 

@@ -39,7 +39,8 @@ float EnemyAim::GetAimAngle(Vec2 direction, Quat hull, bool facingRight) {
   if (squaredLengths < 1e-30f) return 0;
   const float cosine = std::clamp(glm::dot(direction, ahead) / std::sqrt(squaredLengths), -1.0f, 1.0f);
   const float angle = glm::degrees(std::acos(cosine));
-  const bool isBelowFront = direction.x * ahead.y - direction.y * ahead.x < 0;
+  const float cross = direction.x * ahead.y - direction.y * ahead.x;
+  const bool isBelowFront = cross < 0;
   return isBelowFront ? -angle : angle;
 }
 

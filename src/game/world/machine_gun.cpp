@@ -99,7 +99,7 @@ class MoveOnLineSystem final : public ecs::ExecuteSystem {
   void Move(Entity mover) {
     MoveOnLineComponent line = GetMoveOnLine(mover);
     const InternalCache& cache = mover.Get<InternalCache>();
-    line.Percentage += GetDeltaTime(world).Scaled * cache.DeltaSpeed;
+    line.Percentage += GetDeltaTime(world).Scaled * cache.DeltaSpeed;  // 0 at the start of the line, 1 at its end
     SetMoveOnLine(mover, line);
     if (Object* object = ObjectOf(mover))
       object->SetPosition(line.From + cache.DistanceVector * std::clamp(line.Percentage, 0.0f, 1.0f));

@@ -30,7 +30,7 @@ void PlaneFightController::FlightData::Initalize() {
   distance = StartingDistance;
 }
 
-/// Moves the plane along its path by this distance, and hides it at the end.
+/// Moves the plane on along its path by `currentDelta`, a distance in world units, and hides it at the end.
 void PlaneFightController::FlightData::MoveForward(float currentDelta) {
   if (!Airplane) return;
   distance = std::min(distance + currentDelta, Spline.Length());

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <cmath>
 #include <map>
-#include <utility>
 #include <vector>
 
 #include "components/app.h"
@@ -53,6 +52,7 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     const Ref<Object>& end = goesRight ? GetTerrainParticle(tank).Back : GetTerrainParticle(tank).Front;
     const Type ground = end ? TerrainBelow(*end.Get()) : nullptr;
     if (!ground) return;
+    // Each end of the tank keeps its emitter, until the ground below changes.
     TerrainEmitter& emitter = goesRight ? tank.Get<Emitters>().Back : tank.Get<Emitters>().Front;
     if (emitter.Ground != ground || !emitter.Effect) Replace(emitter, ground, *end.Get());
     if (!emitter.Effect) return;
@@ -77,7 +77,8 @@ class MudSystem final : public ecs::EntityReactiveSystem {
     constexpr float MinInput = 0.2f, MaxStandingSpeed = 0.5f;
     const float input = HasMoveInput(tank) ? GetMoveInput(tank).Value.x : 0;
     const bool hasInput = std::abs(input) > MinInput;
-    const bool hadInput = std::exchange(tank.Get<Emitters>().HadInput, hasInput);
+    const bool hadInput = tank.Get<Emitters>().HadInput;
+    tank.Get<Emitters>().HadInput = hasInput;
     const bool isStanding = HasVelocity(tank) && std::abs(GetVelocity(tank).Value.x) < MaxStandingSpeed;
     const bool isStarting = hasInput && !hadInput && isStanding;
     return isStarting ? input : 0;
