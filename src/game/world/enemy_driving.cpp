@@ -113,7 +113,7 @@ class FollowSystem final : public ecs::ExecuteSystem {
     const Entity target = HasTargetEntity(enemy) ? GetTargetEntity(enemy).Value : Entity::Dummy;
     const float distance = X(enemy) - playerX_;
     const float gap = distance - GetHullFront(enemy).Value - playerFront_;  // between the bows of both tanks
-    ShotPredictionEnum shot{};
+    ShotPredictionEnum shot{};  // from where the enemy is now, so the shift is 0
     const bool isShotPredicted = distance > 0 && EnemyShotPrediction::TryPredict(enemy, target, 0, shot);
     if (isShotPredicted) {
       const bool drives = MoveByPrediction(enemy, target, gap, shot);
