@@ -56,7 +56,7 @@ void WriteSymbols(int file, void* const* calls, int count) {
     ++argumentCount;
   }
   const pid_t tool = fork();
-  if (tool == 0) {
+  if (tool == 0) {  // this is the new process, which becomes the tool
     dup2(file, STDOUT_FILENO);
     execvp(arguments[0], const_cast<char* const*>(arguments.data()));
     _exit(1);

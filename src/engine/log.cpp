@@ -40,6 +40,7 @@ void Log::Write(LogLevel level, std::string_view text, const Object* about) noex
   }
 }
 
+/// Writes an error. One that occurs in every frame is only written once a second, with the number of those in between.
 void Log::WriteFailure(std::string_view text, const Object* about) noexcept {
   constexpr double Interval = 1, Memory = 10;  // seconds between equal lines, and until an old one is forgotten
   try {

@@ -65,7 +65,7 @@ void main() {
       return R"(
 void main() {
   vec4 texel = texture(map, uvAndExtra.xy);
-  float shown = clamp((texel.a - uvAndExtra.z) * 8., 0., 1.);
+  float shown = clamp((texel.a - uvAndExtra.z) * 8., 0., 1.);  // with a soft edge
   result = vec4(texel.rgb / max(texel.a, .004), 1.) * shown * tint;
 })";
     case Shader::Mist:
@@ -75,17 +75,22 @@ void main() {
   result = vec4(mix(texel.rgb, second.rgb * texel.a, second.a), texel.a) * tint;
 })";
     case Shader::Ring:
+      // A progress ring, which is drawn from the top clockwise up to `progress`. All edges are antialiased: their
+      // distance in pixels, clamped to the range 0 to 1, is the opacity.
       return R"(
+const highp float OuterRadius = 1., InnerRadius = .76, FullTurn = 6.2831853;
 void main() {
-  highp vec2 offset = uvAndExtra.xy * 2. - 1.;  // from the center; the ring's outer radius is 1, the inner one .76
-  highp float radius = length(offset), pixel = max(fwidth(radius), .001);
-  float band = clamp((1. - radius) / pixel, 0., 1.) * clamp((radius - .76) / pixel, 0., 1.);
-  highp float turn = atan(-offset.x, -offset.y) / 6.2831853 + .5;  // clockwise from the top, 0 to 1
+  highp vec2 offset = uvAndExtra.xy * 2. - 1.;  // from the center
+  highp float radius = length(offset), pixel = max(fwidth(radius), .001);  // a pixel's width, in the unit of `radius`
+  float band = clamp((OuterRadius - radius) / pixel, 0., 1.) * clamp((radius - InnerRadius) / pixel, 0., 1.);
+  highp float turn = atan(-offset.x, -offset.y) / FullTurn + .5;  // clockwise from the top, 0 to 1
   highp float progress = uvAndExtra.z;
-  float drawn = progress >= 1. ? 1. : clamp((progress - turn) * 6.2831853 * radius / pixel + .5, 0., 1.);
+  highp float toEnd = (progress - turn) * FullTurn * radius;  // along the ring
+  float drawn = progress >= 1. ? 1. : clamp(toEnd / pixel + .5, 0., 1.);
   result = tint * band * drawn;
 })";
     case Shader::Segments:
+      // Lines of about one pixel between segments that are `size` wide, but none at the ends of the bar.
       return R"(
 void main() {
   highp float size = max(uvAndExtra.z, .001), position = uvAndExtra.x / size, pixel = max(fwidth(position), .0001);

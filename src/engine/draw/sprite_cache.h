@@ -48,7 +48,7 @@ class SpriteCache {
   };
   bool CountUse(Copy& copy);
   bool ReplaceByExactCopy(Corners& piece, DrawList::Batch& batch);
-  void MakeSheet(Vec2 view);
+  void EnsureSheet(Vec2 view);
   void FreeUnused();
   bool IsShown(const Copy& copy) const;
   void Mark(const SquareRange& place, uint8_t taken);

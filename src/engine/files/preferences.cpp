@@ -19,6 +19,7 @@ Preferences::Preferences() {
   });
 }
 
+/// The values, which are read from the file on first use.
 Preferences::Values& Preferences::Stored() const {
   if (!std::exchange(read_, true)) Read();
   return values_;
@@ -66,6 +67,7 @@ void Preferences::Set(std::string_view key, std::variant<int, std::string> value
   changed_ = true;
 }
 
+/// Writes the values to the file if any has changed. After a failure, the next call tries again.
 void Preferences::Flush() {
   if (!changed_) return;
   nlohmann::ordered_json all = nlohmann::ordered_json::object();
