@@ -334,8 +334,7 @@ void DrawList::NineSlice(const Sprite& sprite, Rect where, float scale, Color co
   const std::array<float, 4> v = {uv.min.y, uv.min.y + bottom * texel.y, uv.Max().y - top * texel.y, uv.Max().y};
   for (size_t row = 0; row < 3; ++row) {
     for (size_t column = 0; column < 3; ++column) {
-      const bool isEmpty = x[column + 1] <= x[column] || y[row + 1] <= y[row];
-      if (isEmpty) continue;
+      if (x[column + 1] <= x[column] || y[row + 1] <= y[row]) continue;  // the part is empty
       Quad({{x[column], y[row]}, {x[column + 1] - x[column], y[row + 1] - y[row]}},
            {{u[column], v[row]}, {u[column + 1] - u[column], v[row + 1] - v[row]}}, color);
     }

@@ -53,8 +53,7 @@ void Input::ReleaseAll() {
   std::fill(fingers_.begin(), fingers_.end(), NoFinger);
 }
 
-/// Applies the events since the last frame in order. Actions are updated after each, so that none misses a press that
-/// ends in the same frame.
+/// Applies the events since the last frame. Actions are updated after each, so that none misses a short press.
 void Input::ReadEvents() {
   BeginFrame();
   FeedScript();

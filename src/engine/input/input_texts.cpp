@@ -102,8 +102,7 @@ std::span<const int> InputAction::Binding::CodesOn(Device device) const {
 
 std::vector<std::string> Input::KeyNames(const InputAction& action, Device device,
                                          const std::shared_ptr<Font>& font) const {
-  const bool isPad = device == Device::Gamepad;
-  const bool inLatin = !isPad && !HasLettersOfAllKeys(font);
+  const bool isPad = device == Device::Gamepad, inLatin = !isPad && !HasLettersOfAllKeys(font);
   std::vector<std::string> names;
   for (const InputAction::Binding& binding : action.bindings_) {
     for (const int code : binding.CodesOn(device))
