@@ -68,7 +68,7 @@ Task<> AppController::FinishOldWorld(Entity transition, const World& nextWorld) 
   WorldDisposingComponent finishing;  // systems that need time, for example to fade out music, add themselves
   if (old) {
     EntityInitializer::NotifyDisposeWorld(old);
-    old.CreateEntity().Set(finishing);
+    old.CreateEntity().Set(finishing);  // this copy shares its list with `finishing`
     old.Publish(NextSimulationWorldCreated{nextWorld});
   }
   co_await NextFrame();

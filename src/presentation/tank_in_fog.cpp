@@ -20,6 +20,7 @@ class TankInFogSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Called when the tank enters fog, and when it leaves it.
   void UpdateDrawOrder(Entity tank) {
     const Ref<Object>& object = GetTransform(tank).Value;
     ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;
@@ -31,7 +32,7 @@ class TankInFogSystem final : public ecs::ExecuteSystem {
       model->order = TankInFogOrder;
     }
   }
-  int usualOrder_ = 0;
+  int usualOrder_ = 0;  // of the player's tank outside of fog
 };
 SYSTEM(TankInFogSystem)
 

@@ -40,8 +40,9 @@ struct PackedSave {
     int64_t playTime = 0;
     packed.info.name = file.stem();
     text >> gameSize >> hash >> playTime >> packed.info.written.ticks >> descriptionSize;
-    const size_t headerSize = text && text.get() == '\n' ? static_cast<size_t>(text.tellg()) : bytes.size();
-    const size_t bodySize = bytes.size() - headerSize;
+    const bool isHeaderComplete = text && text.get() == '\n';
+    const size_t headerSize = isHeaderComplete ? static_cast<size_t>(text.tellg()) : bytes.size();
+    const size_t bodySize = bytes.size() - headerSize;  // the description and the save
     const bool isComplete = descriptionSize <= bodySize && gameSize == bodySize - descriptionSize;
     if (!isComplete) return packed;
     const auto description = bytes.begin() + static_cast<ptrdiff_t>(headerSize);

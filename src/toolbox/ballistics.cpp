@@ -118,6 +118,7 @@ bool PhysicsExtension::AABBCircleIntersection(Vec3 min, Vec3 max, Vec3 middle, f
   return InsideCircle(glm::min(glm::max(middle, min), max), radius, middle);
 }
 
+/// Looks for a gap between the box and the circle on the line through their middles.
 bool PhysicsExtension::RectCircleIntersection(Vec3 boxMiddle, std::span<const Vec3, 4> corners, Vec3 middle,
                                               float radius) {
   const float distance = glm::length(middle - boxMiddle);

@@ -66,6 +66,7 @@ Task<CloudLoadResult> Load(World appWorld, std::string name) {
     co_await Delay(std::chrono::seconds(1), Clock::Unscaled);
   }
   if (!isListed) co_return CloudLoadResult{NoSave, {}, {}};
+  // There is a save, but it can't be read now. `IsUnread` prevents uploads, which would replace it.
   co_return CloudLoadResult{.Status = Failed, .Data = {}, .Error = "Empty", .IsUnread = true};
 }
 

@@ -143,12 +143,12 @@ void MigrateSingleSelectedUpgrade(Entity player) {
     std::map<UpgradeTypeEnum, Entity> highest;  // among the selected upgrades that were visited
     for (const Entity upgrade : ecs::GetChildren(tank)) {
       if (!HasUpgradeType(upgrade) || !HasSelected(upgrade)) continue;
-      const auto [entry, isFirst] = highest.try_emplace(GetUpgradeType(upgrade).Value, upgrade);
-      if (isFirst) continue;
-      Entity& kept = entry->second;
-      Entity deselected = upgrade;
-      if (LevelOf(upgrade) >= LevelOf(kept)) std::swap(kept, deselected);
-      SetSelected(deselected, false);
+      const auto [entry, isFirstOfType] = highest.try_emplace(GetUpgradeType(upgrade).Value, upgrade);
+      if (isFirstOfType) continue;
+      const Entity previous = entry->second;
+      const bool isHigher = LevelOf(upgrade) >= LevelOf(previous);
+      if (isHigher) entry->second = upgrade;
+      SetSelected(isHigher ? previous : upgrade, false);
     }
   }
 }
