@@ -179,7 +179,8 @@ class AudioSystem final : public ecs::ExecuteSystem {
     if (target == previous) return;
     const float rate = target > previous ? RisePerSecond : FallPerSecond;
     const float next = previous + (target - previous) * (1 - std::exp(-rate * GetDeltaTime(world).Scaled));
-    const float pitch = std::abs(target - next) < 0.01f ? target : next;
+    const bool isNearTarget = std::abs(target - next) < 0.01f;
+    const float pitch = isNearTarget ? target : next;  // `next` alone would never reach the target
     const float volume = std::clamp((pitch - SilentPitch) / (FullVolumePitch - SilentPitch), 0.0f, 1.0f);
     SetAudioPitch(driving, {pitch});
     SetVolumeFraction(driving, volume);

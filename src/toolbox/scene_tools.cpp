@@ -71,6 +71,7 @@ Task<> TransformExtension::Shake(Ref<Object> object, float seconds, Vec2 amplitu
       if (!isAlive || !object) co_return;
       elapsed += engine.Now().unscaledDelta;
       const auto moveTime = static_cast<float>(engine.Now().unscaledTime - moveStart);
+      // The factor ends the move slightly early.
       progress = moveDuration > 0 ? 1.01f * glm::smoothstep(0.0f, moveDuration, moveTime) : 1;
       object->SetPosition(glm::mix(object->Position(), start + offset, glm::min(progress, 1.0f)));
     }
