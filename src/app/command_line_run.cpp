@@ -32,6 +32,7 @@ static LevelStartMode StartModeOf(const Options& options) {
   return options.garage ? LevelStartMode::InGarage : LevelStartMode::Driving;
 }
 
+/// Opens the level, and creates the automatic player if one is requested.
 void CommandLineRun::OpenLevel(const CampaignLevel& level) {
   if (options_.from > 0) Engine::Current().Get<Assets>().Settings<LevelStartSetting>().X = options_.from;
   const std::string scene = KorvathUtility::LevelScene(level.Campaign, level.Index);

@@ -282,6 +282,7 @@ class AudioSystem final : public ecs::ExecuteSystem {
     co_await Delay(std::chrono::seconds(1), Clock::Game);
     if (!*isSceneOver) FadeIn(EntityUtility::PlayAudio(level, AUDIO__END_SCREEN_LOOP), FadeSeconds);
   }
+  /// Plays the sound of the defeat, then the music of the end screen, unless the scene is left before.
   static Task<> PlayDefeat(World level, std::shared_ptr<bool> isSceneOver) {
     constexpr float FractionBeforeMusic = 0.95f;  // of the defeat sound; the music overlaps with its end
     co_await Delay(std::chrono::seconds(1), Clock::Game);

@@ -33,6 +33,7 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
     Destroy(smoke->Owner(), smoke->lifetime * (1 + smoke->variation));
   }
 
+  /// Sets the amount of smoke for this frame, and emits a puff when the tank starts to drive.
   void Smoke(Entity tank) {
     const Ref<Particles>& smoke = GetEngineSmoke(tank).Value;
     if (!smoke) return;

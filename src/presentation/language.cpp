@@ -62,6 +62,7 @@ class AssignLanguageSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Selects the player's language or, if the game doesn't have it, English.
   void OnLanguage(Entity player) {
     Localization& texts = Engine::Current().Get<Localization>();
     const auto isAvailable = [&](std::string_view code) {

@@ -46,7 +46,8 @@ class TankNodSystem final : public ecs::ExecuteSystem {
     const float target = TargetAngle(tank);
     // Much longer steps would make the spring unstable.
     const float seconds = std::min(GetDeltaTime(world).Scaled, 1.0f / 30);
-    if (!nod.Hull || (target == nod.Angle && nod.Speed == 0)) return;
+    const bool isAtRest = target == nod.Angle && nod.Speed == 0;
+    if (!nod.Hull || isAtRest) return;
     nod.Speed += (Stiffness * (target - nod.Angle) - Damping * nod.Speed) * seconds;
     nod.Angle += nod.Speed * seconds;
     constexpr float Still = 0.01f;

@@ -100,6 +100,7 @@ void PhysicsExtension::DirectionAtX(std::span<const Vec3> positions, LaunchSpeed
   }
 }
 
+/// Calculates the heights of a trajectory at these horizontal distances from its start.
 void PhysicsExtension::HeightAtX(std::span<const float> distances, LaunchSpeed speed, float height, float angle,
                                  float gravity, std::span<float> heights) {
   const float slope = std::tan(angle), dropFactor = gravity / (2 * Square(LaunchVelocity(speed, angle).x));

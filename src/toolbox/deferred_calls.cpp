@@ -49,6 +49,7 @@ void DeferredCallHandler::OnFrame() {
   InvokeDueCalls(scaled_);
 }
 
+/// Calls the functions whose time has come, the earliest first.
 void DeferredCallHandler::InvokeDueCalls(Queue& queue) {
   const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& timeAndCall) {
     const auto& [dueTime, call] = timeAndCall;

@@ -10,6 +10,7 @@ std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
   const Rect uv = sprite.Uv();
   const Vec2 from = uv.min, to = uv.Max();
   auto mesh = std::make_shared<Mesh>();
+  // The corners at the lower left, upper left, upper right and lower right.
   mesh->vertices = {{low, 0}, {low.x, high.y, 0}, {high, 0}, {high.x, low.y, 0}};
   mesh->uv = {from, {from.x, to.y}, to, {to.x, from.y}};
   mesh->triangles = {0, 1, 2, 0, 2, 3};

@@ -218,6 +218,7 @@ LocalSaveLoadResult LocalSaveFile::Load(const Path& path) {
   }
   if (main.condition == Condition::Missing && backup.condition == Condition::Missing) return {Missing, {}};
 
+  // From here on, the save is not intact, or its backup is better.
   const auto reject = [](const ExaminedSave& save, const Path& file) {
     const bool mayBeReadableLater = save.condition == Condition::Inaccessible;
     if (!mayBeReadableLater) MoveAside(file);

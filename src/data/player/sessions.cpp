@@ -14,6 +14,7 @@ class SessionTrackingSystem final : public ecs::EntityReactiveSystem {
       : EntityReactiveSystem(owner.GetEntities().WhenAdded<PlayerComponent>().AsSet()) {}
 
  private:
+  /// Counts this start and, if it is the first one of a day, the day.
   void OnEntity(Entity player) override {
     if (!HasSessionNumber(player) || !HasDaysPlayed(player) || !HasLastPlayedDate(player)) return;
     SetSessionNumber(player, {GetSessionNumber(player).Value + 1});
