@@ -48,7 +48,8 @@ class RuntimeMaterialSystem final : public ecs::ExecuteSystem {
     Materials* materials = MaterialsOf(tank);
     const std::shared_ptr<Material> shared = materials ? At(*materials, track.Index) : nullptr;
     if (!shared) return;
-    track.Value = (*materials)[static_cast<size_t>(track.Index)] = shared->Copy();
+    track.Value = shared->Copy();
+    (*materials)[static_cast<size_t>(track.Index)] = track.Value;
     SetRuntimeMaterials(tank, {{track.Value}});
   }
 

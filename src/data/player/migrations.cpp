@@ -146,9 +146,9 @@ void MigrateSingleSelectedUpgrade(Entity player) {
       const auto [entry, isFirstOfType] = highest.try_emplace(GetUpgradeType(upgrade).Value, upgrade);
       if (isFirstOfType) continue;
       const Entity previous = entry->second;
-      const bool isHigher = LevelOf(upgrade) >= LevelOf(previous);
-      if (isHigher) entry->second = upgrade;
-      SetSelected(isHigher ? previous : upgrade, false);
+      const bool isAtLeastAsHigh = LevelOf(upgrade) >= LevelOf(previous);
+      if (isAtLeastAsHigh) entry->second = upgrade;
+      SetSelected(isAtLeastAsHigh ? previous : upgrade, false);
     }
   }
 }

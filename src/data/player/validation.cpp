@@ -40,10 +40,7 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
       LocalSaveFile::KeepBackup(GetLoadPlayerFromFileSystem(request).Value.String());
     if (VersionOf(player) < SaveVersion::Current) SetSerializedVersion(player, {SaveVersion::Current});
     SetAdInterstitialTime(player, {PlayerRecordUtility::UtcNow().ticks});
-    for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
-      Entity& volumeSetting = HasMusic(record) ? cache.MusicEntity : cache.SoundEntity;
-      volumeSetting = record;
-    }
+    CacheVolumeSettings(cache);
     if (isExisting)
       world.Publish(PlayerLoaded{player});
     else
@@ -52,6 +49,13 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
 
   static int VersionOf(Entity player) {
     return HasSerializedVersion(player) ? GetSerializedVersion(player).Value : SaveVersion::InitialRelease;
+  }
+
+  void CacheVolumeSettings(PlayerWorldCache& cache) const {
+    for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
+      Entity& volumeSetting = HasMusic(record) ? cache.MusicEntity : cache.SoundEntity;
+      volumeSetting = record;
+    }
   }
 
   /// Keeps a copy of a save that another version of the game has written. One copy for each version is enough, except
