@@ -120,8 +120,8 @@ const SoundReport::Powers& SoundReport::PowersOf(SoundClip& clip, size_t take, f
   return powers;
 }
 
-/// The pitch only shifts the frequencies that the filters weight: a slot is always a hundredth of a second of the
-/// recording.
+/// Measures the power in each slot, which is a hundredth of a second of the recording. The pitch only shifts the
+/// frequencies that the filters weight.
 SoundReport::Powers SoundReport::MeasurePowers(const SoundClip::Samples& samples, double pitch) {
   const auto channels = static_cast<size_t>(samples.channels);
   const size_t frames = samples.values.size() / channels;

@@ -40,7 +40,7 @@ std::shared_ptr<Texture> CaptureBlurred(Camera& camera) {
   Pixels picture = Engine::Current().Get<Graphics>().Read(*smallTarget);
   if (picture.rgba.empty()) return {};
   std::vector<std::array<int, 4>> sums;
-  for (int pass = 0; pass < Passes; ++pass) {
+  for (int pass = 0; pass < Passes; ++pass) {  // each row, then each column
     for (int y = 0; y < picture.height; ++y) Blur(&picture.rgba[y * picture.width * 4], picture.width, 4, sums);
     for (int x = 0; x < picture.width; ++x) Blur(&picture.rgba[x * 4], picture.height, picture.width * 4, sums);
   }

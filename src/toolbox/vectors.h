@@ -229,12 +229,14 @@ V VectorExtension::SmoothDamp(V current, V target, V& velocity, float smoothTime
   smoothTime = glm::max(0.0001f, smoothTime);
   const float omega = 2 / smoothTime, x = omega * deltaTime;
   const float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);  // approximates exp(-x)
-  V change = current - target;
-  const float maxChange = maxSpeed * smoothTime;
-  if (glm::dot(change, change) > maxChange * maxChange) change *= maxChange / glm::length(change);
-  const V pull = (velocity + omega * change) * deltaTime;
+  V offset = current - target;
+  // A shorter spring limits the speed.
+  const float maxOffset = maxSpeed * smoothTime;
+  if (glm::dot(offset, offset) > maxOffset * maxOffset) offset *= maxOffset / glm::length(offset);
+  const V springEnd = current - offset;
+  const V pull = (velocity + omega * offset) * deltaTime;
   velocity = (velocity - omega * pull) * decay;
-  const V next = current - change + (change + pull) * decay;
+  const V next = springEnd + (offset + pull) * decay;
   const bool isBeforeTarget = glm::dot(target - current, next - target) <= 0;
   if (isBeforeTarget) return next;
   velocity = V(0);
