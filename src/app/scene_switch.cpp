@@ -44,6 +44,7 @@ Task<> AppController::LoadSceneByReference(std::string scene) {
   co_await LoadSceneAsync(std::move(scene));
 }
 
+/// Replaces the scene and its world by new ones, behind the loading screen.
 Task<> AppController::LoadSceneAsync(std::string scene) {
   if (!Engine::Current().Get<Scenes>().IsRegistered(scene)) throw std::invalid_argument("There is no scene " + scene);
   co_await LoadLoadingGUI();

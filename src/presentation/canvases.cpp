@@ -58,6 +58,7 @@ void AddScreenCanvas(Object& root, int order) {
   root.Add<CanvasScaleUpdater>();
 }
 
+/// Follows changes of the safe area and of the size of the screen.
 void SafeAreaBehaviour::OnFrame() {
   const Rect area = Engine::Current().Get<App>().SafeArea();
   const Vec2 screen = ScreenSize();

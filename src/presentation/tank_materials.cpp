@@ -95,6 +95,7 @@ class CaterpillarUpdaterSystem final : public ecs::EntityReactiveSystem {
 };
 SYSTEM(CaterpillarUpdaterSystem)
 
+/// Finds the material of the track by its name. Without one, there is nothing to move.
 void StaticCaterpillarMover::Created() {
   if (const auto* model = Owner().FindBelow<ModelDrawable>()) {
     const auto isTrack = [](const auto& material) {

@@ -78,6 +78,7 @@ class AdvertSystem final : public ecs::ExecuteSystem {
     RunSteps();
   }
 
+  /// Updates for each offer of a video whether one is loaded.
   void Poll() {
     lastPoll_ = Engine::Current().Now().unscaledTime;
     const IAdController* ads = AdControllerLookup::Get(world);

@@ -18,6 +18,7 @@ namespace {
 
 constexpr const char* Program = "notify-send";
 
+/// Looks for the program in all folders of the PATH.
 bool IsNotifySendInstalled() {
   const char* path = std::getenv("PATH");
   std::istringstream folders(path ? path : "");

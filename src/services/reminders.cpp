@@ -145,6 +145,7 @@ class FuelRefillNotificationSystem final : public ecs::ExecuteSystem {
   }
 
  private:
+  /// Schedules the notification that the fuel is full, or cancels it if the fuel is full already.
   void OnAmount(Entity holding) {
     const bool isFuel = HasCurrencyType(holding) && GetCurrencyType(holding).Value == CurrencyTypeEnum::Fuel;
     if (!isFuel) return;

@@ -53,6 +53,7 @@ std::string TransformExtension::GetRelativePath(const Object& ancestor, const Ob
   return path;
 }
 
+/// Moves the object from one random position to the next around its old one, less and less far.
 Task<> TransformExtension::Shake(Ref<Object> object, float seconds, Vec2 amplitude, float secondsPerUnit,
                                  CancelToken token) {
   const Engine& engine = Engine::Current();

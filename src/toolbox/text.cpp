@@ -131,6 +131,7 @@ std::string_view StringExtension::Between(Text input, Text left, Text right) {
   return found.front();
 }
 
+/// Returns all texts between the marks `left` and `right`.
 std::vector<std::string_view> StringExtension::Matches(Text input, Text left, Text right, bool withMarks) {
   std::vector<Text> found;
   if (left.empty() && right.empty()) return found;
@@ -144,6 +145,7 @@ std::vector<std::string_view> StringExtension::Matches(Text input, Text left, Te
   }
 }
 
+/// Breaks lines between words, unless all lines are short enough.
 std::string StringExtension::Wrap(Text input, size_t lineLength, Text newLine) {
   const auto isShort = [&](Text line) { return line.size() < lineLength; };
   if (ListExtension::All(Split(input, newLine), isShort)) return std::string(input);

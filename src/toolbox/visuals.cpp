@@ -17,6 +17,7 @@ std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
   return mesh;
 }
 
+/// Replaces the sprite by a mesh that looks the same, with a material of its own.
 void ReplaceByMesh(SpriteDrawable& drawable) {
   const std::shared_ptr<Material> shared = drawable.materials.empty() ? nullptr : drawable.materials.front();
   const std::shared_ptr<Material> material = shared ? shared->Copy() : std::make_shared<Material>();

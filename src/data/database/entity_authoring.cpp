@@ -6,6 +6,7 @@
 
 namespace treadline {
 
+/// Creates the entity of this scene object, with the components of its record, and passes it to the listeners.
 void EntityAuthoringBehavior::OnCreate(World simulationWorld) {
   WorldAuthoringBehaviour::OnCreate(simulationWorld);
   const bool hasRecord = GUID != 0;

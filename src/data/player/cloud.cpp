@@ -81,6 +81,7 @@ Task<CloudLoadResult> LoadOrFail(World appWorld, std::string name) {
 
 }  // namespace
 
+/// Signs the player in, once for each start of the game. Returns whether that has succeeded.
 Task<bool> ICloud::Init(World appWorld) {
   if (!appWorld.Has<CloudSignIn>()) {
     CloudSignIn signIn;

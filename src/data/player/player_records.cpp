@@ -105,6 +105,7 @@ void PlayerRecordUtility::UnlockTank(Entity tank) {
   SetSelected(tank, true);
 }
 
+/// Adds an upgrade to a player's tank. `databaseTank` is the record of the tank's model.
 Entity PlayerRecordUtility::UnlockUpgrade(Entity tank, Entity databaseTank, UpgradeTypeEnum type, int level) {
   int64_t guid = 0;  // if the tank has no such upgrade
   for (const Entity step : ecs::GetChildren(databaseTank)) {

@@ -23,6 +23,7 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
       : ExecuteSystem(owner), requests_(owner.GetEntities().WhenAdded<DeserializeComponent>().AsSet()) {}
 
  private:
+  /// Finds or creates the player, and brings its records up to date.
   void OnUpdate() override {
     if (requests_.IsEmpty()) return;
     const Entity request = requests_.GetFirstEntity();
