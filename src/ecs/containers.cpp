@@ -75,6 +75,7 @@ Handler EntityContainer::MakeHandler(Reaction reaction, BitPosition changed) {
     handler.mask &= ~changed.bit;
     handler.expected &= ~changed.bit;
   }
+  // Whether the quick test alone decides. Then `HandlerList::UpdateSets` can update the set without calling it.
   const bool isCompleteFilter = filter_.HasSingleCondition() && predicates_.empty();
   const bool isEnough = reaction == Reaction::Remove || (reaction == Reaction::CheckedAdd && isCompleteFilter);
   handler.isExact = isEnough && IsEntitySet();

@@ -45,6 +45,7 @@ Scene& Scenes::Open(std::string_view name) {
   return *scenes_.back();
 }
 
+/// Loads the assets of a scene, which can take many frames. Then builds the scene in a single frame.
 Task<Ref<Scene>> Scenes::Load(std::string key) {
   const auto known = std::find_if(builders_.begin(), builders_.end(), [&](auto& each) { return each->key == key; });
   if (known == builders_.end()) throw std::runtime_error("no scene has the key " + key);

@@ -19,6 +19,7 @@ std::pair<size_t, float> PieceAt(float fraction, size_t pieces) {
 
 }  // namespace
 
+/// A curve through the points. Measures its length at samples, from which `FractionAt` finds a distance along it.
 SplinePaths::Path::Path(std::vector<Vec3> points) {
   if (points.size() < 2) throw std::logic_error("a path needs two points");
   const size_t pieces = points.size() - 1;

@@ -73,6 +73,17 @@ bool Join(ConvexPiece& into, const ConvexPiece& other) {
   return false;
 }
 
+/// Joins pieces to their neighbors, as long as the results are convex.
+void JoinNeighbors(std::vector<ConvexPiece>& pieces) {
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    for (size_t k = i + 1; k < pieces.size();) {
+      const bool isJoined = Join(pieces[i], pieces[k]);
+      if (isJoined) pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(k));
+      k = isJoined ? i + 1 : k + 1;  // the larger piece may now have a side in common with an earlier one
+    }
+  }
+}
+
 }  // namespace
 
 float SignedArea(std::span<const Vec2> points) {
@@ -98,13 +109,7 @@ std::vector<ConvexPiece> SplitIntoConvex(std::span<const Vec2> outline) {
     points.erase(points.begin() + static_cast<std::ptrdiff_t>(ear));
   }
   std::erase_if(pieces, [](const ConvexPiece& piece) { return SignedArea(piece.Points()) < MinArea; });
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    for (size_t k = i + 1; k < pieces.size();) {
-      const bool isJoined = Join(pieces[i], pieces[k]);
-      if (isJoined) pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(k));
-      k = isJoined ? i + 1 : k + 1;  // the larger piece may now have a side in common with an earlier one
-    }
-  }
+  JoinNeighbors(pieces);
   return pieces;
 }
 

@@ -69,7 +69,7 @@ struct SoundDevice::Stream {
     while (filled < BlockFrames) {
       const sf_count_t got = reader->Read(block.data() + static_cast<size_t>(filled) * channels, BlockFrames - filled);
       filled += got;
-      const bool isAtEnd = got == 0, hasNoData = isAtEnd && hasJustRestarted;
+      const bool isAtEnd = got == 0, hasNoData = isAtEnd && hasJustRestarted;  // then it would restart forever
       if (!loop || hasNoData) break;
       if (isAtEnd) StartNextTake();
       hasJustRestarted = isAtEnd;
@@ -133,6 +133,7 @@ std::unique_ptr<SoundDevice> SoundDevice::OpenLoopback() {
 }
 
 SoundDevice::SoundDevice(ALCdevice* device, bool records) : device_(device), records_(records) {
+  // Pairs of an attribute and its value, with 0 at the end.
   const ALCint loopback[] = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
                              ALC_FLOAT_SOFT,           ALC_FREQUENCY,   OutputRate,
                              ALC_OUTPUT_LIMITER_SOFT,  ALC_FALSE,       0};

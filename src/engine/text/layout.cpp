@@ -16,38 +16,38 @@ void TextBlock::BreakLines(float width) const {
   constexpr float Unlimited = 1e30f, Epsilon = 1e-4f;
   const bool wraps = style.wrap && width > 0;
   const float limit = wraps ? width / std::max(style.size, 1e-6f) + Epsilon : Unlimited;  // in multiples of the size
-  size_t i = 0, first = 0;    // the atom that comes next, and the first one of its line
-  Line untilLetter{0, 0, 0};  // this line up to its last letter
-  Line untilBreak{};          // this line up to the last place where it can be broken
-  size_t afterBreak = 0;      // the first atom behind that place; `first` if there is none
+  size_t next = 0, lineStart = 0;  // the atom that comes next, and the first one of its line
+  Line untilLetter{0, 0, 0};       // this line up to its last letter
+  Line untilBreak{};               // this line up to the last place where it can be broken
+  size_t afterBreak = 0;           // the first atom behind that place; `lineStart` if there is none
   float penX = 0;
-  const auto endLine = [&](Line line, size_t next) {
+  const auto endLine = [&](Line line, size_t nextStart) {  // `nextStart`: the first atom of the next line
     lines_.push_back(line);
-    i = first = afterBreak = next;
-    untilLetter = {next, next, 0};
+    next = lineStart = afterBreak = nextStart;
+    untilLetter = {nextStart, nextStart, 0};
     penX = 0;
   };
-  while (i < atoms_.size()) {
-    const Atom& atom = atoms_[i];
+  while (next < atoms_.size()) {
+    const Atom& atom = atoms_[next];
     if (atom.kind == Atom::Kind::Break) {
-      endLine({first, i, penX}, i + 1);
+      endLine({lineStart, next, penX}, next + 1);
       continue;
     }
     const bool isSpace = atom.kind == Atom::Kind::Space;
     const bool isTooLong = !isSpace && penX + atom.advance > limit;
-    if (isTooLong && afterBreak > first) {
+    if (isTooLong && afterBreak > lineStart) {
       endLine(untilBreak, afterBreak);  // what has followed the break moves to the next line
       continue;
     }
-    ++i;
+    ++next;
     penX = atom.PenAfter(penX);
-    if (!isSpace) untilLetter = {first, i, penX};
-    if (atom.mayBreak && untilLetter.end > first) {
+    if (!isSpace) untilLetter = {lineStart, next, penX};
+    if (atom.mayBreak && untilLetter.end > lineStart) {
       untilBreak = untilLetter;
-      afterBreak = i;
+      afterBreak = next;
     }
   }
-  lines_.push_back({first, atoms_.size(), penX});
+  lines_.push_back({lineStart, atoms_.size(), penX});
 }
 
 /// Width and height without wrapping.
@@ -100,7 +100,7 @@ namespace {
 /// word is alone in the last line.
 template <class CountLines>
 float BalancedWidth(float width, const CountLines& countLines) {
-  constexpr int Steps = 6;
+  constexpr int Steps = 6;  // of a binary search
   const size_t lines = countLines(width);
   float tooNarrow = width / static_cast<float>(lines);  // the result is between this and `width`
   for (int step = 0; lines > 1 && step < Steps; ++step) {

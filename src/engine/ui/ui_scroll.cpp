@@ -118,6 +118,7 @@ void ScrollView::OnFrame() {
   } else {
     const Vec2 beyond = Overshoot(*moved);
     for (int axis = 0; axis < 2; ++axis) {
+      // exp(-seconds / duration) is what remains after this frame. That way, the motion is the same at any frame rate.
       if (beyond[axis] != 0) {
         moved->position[axis] -= beyond[axis] * (1 - std::exp(-seconds / ReturnSeconds));
         velocity[axis] *= std::exp(-seconds / ReturnSeconds);
