@@ -77,8 +77,8 @@ Handler EntityContainer::MakeHandler(Reaction reaction, BitPosition changed) {
   }
   // Whether the quick test alone decides. Then `HandlerList::UpdateSets` can update the set without calling it.
   const bool isCompleteFilter = filter_.HasSingleCondition() && predicates_.empty();
-  const bool isEnough = reaction == Reaction::Remove || (reaction == Reaction::CheckedAdd && isCompleteFilter);
-  handler.isExact = isEnough && IsEntitySet();
+  const bool isTestEnough = reaction == Reaction::Remove || (reaction == Reaction::CheckedAdd && isCompleteFilter);
+  handler.isExact = isTestEnough && IsEntitySet();
   return handler;
 }
 

@@ -134,7 +134,7 @@ void HandlerList::NotifyFromIndex(size_t& next, size_t count, const EntityNotice
     const Handler handler = handlers_[next];  // a copy, since a handler that is added may move the others
     ++next;
     const bool mayAdd = handler.reaction == Reaction::CheckedAdd || handler.reaction == Reaction::AddOrRemove;
-    if (!isAlive && mayAdd) continue;
+    if (!isAlive && mayAdd) continue;  // by now, the id may belong to a new entity, which this event isn't about
     inSync = false;
     if (handler.reaction != Reaction::Call) {
       static_cast<EntityContainer*>(handler.receiver)->React(handler.reaction, notice.Entity.EntityId);
