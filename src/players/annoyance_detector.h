@@ -61,10 +61,12 @@ class AnnoyanceDetector {
   };
   std::vector<Launcher> launchers_;
   int loggedErrors_ = 0;
-  std::string tutorialText_;  // the one that is shown now
-  float textSeconds_ = 0;     // how long it has been visible
-  float tankHP_ = 0;          // before this frame
-  float x_ = 0, stuckSeconds_ = 0, steepSeconds_ = 0, steepY_ = 0, unselectedSeconds_ = 0;
+  std::string tutorialText_;                  // the one that is shown now
+  float textSeconds_ = 0;                     // how long it has been visible
+  float tankHP_ = 0;                          // before this frame
+  float x_ = 0, stuckSeconds_ = 0;            // where the tank got stuck, and for how long it has been
+  float steepSeconds_ = 0, steepStartY_ = 0;  // how long the tank has been steep, and its height before
+  float unselectedSeconds_ = 0;
   int tries_ = 0;
   std::vector<int> triesOfWonLevels_;
 };

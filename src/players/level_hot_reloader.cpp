@@ -17,6 +17,7 @@ LevelHotReloader::LevelHotReloader(Universe& worlds, const std::filesystem::path
     Engine::Current().Get<Log>().Write(LogLevel::Warning, problem);
 }
 
+/// Restarts the watched level when a level file has changed, unless the level is invalid now.
 void LevelHotReloader::Poll() {
   constexpr double SecondsPerPoll = 0.5;
   const double now = WallClock::Steady();

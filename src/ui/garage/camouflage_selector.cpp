@@ -74,6 +74,7 @@ void CamouflageCardGUI::SetLocked(bool isLocked) {
 void CamouflageCardGUI::SetPurchasableState(bool canBePurchased) {
   SetPlate(*BuyButton, canBePurchased ? Plate::Buy : Plate::Grey);
 }
+/// Highlights the selected card, and gives it a buy button if the player doesn't own the pattern.
 void CamouflageCardGUI::UpdateSelectionState(bool isSelected) {
   const bool isOwned = PlayerRecord.IsAlive();
   ClickButton->Up = InterfaceSprite(isSelected ? "ui-button-chosen" : "ui-button");
@@ -112,6 +113,7 @@ void CamouflageSelectorGUI::Fill() {
   for (const Entity pattern : PatternsOf(scene.Campaign)) AddCard(pattern);
 }
 
+/// Adds the card of a pattern. A press on it sends a command, which `CamouflageDisplaySystem` handles.
 void CamouflageSelectorGUI::AddCard(Entity pattern) {
   CamouflageCardGUI& card = CamouflageCardGUI::Build(*Strip, pattern);
   // The record in the save exists only if the player owns the pattern.
@@ -196,10 +198,11 @@ class CamouflageDisplaySystem final : public ecs::ExecuteSystem {
     const Ref<CamouflageCardGUI> tapped = command.CamouflageCardEntity.Get<CamouflageCardGUI>();
     for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards)
       card->UpdateSelectionState(card.Get() == tapped.Get());
-    if (tapped->PlayerRecord.IsAlive())
-      worlds_.PlayerWorld.Publish(SelectCamouflage{tapped->camId});
+    const bool isOwned = tapped->PlayerRecord.IsAlive();
+    if (isOwned)
+      worlds_.PlayerWorld.Publish(SelectCamouflage{tapped->camId});  // becomes his choice, which is saved
     else
-      worlds_.AppWorld.Publish(ChangeCamouflage{tapped->camId});
+      worlds_.AppWorld.Publish(ChangeCamouflage{tapped->camId});  // only changes how his tanks look for now
   }
 
   void OnRunStarted() {

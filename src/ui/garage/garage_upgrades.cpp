@@ -200,6 +200,7 @@ class TankInformationDisplaySystem final : public ecs::ExecuteSystem {
     TankInformationGUI& card = *entity.Get<TankInformationGUI>();
     const Entity record = FindCurrentUpgrade(tank, card.Type);
     if (!HasDatabaseEntity(record)) return;
+    // In the database, an upgrade is a child of its tank's model.
     const Entity current = GetDatabaseEntity(record).Value, model = GetParentEntity(current).Parent;
     if (!model.Has<TankUpgradeCache>()) return;
     const TankUpgradeCache upgrades = model.Get<TankUpgradeCache>();

@@ -43,7 +43,9 @@ void GarageDropdownGUI::OnFrame() {
   ContentArea->SetWidth(std::lerp(RowWidth(1), RowWidth(Children->Children().size()), progress));
 }
 
-/// The dropdown opens to the side, where there is free space on the wall.
+/// Adds a row of gift buttons, of which only the first is visible until a press on it opens the row. The row opens to
+/// the side, where there is free space on the wall: `area` widens, and `window` clips the buttons outside of it.
+/// Returns the row, to which the gift buttons are added.
 Object& AddGiftDropdown(Object& tools) {
   constexpr float Margin = 10;  // around the buttons, so that their edges aren't clipped
   Object& area = AddBox(tools, "gifts", {Left, {}, {GarageDropdownGUI::ContentSize, GarageDropdownGUI::ContentSize}});

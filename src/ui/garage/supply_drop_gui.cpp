@@ -175,7 +175,8 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
       SupplyDropRewardCardGUI::Build(*popup.RewardCards, reward,
                                      SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, totalWeight));
     const GridLayout& grid = *popup.RewardCards;
-    const int cards = static_cast<int>(rewards_.size()), rows = (cards + grid.columns - 1) / grid.columns;
+    const int cards = static_cast<int>(rewards_.size());
+    const int rows = (cards + grid.columns - 1) / grid.columns;  // rounded up
     UiRect& panel = *popup.OddsHerp->Owner().Find<UiRect>();
     panel.sizeDelta.y = static_cast<float>(rows) * (grid.cell.y + grid.gap.y) + TitleAndMargins;
   }

@@ -19,11 +19,14 @@ namespace {
 /// Focuses the next button to press: "Play" in the garage, then the shells in the start panel, then their purchase.
 void FocusShellPurchase(const Lesson& lesson, StartMissionGUI& start, BulletPurchaseGUI& shop) {
   if (!start.IsOpen()) return lesson.FocusGaragePlayButton();
-  const Object& row = start.Armor->Owner();
-  if (!shop.IsOpen()) return lesson.FocusAreaButton(row, *row.Find<Button>());
+  const Object& shellCounter = start.Armor->Owner();  // of the armour-piercing shells; a press opens their purchase
+  if (!shop.IsOpen()) return lesson.FocusAreaButton(shellCounter, *shellCounter.Find<Button>());
+  // The player may have opened the purchase of other shells, which has a price. When he has closed it, `shellCounter`
+  // leads him to the free offer.
   const bool isFree = HasFreeBulletPurchase(shop.PurchaseBulletEntity);
-  if (!isFree) return lesson.FocusAreaButton(shop.CloseButton->Owner(), *shop.CloseButton);  // the next offer is free
-  lesson.FocusAreaButton(*shop.BuyButtonBackground->Owner().Parent(), *shop.BuyButtonBackground);
+  if (!isFree) return lesson.FocusAreaButton(shop.CloseButton->Owner(), *shop.CloseButton);
+  const Object& popup = *shop.BuyButtonBackground->Owner().Parent();
+  lesson.FocusAreaButton(popup, *shop.BuyButtonBackground);
 }
 
 }  // namespace

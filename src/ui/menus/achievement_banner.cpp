@@ -51,6 +51,7 @@ BannerPlace ChoosePlace(const World& level) {
 
 }  // namespace
 
+/// Slides the banner in from the edge of the screen where it covers nothing important.
 void AchievementEarnedGUI::Show(const World& level) {
   const BannerPlace place = ChoosePlace(level);
   UiRect& rect = *Owner().Find<UiRect>();
@@ -99,7 +100,8 @@ class AchievementDisplaySystem final : public ecs::ExecuteSystem {
   void HideEarly(AchievementEarnedGUI& banner) {
     constexpr float HideSeconds = 0.4f;
     const float readingTime = SecondsToRead(banner.Text->text.Get());
-    const bool isRead = secondsLeft_ <= std::max(MinShownSeconds, readingTime) - readingTime;
+    const float shownSeconds = std::max(MinShownSeconds, readingTime);  // if nothing hides it early
+    const bool isRead = secondsLeft_ <= shownSeconds - readingTime;
     if (isRead) return Dismiss(banner);
     banner.Hide();
     pending_.push_front(record_);

@@ -11,6 +11,7 @@ namespace treadline {
 
 namespace {
 
+/// Adds the question, with the answers 1 for "yes" and 0 for "no".
 void BuildQuestion(Object& canvas, QuestionScreen& screen) {
   AddShade(canvas);
   Object& panel = AddPicture(canvas, "panel", {Middle, {}, {1000, 460}}, "ui-panel").Owner();

@@ -30,6 +30,7 @@ RateAppButton& RateAppButton::Build(Object& row) {
   return star;
 }
 
+/// Adds a popup with a row of stars, and buttons to rate the game now, later or never.
 void RateAppGUI::Build(Object& canvas) {
   constexpr int Stars = 5;
   auto [gui, panel] = AddPopupScreen<RateAppGUI>(canvas, {1060, 560}, rate);

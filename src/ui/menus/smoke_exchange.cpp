@@ -29,7 +29,8 @@ class SmokeExchangeNotificationSystem final : public ExecuteSystem {
 
  private:
   void OnUpdate() override {
-    if (scenes_.IsEmpty() || !ending_.IsEmpty()) return;
+    const bool isSceneEnding = !ending_.IsEmpty();
+    if (scenes_.IsEmpty() || isSceneEnding) return;
     if (GetScene(scenes_.GetFirstEntity()).Value != SceneTypeEnum::MainMenu) return;
     const Entity player = playerWorld_.Get<PlayerWorldCache>().PlayerEntity;
     if (!HasSmokeExchange(player)) return;

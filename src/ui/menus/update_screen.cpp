@@ -37,6 +37,7 @@ class UpdateRequiredGUI final : public Component, public IUpdateRequiredScreen {
 
 }  // namespace
 
+/// Adds a hidden popup that asks the player to update the game, with a button that leads to the store.
 void AddUpdateScreen(Scene& scene) {
   Object& canvas = scene.Create("update required");
   AddScreenCanvas(canvas, ScreenOrder::UpdateRequired);
