@@ -67,6 +67,7 @@ void AnnoyanceDetector::WatchLog() {
   Report("an error in the log", latest.empty() ? "" : ": " + latest.back());
 }
 
+/// Finds the popups and result screens of all open scenes, most of which are still hidden.
 void AnnoyanceDetector::FindScreens() {
   screens_.clear();
   const Scenes& scenes = Engine::Current().Get<Scenes>();
@@ -188,6 +189,7 @@ void AnnoyanceDetector::OnDamage(const DamageEvent& hit) {
   if (IsOwnArtillery(hit.SourceEntity)) Report("the player's own shells destroy his tank", details);
 }
 
+/// Watches the player's tank; there is only one.
 void AnnoyanceDetector::WatchTank(float seconds) {
   for (const Entity tank : level_.GetEntities()
                                .With<PlayerComponent>()

@@ -67,6 +67,7 @@ class NewPlayerBot {
   const VisibleButton* FindShellsToBuy(const VisibleButtons& seen);
   const VisibleButton* AnswerRevive(const VisibleButtons& seen);
   const VisibleButton* ChooseInGarage(const VisibleButtons& seen);
+  const VisibleButton* FindGift(const VisibleButtons& seen);
   const VisibleButton* FindPurchase(const VisibleButtons& seen);
   const VisibleButton* VisitUnownedTank(const VisibleButtons& seen);
   const VisibleButton* FindBestTank(const VisibleButtons& seen) const;

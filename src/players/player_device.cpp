@@ -110,6 +110,7 @@ void PlayerDevice::ReleaseAll() {
   last_ = {};
 }
 
+/// Pushes the stick to the position from which the game calculates this input.
 void PlayerDevice::UpdateGamepad(const PlayerInput& input) {
   constexpr float DeadZone = engine::Input::DeadZone, MinAim = 0.002f;
   const bool isInMiddle = std::abs(input.aim) < MinAim;

@@ -95,6 +95,7 @@ class BulletDisplaySystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(BulletDisplaySystem)
 
+/// Adds the popup that sells shells. `BuyButtonBackground` is the button that buys them.
 void BulletPurchaseGUI::Build(Object& popups) {
   auto [gui, panel] = AddPopupScreen<BulletPurchaseGUI>(popups, {860, 640}, LocalizationKeys::buy_ammo);
   gui.BulletImage = AddPicture(panel, "shell", {Top, {-130, -170}, {190, 190}}, "icon-ammo-he");

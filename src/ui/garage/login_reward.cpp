@@ -42,6 +42,7 @@ class GarageLoginRewardDisplaySystem final : public ecs::ExecuteSystem {
 };
 SYSTEM(GarageLoginRewardDisplaySystem)
 
+/// Adds the popup with a card for each day of a week; a press on the card claims the day's gift.
 void LoginRewardGUI::Build(Object& canvas) {
   constexpr int Days = 7, Columns = 4;
   constexpr Vec2 Card{232, 290};

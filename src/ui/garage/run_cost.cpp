@@ -94,6 +94,7 @@ class TankRunCostDisplaySystem final : public ecs::ExecuteSystem {
     for (const Entity pin : pins_) PinToGround(*pin.Get<TankRunCostGroundPin>());
   }
 
+  /// Pins the costs of a run to the ground below the tank, if there are a tank and a camera.
   void PinToGround(TankRunCostGroundPin& pin) {
     constexpr float GROUND_PROBE_HEIGHT = 5;  // the search for the ground starts this far above the tank
     if (players_.IsEmpty() || cameras_.IsEmpty()) return;

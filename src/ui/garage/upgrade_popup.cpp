@@ -12,6 +12,7 @@
 
 namespace treadline {
 
+/// Adds the popup that sells the next level of an upgrade. `upgrades` has the cards of all upgrades.
 void GarageUpgradeGUI::Build(Object& popups, Object& upgrades) {
   auto [gui, panel] = AddPopupScreen<GarageUpgradeGUI>(popups, {1000, 420});
   panel.Find<UiRect>()->position.y = 90;  // above the cards of `upgrades`

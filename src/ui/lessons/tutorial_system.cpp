@@ -140,7 +140,8 @@ class TutorialSystem final : public ecs::ExecuteSystem {
     const TutorialComponent current = GetTutorial(lesson);
     const std::vector<TutorialEntry>& steps = lessons_[static_cast<size_t>(current.Id)].Entries;
     if (static_cast<size_t>(current.Step) >= steps.size()) return Complete(lesson);
-    if (!world.HasSingleton<TutorialMessageGUI>() || !world.HasSingleton<PointerGUI>()) return SetDestroy(lesson, true);
+    const bool canShowLessons = world.HasSingleton<TutorialMessageGUI>() && world.HasSingleton<PointerGUI>();
+    if (!canShowLessons) return SetDestroy(lesson, true);
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     if (const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign))
       world.GetSingleton<TutorialMessageGUI>()->SetSpeaker(*speaker);

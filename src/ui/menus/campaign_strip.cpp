@@ -10,6 +10,7 @@
 
 namespace treadline {
 
+/// Adds the card of a campaign. `index` counts the campaigns from 0.
 CampaignCardGUI& CampaignCardGUI::Build(Object& row, int index, std::string_view picture) {
   constexpr Vec2 Size{212, 272};
   constexpr float Spacing = 232;  // between the centers of two cards
@@ -102,6 +103,7 @@ void MainMenuCampaignStrip::OnCardClicked(int index) {
     Controller->GoTo(index);
 }
 
+/// Draws the state of each campaign, and enlarges the card of the one that the menu shows.
 void MainMenuCampaignStrip::RefreshCards() {
   for (size_t i = 0; i < Cards.size(); ++i) {
     const bool isPlayCard = static_cast<int>(i) == Controller->CurrentMap;

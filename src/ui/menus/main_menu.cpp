@@ -55,6 +55,7 @@ void AddToolbarButton(Object& row, const char* name, const char* glyph) {
   AddPlateButton(row, name, {TopRight, {-offset, 0}, {116, 116}}, Plate::Steel, glyph).Owner().Add<Opener>();
 }
 
+/// Adds a row of buttons, each of which opens a popup of the menu.
 void AddToolbar(Object& safe) {
   Object& row = AddBox(safe, "tools", {TopRight, {-36, -30}, {530, 116}});
   AddToolbarButton<OptionsButton>(row, "options", "glyph-options");
