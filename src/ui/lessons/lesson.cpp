@@ -43,7 +43,7 @@ void Lesson::FocusAreaButton(const Object& area, Selectable& button) const {
   if (isHighlighted && Hand().IsAttachedTo(rect, edge)) return;  // the hand is moving there already
   Hand().AttachTo(rect, edge);
   Hand().Rotate(pointsFromAbove ? 0 : 180);
-  // Moves onto the button and back, 1.6 times a second, beginning away from it.
+  // Moves onto the button and back, beginning away from it. Each direction takes 1 / 1.6 seconds.
   constexpr float Away = 50, OnButton = -14;  // distances from the edge of the button
   const float side = pointsFromAbove ? 1.0f : -1.0f;
   Hand().Lerp({0, side * Away}, {0, side * OnButton}, 0, 1.6f);
