@@ -117,18 +117,17 @@ class BufferedList {
     std::stable_sort(Buffer.begin(), Buffer.begin() + Length, less);
   }
   std::vector<T> ToArrayExact() const { return {Items().begin(), Items().end()}; }
-  /// A copy of the items, padded with default values to a power of two. The next call with the same result size
-  /// overwrites it.
+  /// Returns a copy of the items, followed by default values up to a length of a power of two. The next call with the
+  /// same result size overwrites it. Long lists return their buffer instead of a copy.
   std::span<const T> ToApproximateArray() {
     if (Length <= 0) return {};
-    const size_t size = std::max<size_t>(2, std::bit_ceil(static_cast<size_t>(Length)));
-    const auto exponent = static_cast<size_t>(std::countr_zero(size));  // of the power of two
-    const bool isTooLargeToCopy = exponent >= ApproximateBufferLevels;
-    if (isTooLargeToCopy) return Buffer;
+    const size_t paddedLength = std::max<size_t>(2, std::bit_ceil(static_cast<size_t>(Length)));
+    const int exponent = std::countr_zero(paddedLength);  // of the power of two
+    if (exponent >= ApproximateBufferLevels) return Buffer;
     approximateBuffers_.resize(ApproximateBufferLevels);
     std::vector<T>& copy = approximateBuffers_[exponent];
     copy.assign(Items().begin(), Items().end());
-    copy.resize(size);
+    copy.resize(paddedLength);
     return copy;
   }
 
@@ -144,7 +143,7 @@ class BufferedList {
   std::default_sentinel_t end() { return {}; }
 
  private:
-  static constexpr size_t ApproximateBufferLevels = 17;
+  static constexpr int ApproximateBufferLevels = 17;
   std::vector<std::vector<T>> approximateBuffers_;  // index: binary logarithm of the size
 };
 

@@ -14,6 +14,7 @@ double DeferredCallHandler::Queue::Now() const {
   return unscaled ? now.unscaledTime : now.gameTime;
 }
 
+/// Calls `action` after the delay, in seconds. Without a delay, calls it at once, if possible.
 void DeferredCallHandler::Invoke(std::function<void()> action, float delay, std::string name, bool unscaled) {
   DeferredCallHandler* handler = Instance();
   if (!handler) return;

@@ -46,19 +46,19 @@ void FastStringReader::ReadNextValue(bool& value) {
 }
 
 void FastStringReader::ReadNextValue(int& value) {
-  const std::string_view number = ReadNumber();
+  const std::string_view number = ReadValueText();
   value = 0;
   std::from_chars(number.data(), number.data() + number.size(), value);
 }
 
 void FastStringReader::ReadNextValue(float& value) {
-  const std::string_view number = ReadNumber();
+  const std::string_view number = ReadValueText();
   value = 0;
   std::from_chars(number.data(), number.data() + number.size(), value);
 }
 
 /// Returns the text of the next value, up to the comma or brace after it.
-std::string_view FastStringReader::ReadNumber() {
+std::string_view FastStringReader::ReadValueText() {
   GoToNextValue();
   const size_t start = std::min(text_.find_first_not_of(" \n", position_), text_.size());
   const size_t end = std::min(text_.find_first_of(",}", start), text_.size());

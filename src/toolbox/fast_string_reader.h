@@ -30,7 +30,7 @@ class FastStringReader {
   void ReadNextValue(float& value);
 
  private:
-  std::string_view ReadNumber();
+  std::string_view ReadValueText();
   std::string text_;
   size_t position_ = 0;
 };

@@ -307,7 +307,7 @@ struct ListExtension {
         std::rotate(list.begin() + newIndex, list.begin() + sorted, list.begin() + sorted + 1);
       };
       moveNext(keys);
-      moveNext(values);
+      moveNext(values);  // which stay with their keys
     }
   }
 
