@@ -2,11 +2,11 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <variant>
-#include <vector>
 
 #include "core/names.h"
 
@@ -35,7 +35,7 @@ class LocalizedText {
 
  private:
   TextKey key_;
-  std::vector<std::pair<std::string, std::string>> values_;
+  std::map<std::string, std::string, std::less<>> values_;
 };
 
 }  // namespace engine

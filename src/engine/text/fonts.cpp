@@ -4,7 +4,8 @@
 
 namespace engine {
 
-/// If the language has a fallback font of its own, that swaps places with the one at the swap index.
+/// Gives priority to the language's own fallback font, if there is one: a letter is taken from the first font that has
+/// it. That font swaps places with the one at the swap index.
 void Fonts::OnSelectedLocaleChanged(std::string_view locale) {
   const auto wanted = localeFonts_.find(locale);
   if (wanted == localeFonts_.end() || fallbackSwapIndex_ >= fallbacks_.size()) return;

@@ -2,45 +2,30 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-
 #include "engine/localization.h"
 #include "engine/text.h"
 
 namespace engine {
 
 LocalizedText& LocalizedText::With(std::string name, Value value) {
-  std::string text = std::visit([](const auto& plain) { return fmt::format("{}", plain); }, value);
-  const auto known = std::find_if(values_.begin(), values_.end(), [&](const auto& pair) { return pair.first == name; });
-  if (known != values_.end()) {
-    known->second = std::move(text);
-  } else {
-    values_.emplace_back(std::move(name), std::move(text));
-  }
+  values_[std::move(name)] = std::visit([](const auto& plain) { return fmt::format("{}", plain); }, value);
   return *this;
 }
 
 /// Replaces each "{name}" by its value. A placeholder without a value stays as it is.
 std::string LocalizedText::Text() const {
-  const std::string raw = Engine::Current().Get<Localization>().Text(key_);
-  std::string text;
-  size_t position = 0;
-  while (position < raw.size()) {
-    const size_t open = std::min(raw.find('{', position), raw.size()), close = raw.find('}', open);
-    text.append(raw, position, open - position);
-    if (close == std::string::npos) {
-      text.append(raw, open);
-      break;
-    }
-    const std::string_view name = std::string_view(raw).substr(open + 1, close - open - 1);
-    const auto value =
-        std::find_if(values_.begin(), values_.end(), [&](const auto& pair) { return pair.first == name; });
+  std::string text = Engine::Current().Get<Localization>().Text(key_);
+  size_t open = text.find('{');
+  while (open != text.npos) {
+    const size_t close = text.find('}', open);
+    if (close == text.npos) break;
+    size_t end = close + 1;  // of the placeholder, or of the value that replaces it
+    const auto value = values_.find(std::string_view(text).substr(open + 1, close - open - 1));
     if (value != values_.end()) {
-      text += value->second;
-    } else {
-      text.append(raw, open, close + 1 - open);
+      text.replace(open, end - open, value->second);
+      end = open + value->second.size();
     }
-    position = close + 1;
+    open = text.find('{', end);
   }
   return text;
 }

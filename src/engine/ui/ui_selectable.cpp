@@ -35,25 +35,12 @@ uint16_t Selectable::Handles() const {
 }
 
 void Selectable::OnPointer(PointerEvent& event) {
-  switch (event.kind) {
-    case UiEvent::Enter:
-      inside_ = true;
-      break;
-    case UiEvent::Exit:
-      inside_ = false;
-      break;
-    case UiEvent::Down:
-      down_ = true;
-      break;
-    case UiEvent::Up:
-      down_ = false;
-      break;
-    case UiEvent::Select:
-    case UiEvent::Deselect:
-      break;
-    default:
-      return;
-  }
+  const bool isOwnEvent = (Selectable::Handles() & static_cast<uint16_t>(event.kind)) != 0;  // not one of a subclass
+  if (!isOwnEvent) return;
+  if (event.kind == UiEvent::Enter) inside_ = true;
+  if (event.kind == UiEvent::Exit) inside_ = false;
+  if (event.kind == UiEvent::Down) down_ = true;
+  if (event.kind == UiEvent::Up) down_ = false;
   ShowState();
 }
 
