@@ -19,7 +19,8 @@ struct EnumNames {
     std::string_view rest = list;  // "Low, Medium, High"
     for (size_t i = 0; !rest.empty(); ++i) {
       const std::string_view name = rest.substr(0, rest.find(','));
-      if (visit(name, valueAt(i))) return true;
+      const bool isFound = visit(name, valueAt(i));
+      if (isFound) return true;
       const bool isLast = name.size() == rest.size();
       rest.remove_prefix(isLast ? rest.size() : name.size() + std::string_view(", ").size());
     }

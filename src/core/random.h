@@ -51,7 +51,7 @@ class SeededRandom {
 
  private:
   std::array<int32_t, 56> table_{};
-  int at_ = 0, other_ = 21;
+  size_t at_ = 0, other_ = 21;  // in the table
 };
 
 }  // namespace core

@@ -26,7 +26,6 @@ struct ModalOverlay {
 class App : public Subsystem {
  public:
   App();
-  ~App() override;
   Signal<bool> appPaused, focused;
   Signal<> quitting;
   bool HasFocus() const { return hasFocus_; }
@@ -69,6 +68,7 @@ class App : public Subsystem {
 
  private:
   friend class Engine;
+  void UpdateScreenSaver() const;
   void OpenNextModalOverlay();
   void UpdateModalOverlay(float seconds);
   void CloseModalOverlayAndResume();

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -154,13 +155,9 @@ class Services {
   }
 
  private:
-  struct Entry {
-    TypeTag type;
-    std::string name;
-    std::shared_ptr<Service> service;
-  };
-  std::shared_ptr<Service>& Find(TypeTag type, std::string_view name);
-  std::vector<std::unique_ptr<Entry>> entries_;
+  /// Null until the service is provided or first used.
+  std::shared_ptr<Service>& Find(TypeTag type, std::string_view name) { return services_[{type, std::string(name)}]; }
+  std::map<std::pair<TypeTag, std::string>, std::shared_ptr<Service>> services_;
 };
 
 }  // namespace engine

@@ -22,6 +22,7 @@ std::filesystem::path RollingFile::Path(int number) const {
 
 bool RollingFile::Open() {
   MakeFolder(Path().parent_path());
+  // Nonblocking: a pipe in place of the file could block the game forever otherwise.
   const int opened = open(Path().c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NONBLOCK, 0644);
   if (opened < 0) return false;
   file_.reset(fdopen(opened, "a"));

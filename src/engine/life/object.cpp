@@ -39,8 +39,10 @@ bool Object::IsBelow(const Object& other) const {
   return false;
 }
 
+std::vector<Object*>& Object::Siblings() const { return parent_ ? parent_->children_ : scene_->roots_; }
+
 void Object::MoveLast() {
-  auto& siblings = parent_ ? parent_->children_ : scene_->roots_;
+  std::vector<Object*>& siblings = Siblings();
   const auto position = std::find(siblings.begin(), siblings.end(), this);
   std::rotate(position, position + 1, siblings.end());
 }

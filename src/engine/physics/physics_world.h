@@ -44,7 +44,7 @@ class PhysicsWorld final : private b2ContactListener, private b2ContactFilter, p
 
  private:
   void SortBodies();
-  void HalveGravity(Vec2 gravity);
+  void SubtractHalfOfGravity(Vec2 gravity);
   void RestoreGravity(Vec2 gravity);
 
   bool ShouldCollide(b2Fixture*, b2Fixture*) override;

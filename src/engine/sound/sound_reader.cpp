@@ -7,30 +7,38 @@
 
 namespace engine {
 
-/// Opens the data like a file: libsndfile reads it by these functions. `user` is this reader.
+namespace {
+
+// By these functions, libsndfile reads the data as if it were a file. `user` is the `SoundReader`.
+
+sf_count_t FileSize(void* user) { return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size()); }
+
+sf_count_t Seek(sf_count_t offset, int from, void* user) {
+  auto& reader = *static_cast<SoundReader*>(user);
+  sf_count_t start = 0;
+  if (from == SEEK_CUR) start = reader.at;
+  if (from == SEEK_END) start = FileSize(user);
+  reader.at = std::clamp<sf_count_t>(start + offset, 0, FileSize(user));
+  return reader.at;
+}
+
+sf_count_t ReadBytes(void* to, sf_count_t count, void* user) {
+  auto& reader = *static_cast<SoundReader*>(user);
+  count = std::clamp<sf_count_t>(FileSize(user) - reader.at, 0, count);
+  if (count > 0) std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
+  reader.at += count;
+  return count;
+}
+
+sf_count_t WriteNothing(const void*, sf_count_t, void*) { return 0; }
+
+sf_count_t Position(void* user) { return static_cast<SoundReader*>(user)->at; }
+
+}  // namespace
+
 SoundReader::SoundReader(std::span<const uint8_t> data) : bytes(data) {
   static SF_VIRTUAL_IO memory{
-      .get_filelen = [](void* user) { return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size()); },
-      .seek =
-          [](sf_count_t offset, int from, void* user) {
-            auto& reader = *static_cast<SoundReader*>(user);
-            const auto size = static_cast<sf_count_t>(reader.bytes.size());
-            sf_count_t start = 0;
-            if (from == SEEK_CUR) start = reader.at;
-            if (from == SEEK_END) start = size;
-            reader.at = std::clamp<sf_count_t>(start + offset, 0, size);
-            return reader.at;
-          },
-      .read =
-          [](void* to, sf_count_t count, void* user) {
-            auto& reader = *static_cast<SoundReader*>(user);
-            count = std::clamp<sf_count_t>(static_cast<sf_count_t>(reader.bytes.size()) - reader.at, 0, count);
-            if (count > 0) std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
-            reader.at += count;
-            return count;
-          },
-      .write = [](const void*, sf_count_t, void*) { return sf_count_t{0}; },
-      .tell = [](void* user) { return static_cast<SoundReader*>(user)->at; }};
+      .get_filelen = FileSize, .seek = Seek, .read = ReadBytes, .write = WriteNothing, .tell = Position};
   file = sf_open_virtual(&memory, SFM_READ, &info, this);
 }
 
