@@ -75,19 +75,22 @@ void RegisterLessons() {
   });
 }
 
+/// Whether the lesson has another step. One that only waits for the first repair box doesn't count.
+static bool HasNextStep(const TutorialComponent& lesson) {
+  const std::vector<TutorialEntry>& steps =
+      Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials[static_cast<size_t>(lesson.Id)].Entries;
+  const auto next = static_cast<size_t>(lesson.Step);
+  return next < steps.size() && steps[next].Type != TutorialEntryType::Repair;
+}
+
 /// Whether a step of a lesson is shown or about to be.
 bool IsTeaching(const World& scene) {
   if (!scene) return false;
   const bool isStepShown = scene.HasSingleton<TutorialEntry>();
   if (isStepShown) return true;
-  const bool isKnownToPlayer = scene.HasSingleton<TutorialRepeatComponent>();
-  if (!scene.HasSingleton<TutorialComponent>() || isKnownToPlayer) return false;
-  const auto [lesson, nextStep] = scene.GetSingleton<TutorialComponent>();
-  const std::vector<TutorialEntry>& steps =
-      Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials[static_cast<size_t>(lesson)].Entries;
-  const auto next = static_cast<size_t>(nextStep);
-  // A lesson that only waits for the first repair box doesn't count.
-  return next < steps.size() && steps[next].Type != TutorialEntryType::Repair;
+  const bool isRepetition = scene.HasSingleton<TutorialRepeatComponent>();  // of a lesson that the player knows
+  if (isRepetition || !scene.HasSingleton<TutorialComponent>()) return false;
+  return HasNextStep(scene.GetSingleton<TutorialComponent>());
 }
 
 }  // namespace treadline

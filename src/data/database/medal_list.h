@@ -5,7 +5,7 @@
 
 #include "components/enums.h"
 #include "engine/assets.h"
-#include "engine/localization.h"
+#include "engine/localized_text.h"
 
 namespace treadline {
 

@@ -4,7 +4,6 @@
 
 #include "core/name_of.h"
 #include "ecs/errors.h"
-#include "engine/draw_list.h"
 #include "engine/engine.h"
 #include "engine/texture.h"
 
@@ -46,22 +45,23 @@ void ReferenceResolver::ReleaseMaterials() {
 
 std::string TankPaintKey(CampaignTypeEnum campaign) { return "paint-" + std::string(NameOf(campaign)); }
 
+static std::shared_ptr<Material> MakeTankPaint(const std::string& key) {
+  const auto paint = std::make_shared<Material>();
+  paint->name = key;
+  paint->shader = "Tank";
+  return paint;
+}
+
 /// Registers one material for the tanks of each campaign.
 void RegisterTankPaints() {
+  constexpr EnumNames Campaigns = NamesOf(CampaignTypeEnum());
   ReferenceResolver resolver;
-  NamesOf(CampaignTypeEnum()).Any([&](std::string_view, int32_t number) {
+  for (int32_t number = 1; !Campaigns.NameOf(number).empty(); ++number) {  // 0 is `None`
     const auto campaign = static_cast<CampaignTypeEnum>(number);
-    if (campaign == CampaignTypeEnum::None) return false;  // false continues with the next campaign
     const std::string key = TankPaintKey(campaign);
-    Engine::Current().Get<Assets>().Provide<Material>(key, [key] {
-      const auto paint = std::make_shared<Material>();
-      paint->name = key;
-      paint->shader = "Tank";
-      return paint;
-    });
+    Engine::Current().Get<Assets>().Provide<Material>(key, [key] { return MakeTankPaint(key); });
     resolver.CampaignTankMaterials.push_back({campaign, {AssetRef<Material>(key)}});
-    return false;
-  });
+  }
   Engine::Current().Get<Assets>().RegisterSettings<ReferenceResolver>([resolver] { return resolver; });
 }
 
