@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +13,8 @@ namespace treadline {
 
 struct CloudLoadResult {
   CloudLoadStatusEnum Status = CloudLoadStatusEnum::Failed;
-  std::vector<uint8_t> Data;
-  std::string Error;
+  std::vector<uint8_t> Data{};
+  std::string Error{};
   bool IsUnread = false;  // the cloud has a copy, or may have one, that could not be read
 };
 

@@ -17,13 +17,13 @@ namespace treadline {
 
 namespace {
 
-/// Adds the records of a save to `world`. Returns false at the first one that can't be read.
+/// Adds the records of a save to `world`. Returns false if there are none, or at the first one that can't be read.
 bool ReadRecords(World& world, std::span<const uint8_t> bytes) {
   if (bytes.empty()) return false;  // a new player
   JsonReader json({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   do {
     Deserialize(world.CreateEntity(), json);
-    json.Take('}');  // `Deserialize` leaves it
+    json.Take('}');  // `Deserialize` stops before the closing brace
   } while (!json.HasFailed() && !json.IsAtEnd());
   if (json.HasFailed())
     ecs::Log("DeserializeSaveFileSystem", "A save can't be read: " + json.Error(), ecs::LogKind::AlwaysError);

@@ -170,8 +170,6 @@ std::string JsonReader::TakeText() {
   return text;
 }
 
-bool JsonReader::TryTakeNull() { return TakeWord("null"); }
-
 bool JsonReader::TakeBool() {
   if (TakeWord("true")) return true;
   if (!TakeWord("false")) FailExpecting("true or false");
@@ -208,23 +206,17 @@ std::string_view JsonReader::TakeNumber() {
   return number;
 }
 
-int64_t JsonReader::TakeLong() {
+template <class Integer>
+Integer JsonReader::TakeInteger() {
   const size_t start = at_;
-  const std::optional<int64_t> value = core::ParseNumber<int64_t>(TakeNumber());
+  const std::optional<Integer> value = core::ParseNumber<Integer>(TakeNumber());
   if (HasFailed() || value) return value.value_or(0);
   at_ = start;
   Fail("Not an integer, or out of range");
   return 0;
 }
-
-int32_t JsonReader::TakeInt() {
-  const size_t start = at_;
-  const int64_t value = TakeLong();
-  if (value == static_cast<int32_t>(value)) return static_cast<int32_t>(value);
-  at_ = start;
-  Fail("Not an integer, or out of range");
-  return 0;
-}
+int32_t JsonReader::TakeInt() { return TakeInteger<int32_t>(); }
+int64_t JsonReader::TakeLong() { return TakeInteger<int64_t>(); }
 
 float JsonReader::TakeFloat() {
   const std::string_view number = TakeNumber();

@@ -28,11 +28,11 @@ struct Table {
     for (const ecs::ComponentInfo* info : ecs::AllComponentInfos())
       if (info->IsSaved) types.push_back(info);
     std::ranges::sort(types, ComesBefore);
-    for (const ecs::ComponentInfo* info : types) {
-      const size_t typeId = static_cast<size_t>(info->Flag);
+    for (size_t rank = 0; rank < types.size(); ++rank) {
+      const size_t typeId = static_cast<size_t>(types[rank]->Flag);
       if (typeId >= ranks.size()) ranks.resize(typeId + 1, NotSaved);
-      ranks[typeId] = static_cast<int>(byKey.size());  // the index in `types`
-      byKey.emplace(info->ShortName(), info);
+      ranks[typeId] = static_cast<int>(rank);
+      byKey.emplace(types[rank]->ShortName(), types[rank]);
     }
   }
 };
