@@ -1,6 +1,5 @@
 #include "app/app_controller.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "app/developer_scene.h"
@@ -39,8 +38,24 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   engine.Get<Scenes>().Persist(Owner().Root());
   engine.Get<App>().KeepAwake(true);
   engine.SetTargetFrameRate(GetDisplayFrameRate());
-
   ReferenceResolver::Instance().LoadMaterials();
+
+  CreatePersistentWorlds();
+  // The systems of a world may subscribe to all worlds of `universe_` that exist when they are created.
+  playerWorld_.SetSystems(BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld));
+  appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
+  InitializeSimulationWorld("", SimulationWorld::CreateWorld());  // for the scenes that are open already
+  if (!DisableAutoLoad) {
+    playerWorld_.InitializeLogic();  // loads the save, with the systems of the player world
+    SetSaveResolved(universe_.AppWorld, true);
+  }
+  EntityInitializer::StartInitialization(universe_);
+  if (loadAdditionalAssets) LoadAdditionalAssets();
+  pauseListener_ = engine.Get<App>().appPaused.Add([this](bool paused) { OnApplicationPauseChanged(paused); });
+}
+
+/// Creates the worlds that exist until the program ends, still without systems: database, player and app world.
+void AppController::CreatePersistentWorlds() {
   DatabaseWorld::Initialize();
   universe_.DatabaseWorld = DatabaseWorld::GetWorld();
   playerWorld_.CreateWorld();
@@ -51,17 +66,6 @@ void AppController::Initialize(bool loadAdditionalAssets) {
   sceneRequests_ = universe_.AppWorld.Subscribe<OpenSceneCommand>([this](const OpenSceneCommand& command) {
     Detach(LoadSceneByReference(command.Scene.String()), "change of scenes");
   });
-  playerWorld_.SetSystems(BuildSystems(PlayerSchedule(), universe_, universe_.PlayerWorld));
-  appSystems_ = BuildSystems(AppSchedule(), universe_, universe_.AppWorld);
-
-  InitializeSimulationWorld("", SimulationWorld::CreateWorld());  // for the scenes that are open already
-  if (!DisableAutoLoad) {
-    playerWorld_.InitializeLogic();
-    SetSaveResolved(universe_.AppWorld, true);
-  }
-  EntityInitializer::StartInitialization(universe_);
-  if (loadAdditionalAssets) LoadAdditionalAssets();
-  pauseListener_ = engine.Get<App>().appPaused.Add([this](bool paused) { OnApplicationPauseChanged(paused); });
 }
 
 void AppController::InitializeSimulationWorld(std::string_view currentScene, World nextWorld) {

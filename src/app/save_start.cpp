@@ -12,7 +12,7 @@ namespace {
 constexpr std::chrono::seconds CloudFetchTimeout{10};
 
 /// Loads the player's progress from the local save or the cloud save, whichever has more of it.
-Task<> Merge(Universe universe, CloudSignInStateEnum signIn) {
+Task<> LoadBetterSave(Universe universe, CloudSignInStateEnum signIn) {
   const LocalSaveFile::Path path = PlayerWorld::PersistentDataPath();
   const LocalSaveLoadResult local = LocalSaveFile::Load(path);
   const CloudLoadResult cloud = co_await ICloud::LoadProgressFromCloud(
@@ -32,7 +32,7 @@ Task<> Merge(Universe universe, CloudSignInStateEnum signIn) {
 
 Task<> FetchAndMergeSaveFromCloud(Universe universe, CloudSignInStateEnum signIn) {
   try {
-    co_await Merge(universe, signIn);
+    co_await LoadBetterSave(universe, signIn);
   } catch (...) {
     Engine::LogFailure(nullptr, "Merging the saves");
   }

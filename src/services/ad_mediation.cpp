@@ -39,7 +39,10 @@ void LevelPlayMediationService::OnReady() {
 }
 
 void LevelPlayMediationService::Tick(float seconds, float unscaledSeconds, bool hasFocus) {
-  if (retryDelay_ > 0 && (retryDelay_ -= seconds) <= 0) Start();
+  if (retryDelay_ > 0) {
+    retryDelay_ -= seconds;
+    if (retryDelay_ <= 0) Start();
+  }
   for (const NamedSlot& each : slots_) each.slot->Tick(unscaledSeconds, hasFocus);
 }
 

@@ -45,6 +45,7 @@ class UmpConsentService {
   static void ResetConsent() { Service().Reset(); }
 
  private:
+  static Task<MaybeText> UpdateConsent(Properties parameters);
   static Consent& Service() { return Engine::Current().Get<Services>().Get<Consent>(); }
 };
 

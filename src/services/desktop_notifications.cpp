@@ -72,15 +72,18 @@ class DesktopNotifications final : public Notifications {
   }
   /// Drops all notices that are due. The last of them is shown, unless the game has focus.
   void DeliverDue() {
-    const UtcTime now = Engine::Current().Get<WallClock>().Now();
-    const auto due = std::ranges::partition(waiting_, [&](const Notice& notice) { return notice.at > now; });
+    const auto isPending = [now = Engine::Current().Get<WallClock>().Now()](const Notice& notice) {
+      return notice.at > now;
+    };
+    const auto due = std::ranges::partition(waiting_, isPending);  // the rest of the list, behind the pending notices
     const auto latest = std::ranges::max_element(due, {}, &Notice::at);
-    App& app = Engine::Current().Get<App>();
-    const std::filesystem::path icon = Engine::Current().Get<Files>().ShippedDir() / "app-icon-0.png";
     const bool isAnyDue = latest != due.end();  // false if `Send` has replaced the notice in the last frame
-    if (isAnyDue && !app.HasFocus())
-      app.StartProgram({Program, "--icon=" + icon.string(), "--", latest->title, latest->text});
+    if (isAnyDue && !Engine::Current().Get<App>().HasFocus()) Show(*latest);
     waiting_.erase(due.begin(), due.end());
+  }
+  static void Show(const Notice& notice) {
+    const std::filesystem::path icon = Engine::Current().Get<Files>().ShippedDir() / "app-icon-0.png";
+    Engine::Current().Get<App>().StartProgram({Program, "--icon=" + icon.string(), "--", notice.title, notice.text});
   }
   bool IsAnyDue() const {
     const UtcTime now = Engine::Current().Get<WallClock>().Now();

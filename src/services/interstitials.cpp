@@ -109,18 +109,21 @@ class InterstitialSystem final : public ecs::ExecuteSystem {
     InterstitialSession& session = world.Get<InterstitialSession>();
     if (!session.LaunchChecked) {
       session.LaunchChecked = true;
-      const bool isFirstLaunch = HasSessionNumber(player) && GetSessionNumber(player).Value == 1;
-      session.LaunchDue =
-          isFirstLaunch ? InterstitialRemoteConfig::FirstLaunchEnabled() : InterstitialRemoteConfig::LaunchEnabled();
+      session.LaunchDue = IsDueAfterLaunch(player);
     }
-    const bool isAfterWonLevel = std::exchange(session.LevelWonDue, false);
-    const bool isLevelDue = isAfterWonLevel && IsDueAfterLevel(player);
+    const bool isLevelDue = session.LevelWonDue && IsDueAfterLevel(player);
+    session.LevelWonDue = false;  // even if no interstitial is shown now, unlike `LaunchDue`
     if (!session.LaunchDue && !isLevelDue) return;
     const IAdController* ads = AdControllerLookup::Get(world);
-    if (!ads || !ads->HasInterstitial("interstitial")) return;
+    if (!ads || !ads->HasInterstitial("interstitial")) return;  // not loaded yet
     SetAdInterstitialTime(player, {Ticks()});
     session.LaunchDue = false;
     world.Publish(ShowInterstitialCommand{});
+  }
+
+  static bool IsDueAfterLaunch(Entity player) {
+    const bool isFirstLaunch = HasSessionNumber(player) && GetSessionNumber(player).Value == 1;
+    return isFirstLaunch ? InterstitialRemoteConfig::FirstLaunchEnabled() : InterstitialRemoteConfig::LaunchEnabled();
   }
 
   bool IsDueAfterLevel(Entity player) const {

@@ -3,7 +3,6 @@
 #include "components/economy.h"
 #include "components/level.h"
 #include "components/player.h"
-#include "components/purchases.h"
 #include "components/shop.h"
 #include "components/tanks.h"
 #include "components/unit.h"
