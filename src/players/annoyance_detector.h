@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "components/prelude.h"
@@ -41,6 +42,7 @@ class AnnoyanceDetector {
   void OnOpened(Screen& screen);
   void OnAnswered(Screen& screen);
   void OnShot(Entity shooter);
+  void OnRocket(Entity soldier);
   void OnDamage(const DamageEvent& hit);
   void WatchLaunchers(float seconds);
   void WatchTank(float seconds);
@@ -55,16 +57,13 @@ class AnnoyanceDetector {
   World level_, screensLevel_;
   std::vector<Screen> screens_;
   ecs::Subscription shots_, hits_;
-  struct Launcher {
-    Entity entity;
-    float seconds = 0;  // how long his marker has been visible since he appeared or fired
-  };
-  std::vector<Launcher> launchers_;
+  /// For each rocket soldier, how long his marker has been visible since he appeared or fired.
+  std::unordered_map<Entity, float> markerSeconds_;
   int loggedErrors_ = 0;
-  std::string tutorialText_;                  // the one that is shown now
-  float textSeconds_ = 0;                     // how long it has been visible
+  std::string lastText_;                      // the explanation that was shown in the last frame
+  float lastTextSeconds_ = 0;                 // how long it had been visible
   float tankHP_ = 0;                          // before this frame
-  float x_ = 0, stuckSeconds_ = 0;            // where the tank got stuck, and for how long it has been
+  float lastMovedX_ = 0, stuckSeconds_ = 0;   // where the tank got stuck, and for how long it has been
   float steepSeconds_ = 0, steepStartY_ = 0;  // how long the tank has been steep, and its height before
   float unselectedSeconds_ = 0;
   int tries_ = 0;

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <utility>
-#include <vector>
+#include <unordered_map>
 
 #include "components/prelude.h"
 
@@ -21,7 +20,7 @@ class PiledTanks {
   const Pile& Worst() const { return worst_; }
 
  private:
-  std::vector<std::pair<Entity, float>> piled_;  // tanks, and for how many seconds each
+  std::unordered_map<Entity, float> piled_;  // tanks, and for how many seconds each
   Pile worst_;
 };
 

@@ -45,15 +45,20 @@ class PlayerDevice {
   void UpdateMouse(const World& level, const PlayerInput& input);
   void UpdateFingers(const World& level, const PlayerInput& input);
   void HoldKey(size_t which, bool isHeld);
+  void DriveByKeys(float drive);
+  void FeedButton(int button, Key key, bool isHeld) const;
+  template <class Widget>
+  void HoldWidget(const World& level, Finger finger, bool isWanted);
   void Press(std::optional<Vec2> pixel);
   void Touch(Finger finger, std::optional<Vec2> pixel);
   bool ClickLauncherMarker(const World& level, bool isWanted);
   void AimAt(Vec2 pixel, bool fires);
   void PointAt(Vec2 pixel, bool isDown);
+  void ReleaseMouse() { PointAt(mouse_, false); }
 
   Device device_;
   bool hasMouse_;
-  PlayerInput last_;
+  PlayerInput lastInput_;
   std::array<bool, KeyCount> isHeld_{};
   std::array<bool, FingerCount> isDown_{};
   std::array<Vec2, FingerCount> touchPoints_{};

@@ -25,6 +25,7 @@ class SceneChangeSoakTest {
     int subscriptions = 0, entities = 0, assets = 0, scenes = 0;
   };
   ResourceCounts CountResources() const;
+  void MeasureLoading();
   bool HasArrived() const;
   void OpenNextScene();
 

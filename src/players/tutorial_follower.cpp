@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "components/aiming.h"
-#include "components/combat.h"
 #include "components/motion.h"
 #include "components/unit.h"
 #include "data/database/lesson_list.h"

@@ -108,9 +108,10 @@ void UiNavigator::Update() {
 
 /// Presses the wanted button, or first moves the selection one step towards it.
 void UiNavigator::ApproachGoal() {
-  if (!goal_ || !CanBePressed(*goal_)) {  // the button is gone or covered
+  const bool isGoalVisible = goal_ && CanBePressed(*goal_);
+  if (!isGoalVisible) {  // the button is gone or covered
     goal_ = nullptr;
-    framesUntilAgain_ = 0;
+    framesUntilAgain_ = 0;  // without the first press, there is no second one either
     return;
   }
   const Object* selected = Engine::Current().Get<Ui>().Selected();
@@ -121,11 +122,14 @@ void UiNavigator::ApproachGoal() {
     return;
   }
   isDown_ = true;  // whatever is pressed below, `Update` releases it in the next step
-  if (!device_.NavigatesBySelection() || isSelected) {
-    device_.Press(*goal_);
-    goal_ = nullptr;
-    return;
-  }
+  const bool canPress = !device_.NavigatesBySelection() || isSelected;
+  if (!canPress) return MoveSelection(selected);
+  device_.Press(*goal_);
+  goal_ = nullptr;
+}
+
+/// Moves the selection one step towards the goal. Gives up after many steps.
+void UiNavigator::MoveSelection(const Object* selected) {
   constexpr size_t MaxAttempts = 40;
   if (attempts_.size() == MaxAttempts) {
     ++failures_;
@@ -149,7 +153,8 @@ Vec2 UiNavigator::DirectionFrom(const Object& selected) const {
       return attempt.from.Get() == &selected && attempt.direction == direction;
     });
   };
-  return std::ranges::min(std::array{first, second, -second, -first}, {}, countAttempts);  // the first of equal ones
+  const std::array byPreference{first, second, -second, -first};
+  return std::ranges::min(byPreference, {}, countAttempts);  // if several were tried equally often, the first of them
 }
 
 }  // namespace treadline
