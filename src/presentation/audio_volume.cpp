@@ -38,22 +38,21 @@ void AudioVolumeUpdater::Apply() {
   changedSounds_.Complete();
   ApplySettingIfChanged(changedMusicSetting_, music_);
   ApplySettingIfChanged(changedSoundSetting_, sounds_);
-  Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, SceneryVolume());
+  UpdateSceneryVolume();
 }
 
-/// Returns the player's setting for sounds. Before the save is loaded, that is the value on this device, so it is
-/// stored there when it changes.
-float AudioVolumeUpdater::SceneryVolume() const {
+/// Sets the volume of `SoundGroup::Scenery` to the player's setting for sounds. Stores that on this device, where it is
+/// read before the save is loaded.
+void AudioVolumeUpdater::UpdateSceneryVolume() const {
   constexpr std::string_view Key = "sound_percent";
   constexpr float FullPercent = 100;
   Preferences& device = Engine::Current().Get<Preferences>();
   const int storedPercent = device.GetInt(Key, static_cast<int>(FullPercent));
   const bool isSaveLoaded = !soundSettings_.IsEmpty();
-  if (!isSaveLoaded) return static_cast<float>(storedPercent) / FullPercent;
-  const float volume = ValueOf(soundSettings_);
+  const float volume = isSaveLoaded ? ValueOf(soundSettings_) : static_cast<float>(storedPercent) / FullPercent;
   const int percent = static_cast<int>(std::lround(volume * FullPercent));
   if (percent != storedPercent) device.Set(Key, percent);
-  return volume;
+  Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, volume);
 }
 
 void AudioVolumeUpdater::ApplySettingIfChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds) {

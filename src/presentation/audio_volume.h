@@ -14,9 +14,7 @@ class AudioVolumeUpdater {
  private:
   static float ValueOf(const ecs::EntitySet& settings);
   float SettingFor(Entity sound) const;
-  /// The volume of `SoundGroup::Scenery`: the player's setting for sounds. Also stores it on the device, since the logo
-  /// has sound before the save is loaded.
-  float SceneryVolume() const;
+  void UpdateSceneryVolume() const;  // also for the logo, which has sound before the save is loaded
   void ApplySettingIfChanged(ecs::EntitySet& changed, const ecs::EntitySet& sounds);
   ecs::EntitySet changedSounds_, changedMusicSetting_, changedSoundSetting_, music_, sounds_;
   ecs::EntitySet musicSettings_, soundSettings_;

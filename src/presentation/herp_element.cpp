@@ -134,7 +134,7 @@ void HerpElement::forceStop() {
 /// destroyed or another motion begins.
 Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
   const Ref<HerpElement> self = *this;
-  forceStop();
+  forceStop();                 // ends the previous motion, and increments `motion_`
   const int motion = motion_;  // the number of this motion
   target_ = target;
   isMoving_ = true;

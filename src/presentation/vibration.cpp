@@ -100,7 +100,8 @@ void PreciseVibrationEngine::Vibrate(std::vector<int> pattern, std::vector<int> 
 Task<> PreciseVibrationEngine::Play(std::vector<int> pattern, std::vector<int> amplitudes, int repeat,
                                     CancelToken alive) {
   for (int& length : pattern) length = std::max(length, 0);
-  const size_t count = pattern.size(), repeatStart = repeat < 0 ? count : std::min(static_cast<size_t>(repeat), count);
+  const size_t count = pattern.size();
+  const size_t repeatStart = repeat < 0 ? count : std::min(static_cast<size_t>(repeat), count);
   // Repeating a part without any duration would be an endless loop.
   const int repeatedLength = std::accumulate(pattern.begin() + static_cast<ptrdiff_t>(repeatStart), pattern.end(), 0);
   const bool repeats = repeatedLength > 0;

@@ -1,6 +1,5 @@
 #include "game/common/buddies.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "components/health.h"
@@ -20,14 +19,11 @@ ecs::EntityQueryBuilder BuddyUtility::GetActiveBuddies(const World& world) {
 
 ecs::EntitySet BuddyUtility::CreateActiveBuddySet(const World& world) { return GetActiveBuddies(world).AsSet(); }
 
-/// Finds the first of `activeBuddies` within repair range of the player; false if there is none.
-bool BuddyUtility::TryGetRepairableBuddyInRange(const ecs::EntitySet& activeBuddies, Entity player, Entity& buddy) {
-  const float x = GetPosition(player).Value.x;
-  const auto found = std::find_if(activeBuddies.begin(), activeBuddies.end(), [x](Entity each) {
-    return std::abs(GetPosition(each).Value.x - x) <= BuddySettings::RepairRange;
-  });
-  buddy = found == activeBuddies.end() ? Entity::Dummy : *found;
-  return found != activeBuddies.end();
+Entity BuddyUtility::TryGetRepairableBuddyInRange(const ecs::EntitySet& activeBuddies, Entity player) {
+  const float playerX = GetPosition(player).Value.x;
+  for (const Entity buddy : activeBuddies)
+    if (std::abs(GetPosition(buddy).Value.x - playerX) <= BuddySettings::RepairRange) return buddy;
+  return Entity::Dummy;
 }
 
 }  // namespace treadline

@@ -1,14 +1,10 @@
 #include "game/common/finish.h"
 
 #include "components/unit.h"
-#include "data/database/entity_authoring.h"
+#include "game/common/unit_parts.h"
 
 namespace treadline {
 
-bool IsPlayer(const Contact& contact) {
-  const Object* touching = contact.other ? &contact.other->Owner() : nullptr;
-  const auto* unit = touching ? touching->FindAbove<EntityAuthoringBehavior>() : nullptr;
-  return unit && HasPlayer(unit->Entity);
-}
+bool IsPlayer(const Contact& contact) { return contact.other && HasPlayer(UnitOf(&contact.other->Owner())); }
 
 }  // namespace treadline

@@ -1,7 +1,6 @@
 #include "game/common/outward_velocity.h"
 
 #include "components/driving.h"
-#include "components/motion.h"
 #include "engine/physics.h"
 #include "game/common/unit_parts.h"
 

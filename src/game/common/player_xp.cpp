@@ -61,38 +61,38 @@ PlayerXpUtility::State PlayerXpUtility::Read(Entity player) {
   return {GetPlayerXp(player).Level, GetPlayerXp(player).Xp};
 }
 
-/// Sets the XP reward for the kills of this run. The player gets more of it in a level that is hard for his tank.
-void PlayerXpUtility::SetReward(World world, const World& playerWorld, const ecs::EntitySet& sceneInfo) {
-  const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld, sceneInfo);
-  const float multiplier = difficulty ? Multiplier(*difficulty) : 1;
-  const State state = Read(FindPlayer(playerWorld));
+/// Sets the reward for the kills of this run. `difficulty` is empty if it is unknown.
+static void SetRewardForKills(World world, PlayerXpUtility::State state,
+                              std::optional<LevelDifficultyEnum> difficulty) {
+  const float multiplier = difficulty ? PlayerXpUtility::Multiplier(*difficulty) : 1;
   SetPlayerXpReward(world, {.StartLevel = state.Level,
                             .StartXp = state.Xp,
-                            .Xp = Kills(world) * XpPerKill(multiplier),
+                            .Xp = Kills(world) * PlayerXpUtility::XpPerKill(multiplier),
                             .Multiplier = multiplier,
                             .HasDifficulty = difficulty.has_value(),
                             .Difficulty = difficulty.value_or(LevelDifficultyEnum::Easy)});
 }
 
-/// For a victory that shows all rewards: raises the kills until their XP reaches a new level and half of the next.
+/// Sets the XP reward for the kills of this run. The player gets more of it in a level that is hard for his tank.
+void PlayerXpUtility::SetReward(World world, const World& playerWorld, const ecs::EntitySet& sceneInfo) {
+  const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld, sceneInfo);
+  SetRewardForKills(world, Read(FindPlayer(playerWorld)), difficulty);
+}
+
+/// Sets the XP reward of a victory with `ShowAllRewards`: raises the number of kills, so that their XP reaches a new
+/// level and half of the next.
 void PlayerXpUtility::SetShowcaseReward(World world, const World& playerWorld) {
-  constexpr LevelDifficultyEnum Shown = LevelDifficultyEnum::Hard;
-  const float multiplier = Multiplier(Shown);
-  const int perKill = XpPerKill(multiplier);
+  constexpr LevelDifficultyEnum Difficulty = LevelDifficultyEnum::Hard;
   const State state = Read(FindPlayer(playerWorld));
   const int neededXp = RequiredXp(state.Level) - state.Xp + RequiredXp(state.Level + 1) / 2;
-  const int neededKills = static_cast<int>(std::ceil(static_cast<float>(neededXp) / static_cast<float>(perKill)));
+  const auto xpPerKill = static_cast<float>(XpPerKill(Multiplier(Difficulty)));
+  const int neededKills = static_cast<int>(std::ceil(static_cast<float>(neededXp) / xpPerKill));
   if (neededKills > Kills(world)) {
     GameplayStatComponent stat = HasGameplayStat(world) ? GetGameplayStat(world) : GameplayStatComponent{};
     stat.EnemiesKilled = neededKills;
     SetGameplayStat(world, stat);
   }
-  SetPlayerXpReward(world, {.StartLevel = state.Level,
-                            .StartXp = state.Xp,
-                            .Xp = perKill * Kills(world),
-                            .Multiplier = multiplier,
-                            .HasDifficulty = true,
-                            .Difficulty = Shown});
+  SetRewardForKills(world, state, Difficulty);
 }
 
 }  // namespace treadline

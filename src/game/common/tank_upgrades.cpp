@@ -34,13 +34,11 @@ RemainingUpgrades FindRemainingUpgrades(const Entity& tank, const Entity& model)
     }
     const TankUpgradeCache& upgrades = model.Get<TankUpgradeCache>();
     const Entity currentRecord = DatabaseWorld::GetEntityByGUID(GetDatabaseGUID(current).GUID);
-    int level = HasLevel(currentRecord) ? GetLevel(currentRecord).Value : 0;
-    while (true) {
+    const int currentLevel = HasLevel(currentRecord) ? GetLevel(currentRecord).Value : 0;
+    for (int level = currentLevel; level < upgrades.GetMaxLevel(kind); ++level) {
       const Entity next = upgrades.GetNextUpgrade(kind, level);
-      if (!next.IsAlive()) break;
       remaining.steps.push_back(next);
       sciencePrice += GetAmount(next).Value;
-      ++level;
     }
   }
   const Entity science = DatabaseWorld::GetEntityByGUID(GUIDConstants::CURRENCY__SCIENCE);

@@ -38,7 +38,7 @@ class Level0PlayerSpawner final : public Component, public IUniverseInitializati
 
   World world_;
   Entity entity_, tank_;
-  ecs::Subscription garage_, run_;
+  ecs::Subscription garageListener_, runListener_;
   bool hasStarted_ = false;
 };
 

@@ -20,7 +20,7 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Sends change notifications for all components of an entity, so that systems that wait for such a change start.
+  /// Sends a change notification for each component of an entity.
   class EntityEnabler final : public ecs::ComponentReader {
    public:
     void OnRead(const ecs::ComponentInfo& info, void*, Entity owner) override { info.NotifyChanged(owner); }
@@ -45,9 +45,14 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
       queue_.erase(queue_.begin());
     } else if (!payload.IsEnabled()) {
       payload.Enable();
-      EntityEnabler changeNotifier;  // the systems that run the payload wait for a change of its components
-      payload.ReadAllComponents(changeNotifier);
+      NotifySystems(payload);
     }
+  }
+
+  /// Starts the systems that run the payload: they wait for a change of its components.
+  static void NotifySystems(Entity payload) {
+    EntityEnabler notifier;
+    payload.ReadAllComponents(notifier);
   }
 
   ecs::EntitySet loading_;

@@ -33,7 +33,6 @@ void PlayerBehaviour::OnTouch(const Contact& contact) {
   entity_.GetWorld().Publish(TankCollision{entity_, unit->Entity});
 }
 
-/// The player and the enemy each take damage equal to the other's remaining hit points, which destroys the weaker one.
 class ProcessTankCollisionCommandSystem final : public ecs::ProcessCommandSystem<TankCollision> {
  public:
   explicit ProcessTankCollisionCommandSystem(World& owner) : ProcessCommandSystem(owner) {}

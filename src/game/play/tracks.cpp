@@ -1,7 +1,6 @@
 #include "components/app.h"
 #include "components/driving.h"
 #include "components/health.h"
-#include "components/motion.h"
 #include "components/unit.h"
 #include "ecs/system.h"
 #include "engine/physics.h"

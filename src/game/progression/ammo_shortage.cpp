@@ -16,7 +16,8 @@ namespace treadline {
 
 class ActiveAmmoCostSystem final : public ecs::ExecuteSystem {
  public:
-  /// Updates the cost when a save is loaded, and when another campaign or tank is selected.
+  /// Updates the cost when a save is loaded, and when another campaign or tank is selected: each step calls
+  /// `UpdateCost` once if any of its events has occurred since the last update.
   explicit ActiveAmmoCostSystem(World& owner) : ExecuteSystem(owner) {
     const auto tanks = [this] { return world.GetEntities().With<TankComponent>(); };
     Steps()

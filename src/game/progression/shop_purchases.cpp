@@ -56,11 +56,12 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
   /// Takes the price of an item, if the player can pay it and receive the reward.
   void OnRequest(Entity request) {
     const Entity item = GetPurchaseShopItem(request).Value;
-    if (!HasShopPrice(item)) return SetPurchasePending(request, {item});  // paid by watching a video
+    const bool isPaidByVideo = !HasShopPrice(item);
+    if (isPaidByVideo) return SetPurchasePending(request, {item});
     const ShopPriceComponent price = GetShopPrice(item);
     const Entity holding = FindHolding(playerWorld_, price.Type);
     const bool canReceive = ShopItemRewardUtility::FindReceiver(playerWorld_, item).IsAlive();
-    if (!holding.IsAlive() || !canReceive) return SetPurchaseState(request, {false});
+    if (!holding.IsAlive() || !canReceive) return SetPurchaseState(request, {.IsSuccess = false});
     const bool isPaid = Pay(request, holding, price.Amount);  // `OnPurchaseFinished` gives the reward
     if (isPaid)
       world.Publish(PurchaseShopItemSuccessful{std::to_string(GetGUID(item).Value), price.Type, price.Amount});

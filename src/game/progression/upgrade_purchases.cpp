@@ -48,12 +48,12 @@ class PurchaseUpgradeSystem final : public ecs::ExecuteSystem {
     const int64_t modelGuid = GetGUID(GetParentEntity(upgrade).Parent).Value;
     const Entity tank = FindRecord(playerWorld_, DatabaseGUIDComponent{modelGuid});
     if (tank == Entity::Dummy) return;
-    if (IsOwned(tank, GetGUID(upgrade).Value)) return SetPurchaseState(request, {false});
+    if (IsOwned(tank, GetGUID(upgrade).Value)) return SetPurchaseState(request, {.IsSuccess = false});
 
     const CurrencyTypeEnum currency = GetCurrencyType(upgrade).Value;
     const Entity holding = FindHolding(playerWorld_, currency);
     const int price = GetAmount(upgrade).Value;
-    if (!holding.IsAlive() || !Pay(request, holding, price)) return;
+    if (!holding.IsAlive() || !Pay(request, holding, price)) return;  // `Pay` sets the state of the request
 
     AddUpgrade(tank, upgrade);
     world.Publish(PurchaseUpgradeSuccessful{GetUpgradeType(upgrade).Value, currency, price});
@@ -85,17 +85,16 @@ class PurchaseAllUpgradeSystem final : public ecs::ExecuteSystem {
     RemovePurchaseState(request);
   }
 
-  /// Buys all upgrades that the tank still lacks, for gold. `pp` marks the player's record of the tank, `db` the one in
-  /// the database.
+  /// Buys all upgrades that the tank still lacks, for gold.
   void OnConfirmed(Entity request) {
-    const PurchaseAllUpgradeComponent wanted = GetPurchaseAllUpgrade(request);
+    const auto [tank, model, shownPrice] = GetPurchaseAllUpgrade(request);
     const Entity gold = FindHolding(playerWorld_, CurrencyTypeEnum::Premium);
-    const auto [upgrades, price] = FindRemainingUpgrades(wanted.ppTankEntity, wanted.dbTankEntity);
+    const auto [upgrades, price] = FindRemainingUpgrades(tank, model);
     if (upgrades.empty()) return SetInitiatePurchase(request, false);  // a second tap on what is already bought
     if (!gold.IsAlive() || !Pay(request, gold, price)) return;
-    const int vehicleId = HasShopOrder(wanted.dbTankEntity) ? GetShopOrder(wanted.dbTankEntity).Value : 0;
+    const int vehicleId = HasShopOrder(model) ? GetShopOrder(model).Value : 0;
     world.Publish(PurchaseAllUpgradeSuccessful{vehicleId, CurrencyTypeEnum::Premium, price});
-    for (const Entity& upgrade : upgrades) AddUpgrade(wanted.ppTankEntity, upgrade);
+    for (const Entity& upgrade : upgrades) AddUpgrade(tank, upgrade);
   }
 
   World playerWorld_;

@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "components/app.h"
-#include "components/economy.h"
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
@@ -99,16 +98,16 @@ class AirdropSystem final : public ecs::ExecuteSystem {
   void StartDescent(Entity crate) {
     const AirdropBehaviour& airdrop = *crate.Get<AirdropBehaviour>();
     Object& slot = *airdrop.PickupSlot;
-    const auto [pickup, box] =
+    const auto [pickup, pickupObject] =
         EntityUtility::Instantiate(world, AirdropBehaviour::PickupOf(airdrop.Type), slot.Position());
     SetPickupAmount(pickup, {static_cast<float>(AmountOf(airdrop.Type))});
-    box->Find<Body>()->SetSimulated(false);
+    pickupObject->Find<Body>()->SetSimulated(false);
     const float lifetime = GetLifetime(pickup).Value;  // begins when the crate has landed
     RemoveLifetime(pickup);
-    box->SetParent(&slot);
-    box->SetLocalPosition({});
-    box->SetLocalRotation(Quat(1, 0, 0, 0));
-    SetSkipVisibilityCheck(crate, true);
+    pickupObject->SetParent(&slot);
+    pickupObject->SetLocalPosition({});
+    pickupObject->SetLocalRotation(Quat(1, 0, 0, 0));
+    SetSkipVisibilityCheck(crate, true);  // or the crate would start again when it comes into view a second time
     SetAirdropCargo(crate, {pickup, airdrop.LandingY(), lifetime});
   }
 

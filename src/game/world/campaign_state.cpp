@@ -26,7 +26,6 @@ class PublishActiveCampaignSystem final : public ExecuteSystem {
 };
 SYSTEM(PublishActiveCampaignSystem)
 
-/// Remembers the level that was started last, so that menu and map begin there.
 class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
  public:
   explicit TrackLastPlayedCampaignSystem(Universe& universe)
@@ -41,7 +40,7 @@ class TrackLastPlayedCampaignSystem final : public ExecuteSystem {
   }
 
  private:
-  /// Stores the campaign and the level as those played last.
+  /// Stores the campaign and the level as those played last, so that menu and map begin there.
   void OnStarted() {
     const PlayerWorldCache& cache = playerWorld_.Get<PlayerWorldCache>();
     if (scenes_.IsEmpty() || !cache.PlayerEntity.IsAlive()) return;

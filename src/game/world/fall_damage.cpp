@@ -5,7 +5,6 @@
 #include "components/enemies.h"
 #include "components/health.h"
 #include "components/unit.h"
-#include "data/database/entity_authoring.h"
 #include "engine/engine.h"
 #include "engine/physics.h"
 #include "game/common/unit_parts.h"
@@ -40,19 +39,10 @@ class FallDamage final : public Component {
 
   /// If the enemy has landed, ends the fall and damages the enemy, and another one on which it has landed.
   void OnTouch(const Contact& contact) {
-    constexpr float MinUpwards = 0.5f;  // of the normal of a surface that carries the enemy
-    const bool hasFallen = startY_ - Owner().Position().y >= MinFall;
-    if (!IsEnabled() || !enemy_.IsAlive() || !hasFallen) return;
-    const bool isCarried = std::ranges::any_of(contact.points, [&](const ContactPoint& touch) {
-      // The height excludes planks that are still in place beside the broken ones.
-      return touch.normal.y > MinUpwards && startY_ - touch.point.y > MinFall / 2;
-    });
-    const auto* unit = contact.otherObject ? contact.otherObject->FindAbove<EntityAuthoringBehavior>() : nullptr;
-    const Entity below = unit ? unit->Entity : Entity::Dummy;
-    const bool isOnDebris = below.IsAlive() && HasDead(below);
-    if (!isCarried || isOnDebris) return;
+    if (!IsEnabled() || !enemy_.IsAlive() || !HasLandedOn(contact)) return;
     SetEnabled(false);  // the fall is over
-    const bool hitsOther = below.IsAlive() && HasEnemy(below) && !(below == enemy_);
+    const Entity below = UnitOf(contact.otherObject.Get());
+    const bool hitsOther = HasEnemy(below) && !(below == enemy_);
     if (hitsOther) ApplyDamage(below, HalfMaxHP(below), enemy_);
     const float damage = IsTank(enemy_) ? HalfMaxHP(enemy_) : GetHP(enemy_).Value;  // only tanks can survive a fall
     ApplyDamage(enemy_, damage, enemy_);
@@ -61,6 +51,17 @@ class FallDamage final : public Component {
  private:
   void ContactBegin(const Contact& contact) override { OnTouch(contact); }
   void ContactStay(const Contact& contact) override { OnTouch(contact); }
+
+  /// Whether the enemy has fallen onto something that carries it, and that isn't debris.
+  bool HasLandedOn(const Contact& contact) const {
+    constexpr float MinUpwards = 0.5f;  // of the normal of a surface that carries the enemy
+    const bool hasFallen = startY_ - Owner().Position().y >= MinFall;
+    if (!hasFallen || HasDead(UnitOf(contact.otherObject.Get()))) return false;
+    return std::ranges::any_of(contact.points, [&](const ContactPoint& touch) {
+      // The height excludes planks that are still in place beside the broken ones.
+      return touch.normal.y > MinUpwards && startY_ - touch.point.y > MinFall / 2;
+    });
+  }
 
   /// Stops watching an enemy that doesn't fall, because the planks beside the broken ones hold it. Otherwise, driving
   /// down a slope later would count as a fall.

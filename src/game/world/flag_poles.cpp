@@ -12,8 +12,7 @@ namespace treadline {
 
 void FlagPoleBehaviour::Started() {
   animator_ = Owner().Find<Animator>();
-  needsAnimation_ = animator_ && animator_->IsEnabled();
-  isLevelEnd_ = Owner().Find<IFinish>() != nullptr;
+  changesFlag_ = Owner().Find<IFinish>() && animator_ && animator_->IsEnabled();
 }
 
 void FlagPoleBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
@@ -28,11 +27,9 @@ void FlagPoleBehaviour::OnUniverseInitializationCompleted(Universe& universe) {
 }
 
 void FlagPoleBehaviour::TriggerBegin(const Contact& contact) {
-  if (!isLevelEnd_ || !needsAnimation_ || !IsPlayer(contact)) return;
+  if (!changesFlag_ || !IsPlayer(contact)) return;
+  changesFlag_ = false;  // only once
   animator_->SetTrigger(NameId("Change"));
-  needsAnimation_ = false;
-  if (isTriggered_) return;
-  isTriggered_ = true;
   EntityUtility::PlayAudio(world_, GUIDConstants::AUDIO__FLAG_CHANGE, Owner().Position());
   world_.Publish(MapEndReachedCommand{});
 }

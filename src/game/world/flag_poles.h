@@ -21,7 +21,7 @@ class FlagPoleBehaviour final : public Component, public IUniverseInitialization
   void TriggerBegin(const Contact& contact) override;
   Ref<Animator> animator_;
   World world_;
-  bool needsAnimation_ = false, isLevelEnd_ = false, isTriggered_ = false;
+  bool changesFlag_ = false;  // when the player passes the pole
 };
 
 }  // namespace treadline

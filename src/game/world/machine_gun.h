@@ -23,7 +23,7 @@ class TankMachineGunAuthoringBehaviour final : public Component, public IEntityL
 
   World world_;
   Ref<Object> aimsAt_;  // the latest target
-  int bursts_ = 0;
+  int runningBursts_ = 0;
 };
 
 }  // namespace treadline

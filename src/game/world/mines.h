@@ -39,6 +39,7 @@ class RollingBarrelBehaviour final : public Component, public IEntityListener {
   void ContactBegin(const Contact& contact) override { OnContact(contact); }
   void ContactStay(const Contact& contact) override { OnContact(contact); }
   void OnContact(const Contact& contact);
+  void Explode();
   void RollAhead(const Body& tank);
   bool IsPushedInto(const Object& other) const;
   Entity entity_;

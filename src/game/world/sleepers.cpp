@@ -10,7 +10,6 @@
 #include "components/level.h"
 #include "components/motion.h"
 #include "components/unit.h"
-#include "components/visibility.h"
 #include "ecs/system.h"
 #include "messages/combat.h"
 
@@ -52,7 +51,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
   void OnDamage(const DamageEvent& hit) {
     const Entity enemy = hit.ReceiverEntity;
     if (!(hit.Damage > 0) || !enemy.IsAlive()) return;
-    if (HasSleeper(enemy)) SetSleeper(enemy, {.WakesAt = AtOnce, .WakesWhenSeen = false, .Delay = 0});
+    if (HasSleeper(enemy)) WakeAfter(enemy, 0);
     if (HasSleeperGroup(enemy) && HasPosition(enemy))
       alarms_.push_back({GetSleeperGroup(enemy).Value, GetPosition(enemy).Value.x});
   }
@@ -70,8 +69,13 @@ class SleeperSystem final : public ecs::ExecuteSystem {
       const bool isWakingAlready = sleeper.WakesAt <= AtOnce;
       if (isWakingAlready) continue;
       seconds += SecondsApart;
-      SetSleeper(enemy, {.WakesAt = AtOnce, .WakesWhenSeen = false, .Delay = sleeper.Delay + seconds});
+      WakeAfter(enemy, sleeper.Delay + seconds);
     }
+  }
+
+  /// Lets the enemy wake after this delay, whatever it has waited for until now.
+  static void WakeAfter(Entity enemy, float seconds) {
+    SetSleeper(enemy, {.WakesAt = AtOnce, .WakesWhenSeen = false, .Delay = seconds});
   }
 
   /// Wakes the enemy when its condition is met and its delay is over.
@@ -82,7 +86,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
                               : GetPosition(players_.GetSingleton()).Value.x < sleeper.WakesAt;
     if (isAsleep) return;
     const float delay = sleeper.Delay - GetDeltaTime(world).Scaled;
-    if (delay > 0) return SetSleeper(enemy, {.WakesAt = AtOnce, .WakesWhenSeen = false, .Delay = delay});
+    if (delay > 0) return WakeAfter(enemy, delay);
     RemoveSleeper(enemy);
     RemoveActivationTriggerPosition(enemy);
     SetActive(enemy, true);
