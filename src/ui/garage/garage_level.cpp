@@ -6,7 +6,6 @@
 #include "components/records.h"
 #include "components/tanks.h"
 #include "components/text_keys.h"
-#include "components/ui.h"
 #include "data/player/player_levels.h"
 #include "ecs/requires_singleton.h"
 #include "ecs/system.h"

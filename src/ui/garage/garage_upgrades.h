@@ -1,8 +1,5 @@
 #pragma once
 
-#include <map>
-#include <string>
-
 #include "ui/garage/garage_parts.h"
 
 namespace treadline {

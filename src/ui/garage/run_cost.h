@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/camera.h"
 #include "engine/text.h"
 #include "ui/garage/garage_parts.h"
@@ -30,6 +32,7 @@ class TankRunCostGroundPin final : public GaragePart<TankRunCostGroundPin> {
   void OnLateFrame() override;
 
  private:
+  std::optional<float> GroundY() const;
   Ref<Camera> worldCamera_;
   Vec3 worldAnchor_{};
 };

@@ -35,6 +35,7 @@ class SupplyDropGUI final : public Popup<SupplyDropGUI> {
   void OnCloseButton() override { IsOddsShown ? OnOddsBackButton() : Close(); }
 
  private:
+  void AddOddsPopup();
   bool IsOddsShown = false;
 };
 

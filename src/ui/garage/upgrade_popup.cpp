@@ -56,7 +56,11 @@ void GarageUpgradeGUI::Setup(Ref<TankInformationGUI> card) {
                             .With("1", value)
                             .Text());
   if (!IsOpen()) Open();
-  // Moves the cards of all upgrades above the darkness. `OnFrame` returns them to their parent.
+  MoveCardsAboveDarkness();
+}
+
+/// Moves the cards of all upgrades, so that they stay usable. `OnFrame` returns them to their parent.
+void GarageUpgradeGUI::MoveCardsAboveDarkness() {
   if (!LinkedGUIs || linkedParent_) return;
   linkedParent_ = LinkedGUIs->Parent();
   LinkedGUIs->SetParent(&Owner(), Keep::Local);

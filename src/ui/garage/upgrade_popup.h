@@ -24,7 +24,8 @@ class GarageUpgradeGUI final : public Popup<GarageUpgradeGUI> {
   void OnFrame() override;
 
  private:
-  Ref<Object> linkedParent_;
+  void MoveCardsAboveDarkness();
+  Ref<Object> linkedParent_;  // the usual parent of `LinkedGUIs` while they are moved, else null
 };
 
 }  // namespace treadline

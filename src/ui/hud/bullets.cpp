@@ -19,7 +19,6 @@
 #include "ui/hud/hud_parts.h"
 #include "ui/hud/key_hints.h"
 #include "ui/kit/bullet_sprites.h"
-#include "ui/kit/button_feedback.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {

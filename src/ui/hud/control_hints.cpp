@@ -22,38 +22,42 @@ void ControlHint::OnCreate(Universe& worlds) {
   players_ = universe.SimulationWorld.GetEntities().With<PlayerComponent>().AsSet();
 }
 
-/// Counts the time for which the hint is shown, and notes whether the player has learned the action by now.
-void ControlHint::WatchPlayer() {
+bool ControlHint::IsInLesson() const { return TaughtBy && IsTeaching(universe.SimulationWorld); }
+
+/// Whether the current step of the lesson explains the action of this hint.
+bool ControlHint::IsTaughtNow() const {
+  const World& level = universe.SimulationWorld;
+  return level.HasSingleton<TutorialEntry>() && level.GetSingleton<TutorialEntry>().Type == *TaughtBy;
+}
+
+/// Notes when the player needs no hint anymore: when a lesson explains the action, when he performs it after he has
+/// read the hint, or when the hint has been shown long enough.
+void ControlHint::UpdateLearned(bool isButtonVisible) {
   constexpr float ReadingSeconds = 1;  // before that, the player can't have read the hint
+  if (IsInLesson()) {
+    if (IsTaughtNow()) isLearned_ = true;
+    return;
+  }
+  if (isLearned_ || !isButtonVisible) return;
   shownSeconds_ += Engine::Current().Now().delta;
   const bool isRead = shownSeconds_ > ReadingSeconds;
   isLearned_ = shownSeconds_ > Timeout || (isRead && IsDone(players_.GetFirstEntity()));
 }
 
-/// Returns whether the player needs the hint now, and notes when he has learned the action. During a lesson, only the
-/// lesson's current step counts.
-bool ControlHint::UpdateNeed(Device device) {
-  if (device == Device::Touchscreen || !players_ || players_.IsEmpty()) return false;
-  const World& level = universe.SimulationWorld;
-  if (TaughtBy && IsTeaching(level)) {
-    const bool isTaughtNow =
-        level.HasSingleton<TutorialEntry>() && level.GetSingleton<TutorialEntry>().Type == *TaughtBy;
-    if (isTaughtNow) isLearned_ = true;  // the lesson explains the action, so no hint is needed after it
-    return isTaughtNow;
-  }
-  if (isLearned_) return false;
-  const bool isButtonHidden = !UiGroup::IsCanvasGroupInteractable(Owner());
-  if (isButtonHidden) return false;
-  WatchPlayer();
-  if (isLearned_) return false;
-  const bool isRedundant = IsRedundant && IsRedundant();
-  return !isRedundant;
+/// Whether the hint should be visible now. A lesson shows it in the step that explains the action.
+bool ControlHint::IsNeeded(bool isButtonVisible) const {
+  if (IsInLesson()) return IsTaughtNow();
+  return !isLearned_ && isButtonVisible && !IsRedundant();
 }
 
 void ControlHint::OnFrame() {
   constexpr float FadeSeconds = 0.5f;
   const Device device = Engine::Current().Get<Input>().LastUsed();
-  const bool isWanted = UpdateNeed(device);
+  const bool canHelp = device != Device::Touchscreen && players_ && !players_.IsEmpty();
+  // Not determined for learned actions, since it takes a search through all ancestors.
+  const bool isButtonVisible = canHelp && !isLearned_ && UiGroup::IsCanvasGroupInteractable(Owner());
+  if (canHelp) UpdateLearned(isButtonVisible);
+  const bool isWanted = canHelp && IsNeeded(isButtonVisible);
   const float step = Engine::Current().Now().unscaledDelta / FadeSeconds;  // no hint stays half faded in a pause
   group_->alpha = std::clamp(group_->alpha + (isWanted ? step : -step), 0.0f, 1.0f);
   if (group_->alpha == 0) return;

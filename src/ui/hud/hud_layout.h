@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -56,13 +57,16 @@ class HudLayoutGUI final : public Component {
   bool Write() const;
 
  private:
-  bool Exists(int layout) const;
+  /// The places of all controls in a layout, counted from 1. Null if the layout has no place for some control.
+  const std::vector<HudLayoutEntry>* FindLayout(int layout) const;
   void ApplyLayout(int layout);
+  void FindControls(const Object& hud, const HudLayouts& read);
   /// Moves controls into the places of hidden ones, and back when those are shown again.
   void FillSlotsOfHiddenControls();
   void PlaceControl(size_t index);
   static bool IsHidden(const HudSlotFallback& fallback);
-  bool ReplacesHidden(const Ref<UiRect>& control) const;
+  /// The index of the hidden control whose place this control has taken; empty if it is at its own place.
+  std::optional<size_t> FindReplaced(const Ref<UiRect>& control) const;
   /// The index in `Controls`, or its size if the layouts don't place this control.
   size_t IndexOf(const Ref<UiRect>& control) const;
 

@@ -16,7 +16,6 @@
 #include "ui/hud/objectives.h"
 #include "ui/hud/repair_buttons.h"
 #include "ui/hud/skills.h"
-#include "ui/kit/button_feedback.h"
 #include "ui/kit/touch_button.h"
 
 namespace treadline {
@@ -64,10 +63,7 @@ void IngameGUI::Created() { childGUIs_ = Owner().FindAllBelow<IGUI>(); }
 void IngameGUI::OnCreate(Universe& worlds) {
   UniverseAuthoringBehaviour::OnCreate(worlds);
   World& world = universe.SimulationWorld;
-  if (HasInGame(world))
-    OnShow();
-  else
-    OnHide();
+  HasInGame(world) ? OnShow() : OnHide();
   Entity entity = world.CreateEntity();
   entity.Set<IIngameGUI>(Ref<IIngameGUI>(this));
   entity.Set<IngameGUI>(Ref<IngameGUI>(this));

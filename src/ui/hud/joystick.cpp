@@ -67,7 +67,7 @@ void UIJoystick::OnPointer(PointerEvent& event) {
     HandleImage->tint = Grabbed;
   }
   if (event.pointer != pointer_) return;  // another finger
-  pixel_ = event.pixel;
+  pixel_ = event.pixel;                   // `OnFrame` moves the knob there
   if (event.kind == UiEvent::Up) OnRelease();
 }
 

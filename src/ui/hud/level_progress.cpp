@@ -20,6 +20,20 @@ bool operator==(const MarkerStyle& a, const MarkerStyle& b) {
   return a.Sprite == b.Sprite && a.Size == b.Size && a.FlipHorizontally == b.FlipHorizontally && a.Color == b.Color;
 }
 
+/// Sets how the units that aren't the player's are marked.
+static void AddMarkerStyles(LevelProgressGUI& progress) {
+  constexpr float Size = 54, LargeSize = 62;
+  const auto addStyle = [&](EnemyTypeEnum type, const char* sprite, float size, bool isLarge = false) {
+    progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
+  };
+  addStyle(EnemyTypeEnum::Tank, "marker-tank", Size);
+  addStyle(EnemyTypeEnum::Tank, "marker-tank-large", LargeSize, true);
+  addStyle(EnemyTypeEnum::Cannon, "marker-cannon", Size);
+  addStyle(EnemyTypeEnum::RocketLauncher, "marker-launcher", Size);
+  addStyle(EnemyTypeEnum::Bunker, "marker-bunker", Size);
+  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(Size)};
+}
+
 /// Adds a line from a start to a finish flag, on which the player's tank and the markers of other units move.
 void LevelProgressGUI::Build(Object& hud) {
   constexpr float Length = 560;
@@ -42,15 +56,7 @@ void LevelProgressGUI::Build(Object& hud) {
   progress.PlayerIcon = AddPicture(track, "tank", {Middle, {0, 2}, {72, 72}}, "marker-player").Owner().Find<UiRect>();
   progress.ProgressText = AddText(progress.PlayerIcon->Owner(), {Bottom, {0, -8}, {90, 32}, Middle}, TitleStyle(26, 4));
 
-  const auto addStyle = [&](EnemyTypeEnum type, const char* sprite, float size, bool isLarge = false) {
-    progress.EnemyMarkerStyles.push_back({type, isLarge, {InterfaceSprite(sprite), Vec2(size)}});
-  };
-  addStyle(EnemyTypeEnum::Tank, "marker-tank", 54);
-  addStyle(EnemyTypeEnum::Tank, "marker-tank-large", 62, true);
-  addStyle(EnemyTypeEnum::Cannon, "marker-cannon", 54);
-  addStyle(EnemyTypeEnum::RocketLauncher, "marker-launcher", 54);
-  addStyle(EnemyTypeEnum::Bunker, "marker-bunker", 54);
-  progress.BuddyMarkerStyle = {InterfaceSprite("marker-buddy"), Vec2(54)};
+  AddMarkerStyles(progress);
   AddSlideAnimation(bar, ShowDirection::Up);
 }
 
@@ -199,8 +205,8 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
 
   /// Adds a rocket launcher to the entry of its group, or an entry if the launcher is the first of the group.
   void AddLauncher(Entity launcher) {
-    const auto group = launcher.Has<RocketLauncherGroupBehaviour>() ? launcher.Get<RocketLauncherGroupBehaviour>()
-                                                                    : Ref<RocketLauncherGroupBehaviour>();
+    if (!launcher.Has<RocketLauncherGroupBehaviour>()) return;
+    const auto group = launcher.Get<RocketLauncherGroupBehaviour>();
     if (!group) return;
     const auto groupEntry = std::ranges::find_if(entries_, [&](const MarkerEntry& entry) {
       return !entry.Members.empty() && entry.Source.Get<RocketLauncherGroupBehaviour>() == group;
@@ -256,8 +262,8 @@ class IngameLevelProgressDisplaySystem final : public ecs::ExecuteSystem {
     const float fractionBehind = gui_->WindowBehindFraction;  // the part of the window that is behind the player
     const float lengthAhead = GetCameraFrustum(cameras_.GetSingleton()).Value * gui_->GetWindowScreens();
     const float length = lengthAhead / std::max(1 - fractionBehind, 1e-3f);
-    const float windowStart = playerX - fractionBehind * length;
     if (!(length > 0)) return;
+    const float windowStart = playerX - fractionBehind * length;
     // The bar's positions are from 0 at the start of the window to 1 at its end.
     gui_->SetPlayerPosition(fractionBehind);
     gui_->SetFlagPosition(*gui_->StartFlag, (start_ - windowStart) / length);

@@ -25,11 +25,6 @@ void MedalGUI::Build(Object& canvas) {
   popup.CloseButton = close;
 }
 
-void MedalGUI::OnUniverseInitializationCompleted(Universe& universe) {
-  PopupGUI::OnUniverseInitializationCompleted(universe);
-  worlds.SimulationWorld.CreateEntity().Set<MedalGUI>(Ref<MedalGUI>(this));
-}
-
 void MedalGUI::Show(const Medal& medal) {
   AssetRef<Sprite> picture = medal.MedalImage;
   MedalImage->sprite = picture.Wait();

@@ -45,12 +45,7 @@ void PauseGUI::OnCreate(Universe& worlds) {
       [this](const World&, const InPauseComponent&) { OnHide(); });
 }
 
-void PauseGUI::OnEntityInitializationCompleted(World world) {
-  if (HasInPause(world))
-    OnShow();
-  else
-    OnHide();
-}
+void PauseGUI::OnEntityInitializationCompleted(World world) { HasInPause(world) ? OnShow() : OnHide(); }
 
 void PauseGUI::OnShow() {
   ScreenGUI::OnShow();

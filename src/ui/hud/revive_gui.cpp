@@ -74,13 +74,11 @@ void ReviveForAdGUI::Show(int premiumPrice) {
   PremiumButton->Owner().SetActive(premiumPrice > 0);
   Open(PressDelay::Unexpected);
   pause_ = Engine::Current().HoldPause("revive");
-  isVisible_ = true;
 }
 
 void ReviveForAdGUI::Hide() {
   Close();
   pause_.Release();
-  isVisible_ = false;
 }
 
 void ReviveForAdGUI::SetCountdown(int seconds) {

@@ -79,7 +79,7 @@ class CreateStatusBarSystem final : public ecs::BufferedEntityReactiveSystem {
     CoreEntityUtility::SetParent(bar, unit);
     SetTargetEntity(bar, {unit});
 
-    // Other systems find the parts of the bar through the unit.
+    // Systems find the parts of the bar through the unit. Those outside of the user interface only know interfaces.
     const Ref<StatusBar> widget = bar.Get<StatusBar>();
     unit.Set<StatusBar>(widget);
     unit.Set<IStatusBar>(Ref<IStatusBar>(widget));

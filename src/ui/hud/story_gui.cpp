@@ -33,11 +33,6 @@ void StoryGUI::Created() {
   language_ = Engine::Current().Get<Localization>().changed.Add([this](const Locale&) { UpdateTexts(); });
 }
 
-void StoryGUI::OnUniverseInitializationCompleted(Universe& universe) {
-  PopupGUI::OnUniverseInitializationCompleted(universe);
-  worlds.SimulationWorld.CreateEntity().Set<StoryGUI>(Ref<StoryGUI>(this));
-}
-
 void StoryGUI::Show(Entity storyEntity, std::vector<Page> pages, const StoryCharacter& character) {
   // An interrupted story counts as finished, since the level waits for its end.
   if (storyEntity_.IsAlive() && storyEntity_ != storyEntity) SetDestroy(storyEntity_, true);

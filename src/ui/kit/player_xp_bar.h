@@ -29,7 +29,7 @@ class PlayerXpBarGUI final : public Component {
 
  private:
   void SetValue(int xp, int required);
-  Task<bool> PlayLevelUp(int level, int fromReward, int toReward, CancelToken token);
+  Task<bool> PlayLevelUp(int level, int rewardBefore, CancelToken token);
 };
 
 }  // namespace treadline

@@ -53,6 +53,11 @@ void TutorialMessageGUI::SetSpeaker(const StoryCharacter& character) {
   NameText->text.Set(LocalizedText(name_).Text());
 }
 
+void TutorialMessageGUI::SetSpeaker(CampaignTypeEnum campaign) {
+  const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
+  if (const StoryCharacter* speaker = characters.Find(campaign)) SetSpeaker(*speaker);
+}
+
 void TutorialMessageGUI::Draw(const TutorialEntry& entry) {
   Draw(LocalizedText(entry.LocalizedText).Text());
   text_ = entry.LocalizedText;
@@ -90,7 +95,7 @@ void TutorialMessageGUI::OnFrame() {
   GlideToPlace();
 }
 
-/// Outside of a fight, the fire key presses the button, too. In a fight, gamepads can't press it, so it is hidden.
+/// Outside of a fight, the fire key also presses the close button. In a fight, gamepads can't, so the button is hidden.
 void TutorialMessageGUI::UpdateCloseButton() {
   shownSeconds_ += Engine::Current().Now().unscaledDelta;
   const bool isFight = IsFightGoingOn(entity_);

@@ -55,6 +55,14 @@ void PointAlongJoystick(const Lesson& lesson) {
   hand.ShowOnlyOnTouchScreen();
 }
 
+void PointFromAbove(const Lesson& lesson, const Object& button, float away, float onButton) {
+  PointerGUI& hand = lesson.Hand();
+  hand.AttachTo(button.Find<UiRect>(), {.5f, 1});
+  hand.Rotate(0);
+  hand.EaseIn({0, away}, {0, onButton}, 0, 2);  // half a second for each direction
+  hand.ShowOnlyOnTouchScreen();
+}
+
 /// Shows the hint when the tank has stood still for long, and hides it when the tank has driven for long.
 void DriveHint::Update() {
   constexpr float MaxStandingSeconds = 3, EnoughDrivingSeconds = 2.5f, MinSpeed = 0.5f;

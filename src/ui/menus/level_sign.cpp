@@ -23,10 +23,7 @@ MainMenuLevelButton& MainMenuLevelButton::Build(Object& canvas, Vec2 position) {
   level.EmptyStar = sprite("map-star-empty");
   level.Text = AddText(sign, {Middle, {0, 3}, {140, 90}}, TitleStyle(74));
   for (const Vec2 place : {Vec2(-42, -44), Vec2(0, -50), Vec2(42, -44)}) {
-    Object& star = AddBox(sign, "star", {Middle, place, {42, 40}});
-    Image& image = star.Add<Image>();
-    image.takesPointer = false;
-    level.Stars.emplace_back(image);
+    level.Stars.emplace_back(AddPicture(sign, "star", {Middle, place, {42, 40}}, ""));
   }
   level.DifficultyText = AddText(sign, {Bottom, {0, -50}, {260, 44}}, TitleStyle(38, 6));
   return level;
@@ -44,7 +41,7 @@ void MainMenuLevelButton::SetState(StateEnum state) {
   Text->Owner().SetActive(state != StateEnum::Disabled);  // the disabled sign shows a lock instead
   if (state == StateEnum::Selected) {
     Background->sprite = SelectedBackground;
-    return;
+    return;  // the stars stay; `SelectButton` sets the difficulty
   }
   Background->sprite = state == StateEnum::Enabled ? EnabledBackground : DisabledBackground;
   SetDifficulty({});

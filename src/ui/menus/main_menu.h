@@ -95,6 +95,8 @@ class MainMenuWorldCanvas final : public UniverseAuthoringBehaviour, public IMai
 
  private:
   void ShowProgress(const World& playerWorld);
+  void ShowArrowBadges(std::span<const bool> areUnstarted);
+  void KeepSelection();
   void ShowTitle(int index, float offset);
   void ScrollBySwipe();
   InputAction *touchStarted_ = nullptr, *touchPosition_ = nullptr;

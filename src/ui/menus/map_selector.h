@@ -48,6 +48,7 @@ class MapSelectorController final : public Component,
   void SelectButton(int levelIndex);
   void MovePlayerToMap(int targetMap);
   bool IsTankInViewAt(Vec3 position) const;
+  float ScrollByTouch(float cameraX, float seconds);
   void MoveCamera(float seconds);
 
   Universe universe_;

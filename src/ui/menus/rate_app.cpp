@@ -4,7 +4,6 @@
 #include <array>
 #include <chrono>
 
-#include "components/audio.h"
 #include "components/level.h"
 #include "components/player.h"
 #include "components/text_keys.h"

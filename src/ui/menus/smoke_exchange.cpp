@@ -28,6 +28,7 @@ class SmokeExchangeNotificationSystem final : public ExecuteSystem {
         ending_(world.GetEntities().With<WorldDisposingComponent>().AsSet()) {}
 
  private:
+  /// Requests the notice if the menu is open and smoke shells were exchanged.
   void OnUpdate() override {
     const bool isSceneEnding = !ending_.IsEmpty();
     if (scenes_.IsEmpty() || isSceneEnding) return;
@@ -65,7 +66,7 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
     };
     notice->Text->text.Set(LocalizedText(LocalizationKeys::notification_smoke_exchanged)
                                .With("0", withIcon(pending_->Smoke, "smoke"))
-                               .With("1", withIcon(pending_->Silver, "wolf"))
+                               .With("1", withIcon(pending_->Silver, "wolf"))  // the icon of silver
                                .Text());
     notice->NameText->text.Set(LocalizedText(LocalizationKeys::rewards).Text());
     pending_.reset();

@@ -36,7 +36,10 @@ class OptionsGUI final : public Popup<OptionsGUI> {
   void OnReportIssue();
 
  private:
+  void AddSettings(Object& panel);
   void OnBeforeShow();
+  void ShowVolumes();
+  void ShowAvailableButtons();
   Entity Player() const;
   ecs::Subscription gameResumed_;
   Entity music_, sound_;

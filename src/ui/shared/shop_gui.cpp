@@ -70,9 +70,7 @@ void ShopFlag::Build(Object& card, const Placement& placement, const LocalizedTe
   Image& border = AddPicture(card, "flag", placement, "ui-bar-white");
   ShopFlag& flag = border.Owner().Add<ShopFlag>();
   flag.BackgroundImage = border;
-  flag.BrightImage = AddStretchedBox(border.Owner(), "bright", 4).Add<Image>();
-  flag.BrightImage->sprite = border.sprite;
-  flag.BrightImage->takesPointer = false;
+  flag.BrightImage = AddStretchedPicture(border.Owner(), "bright", "ui-bar-white", 4);
   flag.PrimaryText = AddText(border.Owner(), {Middle, {}, placement.Size - Vec2(28, 8)}, TitleStyle(38));
   BindText(*flag.PrimaryText, text);
   flag.ApplyPalette(color);
