@@ -120,21 +120,21 @@ struct LevelPlan {
   CampaignTypeEnum Campaign{};
   int Number = 0;  // from 1
   uint32_t Seed = 1;
-  std::string Mood = "morning", Place, Ground;
+  std::string Mood = "morning", Place{}, Ground{};
   struct StarLimits {
     float Three, Two;
   };
-  std::optional<StarLimits> Stars;
+  std::optional<StarLimits> Stars{};
   bool IsLandmark = false;
   bool IsDark = false;
-  std::vector<RoadSourceLocation> RoadSourceLocations;  // from left to right
-  float Begin = 5;                                      // x at which the tank starts; the start pole is at 0
-  float End = 0;                                        // x of the finish
-  std::vector<Vec2> Heights;                            // points of the ground, one for each `Step`
-  std::vector<LevelItem> Items;                         // from left to right
-  std::vector<float> Open;                              // x of places in front of which no tree may stand
-  std::vector<std::string> SceneryImages, Places;       // see LevelLibrary
-  std::map<std::string, CampaignTypeEnum, std::less<>> ForeignSceneryImages;
+  std::vector<RoadSourceLocation> RoadSourceLocations{};  // from left to right
+  float Begin = 5;                                        // x at which the tank starts; the start pole is at 0
+  float End = 0;                                          // x of the finish
+  std::vector<Vec2> Heights{};                            // points of the ground, one for each `Step`
+  std::vector<LevelItem> Items{};                         // from left to right
+  std::vector<float> Open{};                              // x of places in front of which no tree may stand
+  std::vector<std::string> SceneryImages{}, Places{};     // see LevelLibrary
+  std::map<std::string, CampaignTypeEnum, std::less<>> ForeignSceneryImages{};
   float HeightAt(float x) const;
   /// Degrees, over the length of a tank.
   float SlopeAt(float x) const;

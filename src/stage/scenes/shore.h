@@ -14,15 +14,15 @@
 
 namespace treadline {
 
-/// Where a bridge crosses water: splits the collider of the ground into shore, water and shore, each with its own type
+/// Splits the collider of the ground where a bridge crosses water: into shore, water and shore, each with its own type
 /// of terrain.
 class BridgeEdgeColliderFixer final : public Component {
  public:
   BridgeEdgeColliderFixer(size_t startIndex, size_t endIndex) : StartIndex(startIndex), EndIndex(endIndex) {}
   size_t StartIndex, EndIndex;  // the first and the last point of the line that is under water
 
-  /// Replaces this component and the object's collider by three objects. Returns the last one, the shore after the
-  /// water.
+  /// Replaces the object's collider by three objects, and destroys this component. `line` is the line of the collider.
+  /// Returns the last object, the shore after the water.
   Object& Fix(std::span<const Vec2> line, const std::shared_ptr<const TerrainType>& water);
 };
 

@@ -15,7 +15,7 @@ struct TankLook;
 /// on along the far side.
 struct FarRoadside {
   static constexpr float BankHeight = 3.1f, VergeHeight = 0.7f;  // above the road; the verge is beside the bank
-  static constexpr float Size = 0.82f;                           // scale at which tanks are drawn there
+  static constexpr float Scale = 0.82f;                          // at which tanks are drawn there
   static constexpr float HalfBank = 4.2f, Slope = 8;             // half the width of the flat top; width of each slope
   /// Height of the bank at this distance from its middle.
   static float BankHeightAt(float distance);

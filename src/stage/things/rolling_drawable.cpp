@@ -18,7 +18,7 @@ void RollingDrawable::Show(std::string_view sheet, std::string_view prefix, bool
   const auto load = [&](const char* name) {
     return AssetRef<Sprite>(std::string(sheet), std::string(prefix) + name).Wait();
   };
-  behind_ = load("-behind");
+  side_ = load("-behind");
   sprite = load("-body");
   light_ = load("-light");
   tumbles_ = tumbles;
@@ -32,12 +32,12 @@ Bounds RollingDrawable::WorldBounds() const {
 /// When a tumbling object has almost stopped, turns its drawing until it lies on the nearest of its four sides.
 void RollingDrawable::Advance(float seconds) {
   constexpr float MaxSpin = 25, SideAngle = 90, Pull = 7;  // degrees a second; degrees; fraction a second
-  const float angle = Owner().Angle(), turned = std::remainder(angle - lastAngle_, 360.0f);
+  const float angle = Owner().Angle(), turnSinceLastUpdate = std::remainder(angle - lastAngle_, 360.0f);
   lastAngle_ = angle;
-  const bool isRolling = std::abs(turned) > MaxSpin * seconds;
+  const bool isRolling = std::abs(turnSinceLastUpdate) > MaxSpin * seconds;
   if (!tumbles_ || isRolling) return;
-  const float tilt = std::remainder(angle + restingTurn_, SideAngle);
-  restingTurn_ -= tilt * std::min(Pull * seconds, 1.0f);
+  const float tiltOfNearestSide = std::remainder(angle + extraTurn_, SideAngle);
+  extraTurn_ -= tiltOfNearestSide * std::min(Pull * seconds, 1.0f);
 }
 
 /// A tumbling object is drawn as a box, but rolls as a circle. Returns how much higher the center of the box is when it
@@ -47,22 +47,22 @@ static float LiftWhenTumbling(Vec2 up) {
   return HalfWidth * std::abs(up.x) + HalfHeight * std::abs(up.y) - Radius;
 }
 
-/// Draws the end of the object as it has rolled, between its side and the light on both, which stay upright.
+/// Draws the side of the object, then the end in front of it as it has rolled, and then the light on both.
 void RollingDrawable::Fill(DrawList& list) const {
-  Pose turned = Owner().DrawnPose();
-  const float size = glm::length(turned.axes[0]);  // the scale of the object
+  Pose rolled = Owner().DrawnPose();
+  const float scale = glm::length(rolled.axes[0]);
   if (tumbles_) {
-    turned.axes = glm::mat3_cast(glm::angleAxis(glm::radians(restingTurn_), Vec3(0, 0, 1))) * turned.axes;
-    turned.position.y += size * LiftWhenTumbling(Vec2(turned.axes[1]) / size);
+    rolled.axes = glm::mat3_cast(glm::angleAxis(glm::radians(extraTurn_), Vec3(0, 0, 1))) * rolled.axes;
+    rolled.position.y += scale * LiftWhenTumbling(Vec2(rolled.axes[1]) / scale);
   }
-  const Pose upright{turned.position, Quat(1, 0, 0, 0), glm::mat3(size)};
+  const Pose upright{rolled.position, Quat(1, 0, 0, 0), glm::mat3(scale)};
   const auto draw = [&](const std::shared_ptr<Sprite>& part, const Pose& pose) {
     if (!part || !part->texture) return;
     list.SetTransform(pose);
     list.Draw(*part, ApplyMaterial(list, MaterialAt(0), part.get()));
   };
-  draw(behind_, upright);
-  draw(sprite, turned);
+  draw(side_, upright);
+  draw(sprite, rolled);
   draw(light_, upright);
 }
 

@@ -21,10 +21,10 @@ class RollingDrawable final : public engine::SpriteDrawable {
   bool Moves() const override { return true; }
   void Advance(float seconds) override;
 
-  std::shared_ptr<engine::Sprite> behind_, light_;
+  std::shared_ptr<engine::Sprite> side_, light_;  // the inherited `sprite` is the end
   bool tumbles_ = false;
-  float lastAngle_ = 0;    // at the last update, in degrees
-  float restingTurn_ = 0;  // extra rotation that brings a tumbling object to rest on a side, in degrees
+  float lastAngle_ = 0;  // at the last update, in degrees
+  float extraTurn_ = 0;  // degrees by which a tumbling object is drawn turned further, so that it rests on a side
 };
 
 }  // namespace treadline

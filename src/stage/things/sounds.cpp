@@ -26,8 +26,8 @@ void SnoringCrew::OnLinkEntity(Entity sleeper) {
   constexpr float Range = 32, MinPitch = 0.85f, PitchStep = 0.05f, PitchSteps = 7;
   SoundSource& snoring = AddSound(Owner().GetScene()->Create("crew", &Owner()), SnoringSound, Range);
   snoring.loop = snoring.playOnEnable = true;
-  const float step = std::fmod(std::abs(Owner().Position().x), PitchSteps);  // each crew snores at its own speed
-  snoring.pitch = MinPitch + PitchStep * step;
+  const float steps = std::fmod(std::abs(Owner().Position().x), PitchSteps);  // so each crew snores at its own speed
+  snoring.pitch = MinPitch + PitchStep * steps;
   snoring.Play();
   awake_ = sleeper.GetWorld().SubscribeEntityComponentRemoved<SleeperComponent>(
       [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, const SleeperComponent&) {

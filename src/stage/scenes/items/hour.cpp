@@ -15,13 +15,13 @@ namespace {
 
 constexpr LevelItemSetting Settings[] = {{"over", 5, 200}, {"place"}};
 
+/// Checks the words of a line such as "hour dusk place=village".
 void CheckHour(ItemCheck& check) {
   check.ExpectOneOf(Moods);
   const LevelWord* place = check.Item.FindOption("place");
-  if (!place || place->Text == "-") return;  // "-": the campaign's usual surroundings
-  if (check.Plan.Places.empty()) return;     // any name is allowed
-  const std::vector<std::string_view> known(check.Plan.Places.begin(), check.Plan.Places.end());
-  check.ExpectOneOf("place", known);
+  const bool isAnyPlaceAllowed = check.Plan.Places.empty();
+  if (!place || place->Text == "-" || isAnyPlaceAllowed) return;  // "-": the campaign's usual surroundings
+  check.ExpectOneOf("place", *place, NamesIn(check.Plan.Places));
 }
 
 }  // namespace

@@ -40,17 +40,16 @@ void CheckRocketLaunchers(ItemCheck& check) {
   const LevelItem& item = check.Item;
   check.ExpectOneOf("type", Types);
   constexpr float Room = 3;  // between the last launcher and the wall to its right
-  const LevelWord* right = item.FindOption("right");
-  if (right && item.Number("right", 0) < GroupLengthOf(item) + Room)
-    check.AddError(right->Column, "the wall is between the launchers");
+  const LevelWord* rightWall = item.FindOption("right");
+  if (rightWall && item.Number("right", 0) < GroupLengthOf(item) + Room)
+    check.AddError(rightWall->Column, "the wall is between the launchers");
   check.CheckWallPositions(item.X + item.Number("left", 0), item.X + item.Number("right", GroupLengthOf(item)));
 }
 
 /// Adds the group with its soldiers. Markers set where walls rise, and where the tank has to be to wake the group.
 void PlaceRocketLaunchers(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   const auto onGround = [&](float x) { return Vec3(x, plan.HeightAt(x), 0); };
-  Object& group = scene.Create("rocket launchers");
-  group.SetPosition(onGround(item.X));
+  Object& group = CreateAt(scene, "rocket launchers", onGround(item.X));
   auto& behaviour = group.Add<RocketLauncherGroupBehaviour>();
   behaviour.Type = *TypeOf(item);  // not empty, as `CheckRocketLaunchers` accepts only known types
   behaviour.ActivationLag = item.Number("lag", 0);
