@@ -87,26 +87,32 @@ int32_t DifferenceOf(int32_t a, int32_t b) {
 }  // namespace
 
 /// Fills the table from the seed, then mixes it. All numbers here are those of Knuth's algorithm: with any other, a
-/// seed would lead to another battle than before. `table_[0]` isn't used.
+/// seed would lead to another battle than before. The test `ProducesAFixedSequence` would notice that.
 SeededRandom::SeededRandom(int32_t seed) {
-  const bool canNegate = seed != std::numeric_limits<int32_t>::min();
-  int32_t previous = 161803398 - (canNegate ? std::abs(seed) : Modulus), value = 1;
-  table_[55] = previous;
-  for (size_t i = 1; i < 55; ++i) {
-    const size_t index = 21 * i % 55;
+  constexpr int32_t GoldenRatio = 161803398;                           // its first digits
+  const bool canNegate = seed != std::numeric_limits<int32_t>::min();  // which has no positive counterpart
+  int32_t previous = GoldenRatio - (canNegate ? std::abs(seed) : Modulus), value = 1;
+  table_[Length] = previous;
+  // Each further value is the difference of the two before it. Steps of 21 lead to every index once, in mixed order.
+  for (size_t i = 1; i < Length; ++i) {
+    const size_t index = 21 * i % Length;
     table_[index] = value;
     value = DifferenceOf(previous, value);
     previous = table_[index];
   }
+  // From each number, subtracts the one that is 31 places further. Behind the end, the table begins again.
   for (int round = 0; round < 4; ++round) {
-    for (size_t i = 1; i < 56; ++i) table_[i] = DifferenceOf(table_[i], table_[1 + (i + 30) % 55]);
+    for (size_t i = 1; i <= Length; ++i) {
+      const size_t further = 1 + (i + 30) % Length;
+      table_[i] = DifferenceOf(table_[i], table_[further]);
+    }
   }
 }
 
 int32_t SeededRandom::Next() {
   // Both go from 1 to 55 and start again.
-  at_ = at_ % 55 + 1;
-  other_ = other_ % 55 + 1;
+  at_ = at_ % Length + 1;
+  other_ = other_ % Length + 1;
   const int32_t difference = DifferenceOf(table_[at_], table_[other_]);
   table_[at_] = std::min(difference, Modulus - 1);
   return table_[at_];

@@ -2,7 +2,6 @@
 
 #include <glm/ext/quaternion_float.hpp>
 #include <glm/ext/quaternion_trigonometric.hpp>
-#include <glm/trigonometric.hpp>
 
 namespace core {
 

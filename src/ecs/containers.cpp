@@ -8,9 +8,11 @@
 
 namespace ecs {
 
-/// Requires that the bit is `expected`, which is either 0 or the bit itself.
+/// Requires that the bit is `expected`, which is either 0 or the bit itself. All required bits of a word are tested at
+/// once: `(word & mask) == expected`.
 void Filter::AddCondition(BitPosition position, uint64_t expected) {
-  constexpr Condition Impossible{.mask = 0, .expected = 1, .word = 0};  // with a mask of 0, the result is never 1
+  // Never met, as 0 isn't 1. Later calls don't find it: each filter begins with a test for living entities in word 0.
+  constexpr Condition Impossible{.mask = 0, .expected = 1, .word = 0};
   const auto known = std::ranges::find(conditions_, position.word, &Condition::word);
   if (known == conditions_.end()) {
     conditions_.push_back({.mask = position.bit, .expected = expected, .word = position.word});
@@ -47,21 +49,27 @@ bool QueryPlan::PassesPredicates(int32_t id) const {
   return std::ranges::all_of(predicates, [&](const IdPredicate& predicate) { return predicate(id); });
 }
 
+/// Subscribes to all events that can change which entities match. Derived constructors add those that match already.
 EntityContainer::EntityContainer(QueryPlan plan, HandlerList* keyChanges) : plan_(std::move(plan)) {
   plan_.isForMap = keyChanges != nullptr;
   World().containers.push_back(this);
   if (!World().Exists()) return;  // the world is disposed, and its pools with it
-  if (keyChanges) Subscribe(*keyChanges, Reaction::Rekey, {});
+  // The last argument is the bit of the entity's row that has changed when the event occurs: when an entity has lost
+  // its HP, the bit of HP. Handlers that remove entities must not require it.
+  constexpr BitPosition NoBit{};
+  if (keyChanges) Subscribe(*keyChanges, Reaction::Rekey, NoBit);
   for (const auto& [pool, event, reaction] : plan_.reactions) Subscribe(pool->Handlers(event), reaction, pool->Bit());
 
-  const WorldEvent gained = plan_.isForEnabled ? WorldEvent::EntityEnabled : WorldEvent::EntityDisabled;
-  const WorldEvent lost = plan_.isForEnabled ? WorldEvent::EntityDisabled : WorldEvent::EntityEnabled;
-  Subscribe(World().Handlers(WorldEvent::EntityDisposing), Reaction::Remove, {0, bits::Disposing});
-  Subscribe(World().Handlers(lost), Reaction::Remove, {0, bits::Enabled});
+  constexpr BitPosition Disposing{.word = 0, .bit = bits::Disposing}, Enabled{.word = 0, .bit = bits::Enabled};
+  const WorldEvent mayMatch = plan_.isForEnabled ? WorldEvent::EntityEnabled : WorldEvent::EntityDisabled;
+  const WorldEvent cannotMatch = plan_.isForEnabled ? WorldEvent::EntityDisabled : WorldEvent::EntityEnabled;
+  Subscribe(World().Handlers(WorldEvent::EntityDisposing), Reaction::Remove, Disposing);
+  Subscribe(World().Handlers(cannotMatch), Reaction::Remove, Enabled);
   if (IsReactive()) return;  // only the events of its `When…` conditions add an entity
-  Subscribe(World().Handlers(gained), Reaction::CheckedAdd, {0, bits::Enabled});
-  constexpr uint64_t NewRow[MaxRowWords] = {bits::Alive | bits::Enabled};  // a new entity has no components yet
-  if (plan_.filter.Matches(NewRow)) Subscribe(World().Handlers(WorldEvent::EntityCreated), Reaction::CheckedAdd, {});
+  Subscribe(World().Handlers(mayMatch), Reaction::CheckedAdd, Enabled);
+  // A new entity has no components yet, so most queries can't match it.
+  constexpr uint64_t NewRow[MaxRowWords] = {bits::Alive | bits::Enabled};
+  if (plan_.filter.Matches(NewRow)) Subscribe(World().Handlers(WorldEvent::EntityCreated), Reaction::CheckedAdd, NoBit);
 }
 
 EntityContainer::~EntityContainer() {
@@ -71,18 +79,20 @@ EntityContainer::~EntityContainer() {
   all.erase(std::find(all.rbegin(), all.rend(), this).base() - 1);
 }
 
-/// Adds this container to a list of handlers, with one condition of the filter as a quick test of the entity's row.
-/// `changed` is the bit of the row that changes before these events.
+/// Lets this set or map handle an event, such as "an entity has lost its HP". Most events don't affect it, so the list
+/// also gets a quick test of the entity's row of component bits, a part of the filter: entities that fail it are
+/// skipped. `changed` is the bit of the row that changes before these events.
 void EntityContainer::Subscribe(HandlerList& events, Reaction reaction, BitPosition changed) {
-  const Filter::Condition condition = plan_.filter.MostSelective();
-  // Entities that have to be removed no longer match in the changed bit, so the quick test must ignore it.
-  const uint64_t ignored = MayRemove(reaction) && condition.word == changed.word ? changed.bit : 0;
-  const uint32_t token = events.Add({.mask = condition.mask & ~ignored,
-                                     .expected = condition.expected & ~ignored,
+  Filter::Condition quickTest = plan_.filter.MostSelective();
+  // An entity that has to be removed no longer matches in the changed bit: when it has lost its HP, the bit of HP is 0.
+  // If the quick test required that bit, the entity would be skipped and stay in the set.
+  if (MayRemove(reaction)) quickTest = quickTest.Without(changed);
+  const uint32_t token = events.Add({.mask = quickTest.mask,
+                                     .expected = quickTest.expected,
                                      .receiver = this,
-                                     .word = static_cast<uint8_t>(condition.word),
+                                     .word = static_cast<uint8_t>(quickTest.word),
                                      .reaction = reaction,
-                                     .isExact = IsQuickTestEnough(reaction)});
+                                     .isQuickTestEnough = IsQuickTestEnough(reaction)});
   subscriptions_.emplace_back(events, token);
 }
 
@@ -99,12 +109,15 @@ void EntityContainer::AddMatches() {
     if (plan_.Accepts(id)) Add(id);
 }
 
-/// Adds or removes the entity after an event. Checks it first, since an earlier handler may have changed it again.
+/// Adds or removes the entity after an event. `reaction` tells which is possible: a gain of HP can only add it to a set
+/// of entities with HP. Checks the entity first, since an earlier handler may have changed it again.
 void EntityContainer::React(Reaction reaction, int32_t id) {
   if (reaction == Reaction::Rekey) return Rekey(id);
-  const bool isRemovedLater = reaction == Reaction::AddOrRemove && !plan_.filter.Matches(World().Row(id));
-  if (isRemovedLater) return;  // by the event of the component that is missing
-  const bool isMatch = plan_.Accepts(id);
+  // `AddOrRemove` only reports a changed value. If the entity also lacks a component, the event of that component
+  // removes it.
+  const bool isLeftToOtherEvent = reaction == Reaction::AddOrRemove && !plan_.filter.Matches(World().Row(id));
+  if (isLeftToOtherEvent) return;
+  const bool isMatch = plan_.Accepts(id);  // tests the components and their values
   if (isMatch && MayAdd(reaction)) Add(id);
   if (!isMatch && MayRemove(reaction)) Remove(id);
 }
@@ -147,12 +160,10 @@ void EntitySetMembers::TrimExcess() {
 
 World EntitySet::GetWorld() const { return World(&members_->World()); }
 
-namespace {
-std::vector<std::vector<Entity>>& SpareBuffers() {
+static std::vector<std::vector<Entity>>& SpareBuffers() {
   static std::vector<std::vector<Entity>> buffers;
   return buffers;
 }
-}  // namespace
 
 EntityBuffer::EntityBuffer(EntityView entities) {
   if (!SpareBuffers().empty()) {

@@ -24,7 +24,7 @@ class EntityMapMembers final : public EntityContainer {
         entities(capacity),
         pool_(Pool<Key>::In(World())) {
     pool_.MarkUsed();
-    pool_.KeepPrevious();
+    pool_.KeepPreviousValues();
     AddMatches();
   }
 
@@ -111,14 +111,8 @@ class EntityMap {
   void TrimExcess() { members_->TrimExcess(); }
   World GetWorld() const { return World(&members_->World()); }
 
-  template <class F>
-  [[nodiscard]] Subscription OnEntityAdded(F handler) {
-    return members_->OnEntityAdded(std::move(handler));
-  }
-  template <class F>
-  [[nodiscard]] Subscription OnEntityRemoved(F handler) {
-    return members_->OnEntityRemoved(std::move(handler));
-  }
+  [[nodiscard]] Subscription OnEntityAdded(auto handler) { return members_->OnEntityAdded(std::move(handler)); }
+  [[nodiscard]] Subscription OnEntityRemoved(auto handler) { return members_->OnEntityRemoved(std::move(handler)); }
   explicit operator bool() const { return members_ != nullptr; }
 
  private:

@@ -2,24 +2,20 @@
 
 #include <algorithm>
 
-#include "ecs/world.h"
-
 namespace ecs {
 
-namespace {
 // The events after which an entity has a component, or no longer has it. A disabled component counts as missing.
-constexpr std::initializer_list<PoolEvent> Gained{PoolEvent::Added, PoolEvent::Enabled};
-constexpr std::initializer_list<PoolEvent> Lost{PoolEvent::Removed, PoolEvent::Disabled};
+constexpr std::initializer_list<PoolEvent> GainEvents{PoolEvent::Added, PoolEvent::Enabled};
+constexpr std::initializer_list<PoolEvent> LossEvents{PoolEvent::Removed, PoolEvent::Disabled};
 
 /// Adds reactions to these events, unless the list contains them already.
-void AddReactions(std::vector<QueryPlan::EventReaction>& reactions, PoolBase& pool,
-                  std::initializer_list<PoolEvent> events, Reaction reaction) {
+static void AddReactions(std::vector<QueryPlan::EventReaction>& reactions, PoolBase& pool,
+                         std::initializer_list<PoolEvent> events, Reaction reaction) {
   for (const PoolEvent event : events) {
     const QueryPlan::EventReaction added{&pool, event, reaction};
     if (std::ranges::find(reactions, added) == reactions.end()) reactions.push_back(added);
   }
 }
-}  // namespace
 
 EntityQueryBuilder::EntityQueryBuilder(WorldState& world, bool enabled)
     : plan_{.world = world, .isForEnabled = enabled} {
@@ -33,8 +29,8 @@ EntityQueryBuilder::EntityQueryBuilder(WorldState& world, bool enabled)
 
 EntityQueryBuilder& EntityQueryBuilder::With(PoolBase& pool) {
   plan_.filter.Require(pool.Bit());
-  AddReactions(unlessReactive_, pool, Gained, Reaction::CheckedAdd);
-  AddReactions(plan_.reactions, pool, Lost, Reaction::Remove);
+  AddReactions(addingReactions_, pool, GainEvents, Reaction::CheckedAdd);
+  AddReactions(plan_.reactions, pool, LossEvents, Reaction::Remove);
   return *this;
 }
 
@@ -46,13 +42,13 @@ EntityQueryBuilder& EntityQueryBuilder::With(PoolBase& pool, IdPredicate test) {
 
 EntityQueryBuilder& EntityQueryBuilder::Without(PoolBase& pool) {
   plan_.filter.Exclude(pool.Bit());
-  AddReactions(unlessReactive_, pool, Lost, Reaction::CheckedAdd);
-  AddReactions(plan_.reactions, pool, Gained, Reaction::Remove);
+  AddReactions(addingReactions_, pool, LossEvents, Reaction::CheckedAdd);
+  AddReactions(plan_.reactions, pool, GainEvents, Reaction::Remove);
   return *this;
 }
 
 EntityQueryBuilder& EntityQueryBuilder::WhenAdded(PoolBase& pool) {
-  CollectAfter(pool, Gained);
+  CollectAfter(pool, GainEvents);
   return With(pool);
 }
 EntityQueryBuilder& EntityQueryBuilder::WhenChanged(PoolBase& pool) {
@@ -60,7 +56,7 @@ EntityQueryBuilder& EntityQueryBuilder::WhenChanged(PoolBase& pool) {
   return With(pool);
 }
 EntityQueryBuilder& EntityQueryBuilder::WhenRemoved(PoolBase& pool) {
-  CollectAfter(pool, Lost);
+  CollectAfter(pool, LossEvents);
   return Without(pool);
 }
 
@@ -73,20 +69,25 @@ void EntityQueryBuilder::CollectAfter(PoolBase& pool, std::initializer_list<Pool
 QueryPlan EntityQueryBuilder::MakePlan() const {
   QueryPlan plan = plan_;
   if (!plan.world->Exists()) plan.filter.Exclude({0, bits::Alive});  // together with its opposite: nothing may match
-  if (!plan.isReactive) plan.reactions.insert(plan.reactions.end(), unlessReactive_.begin(), unlessReactive_.end());
+  if (!plan.isReactive) plan.reactions.insert(plan.reactions.end(), addingReactions_.begin(), addingReactions_.end());
   return plan;
 }
 
 EntitySet EntityQueryBuilder::AsSet() const { return EntitySet(std::make_unique<EntitySetMembers>(MakePlan())); }
 
-/// Adds a component to the group, and the events that can change whether an entity matches the group.
+/// Adds a component to the group, and reactions to the events that can change whether an entity matches. For example,
+/// `WithEither<HP>().Or<Armor>()`: an entity that gains armor may match from now on, and one that loses it no longer
+/// does, unless it has HP. The same holds for `WhenAdded` and `WhenChanged`; in `Without` and `WhenRemoved`, it is the
+/// other way round.
 EitherBuilder& EitherBuilder::Or(PoolBase& pool) {
   members_.push_back(pool.Bit());
-  if (kind_ == Kind::WhenAdded) builder_.CollectAfter(pool, Gained);
+  const auto mayMatchAfter = MatchesMissing() ? LossEvents : GainEvents;
+  const auto mayNotMatchAfter = MatchesMissing() ? GainEvents : LossEvents;
+  if (kind_ == Kind::WhenAdded || kind_ == Kind::WhenRemoved) builder_.CollectAfter(pool, mayMatchAfter);
   if (kind_ == Kind::WhenChanged) builder_.CollectAfter(pool, {PoolEvent::Changed});
-  if (kind_ == Kind::WhenRemoved) builder_.CollectAfter(pool, Lost);
-  AddReactions(builder_.unlessReactive_, pool, MatchesMissing() ? Lost : Gained, Reaction::CheckedAdd);
-  AddReactions(builder_.plan_.reactions, pool, MatchesMissing() ? Gained : Lost, Reaction::CheckedRemove);
+  // Only used if the query has no `When…` condition: with one, only the events of `CollectAfter` add entities.
+  AddReactions(builder_.addingReactions_, pool, mayMatchAfter, Reaction::CheckedAdd);
+  AddReactions(builder_.plan_.reactions, pool, mayNotMatchAfter, Reaction::CheckedRemove);
   return *this;
 }
 

@@ -116,7 +116,7 @@ class EntityQueryBuilder {
   QueryPlan MakePlan() const;
 
   QueryPlan plan_;
-  std::vector<QueryPlan::EventReaction> unlessReactive_;  // further reactions of a query without `When…` conditions
+  std::vector<QueryPlan::EventReaction> addingReactions_;  // further ones of a query without `When…` conditions
 };
 
 /// Builds a group of components. An entity needs only one of them; for a `Without` group, it must lack at least one.

@@ -46,7 +46,7 @@ std::string World::WorldSuffix() {
 int World::CountHandlers() const {
   size_t count = 0;
   for (const OwnedHandlerList& list : state_->handlers) count += list ? list->Count() : 0;
-  for (HandlerList** list : state_->messageLists) count += (*list)->Count();
+  for (HandlerList** list : state_->channelEntries) count += (*list)->Count();
   for (const auto& pool : state_->pools) count += pool->CountHandlers();
   return static_cast<int>(count);
 }
@@ -99,17 +99,21 @@ void Entity::Dispose() const {
   if (world && !(*world->Row(EntityId) & bits::Disposing)) world->Dispose(EntityId);
 }
 
+/// Passes every component of the entity to the reader, with its owner: another entity if this one shares the value.
 void Entity::ReadAllComponents(ComponentReader& reader) const {
   WorldState* world = WorldOf(*this);
   if (!world) return;
   const DeliveryScope delivery;  // keeps the pools alive, since the reader may dispose the world
   for (size_t i = 0; i < world->usedPools.size() && world->IsAlive(*this); ++i) {
     PoolBase& pool = *world->usedPools[i];
-    if (pool.Has(EntityId)) reader.OnRead(pool.Info(), pool.Value(EntityId), world->Handle(pool.Owner(EntityId)));
+    if (!pool.Has(EntityId)) continue;
+    const Entity owner = world->Handle(pool.Owner(EntityId));
+    reader.OnRead(pool.Info(), pool.Value(EntityId), owner);
   }
 }
 
-/// For diagnostics. Each enabled component counts; a disabled entity has one less, even -1 without components.
+/// For diagnostics: the number of enabled components, each of which has a bit in the entity's row. If the entity itself
+/// is disabled, the result is one less, even -1 without components.
 int Entity::ComponentCount() const {
   WorldState* world = WorldOf(*this);
   if (!world) return 0;
@@ -117,7 +121,7 @@ int Entity::ComponentCount() const {
   int count = std::popcount(row[0] & bits::ComponentMask);
   for (int word = 1; word < world->RowWidth(); ++word) count += std::popcount(row[word]);
   const bool isEnabled = row[0] & bits::Enabled;
-  return isEnabled ? count : count - 1;
+  return isEnabled ? count : count - 1;  // as if "alive" and "enabled" were counted, too, and 2 subtracted
 }
 
 std::string Entity::PrintComponents() const {

@@ -80,7 +80,8 @@ class Ref {
     } else if (const auto* referable = dynamic_cast<const Referable*>(to)) {
       handle = referable->SlotHandle();
     }
-    slot = handle.slot, generation = handle.generation;
+    slot = handle.slot;
+    generation = handle.generation;
   }
   Ref(T& to) : Ref(&to) {}
   template <class U>

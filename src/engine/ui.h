@@ -73,7 +73,7 @@ class UiRect : public Component {
   void UpdatePlacement() const;
   void Place(const UiRect* above);
   void PlaceOnScreen(const Canvas&);
-  Vec2 FindPosition(const UiRect& above, Vec2 anchor) const;
+  Vec2 PositionAfterMoves(const UiRect& above, Vec2 anchor) const;
   Vec2 AnchorIn(Rect around) const;
   float PreferredByContent(int axis) const;
   bool HasOwnExtent(int axis) const;
@@ -194,6 +194,8 @@ enum class UiEvent : uint16_t {
 };
 constexpr uint16_t operator|(UiEvent a, UiEvent b) { return static_cast<uint16_t>(a) | static_cast<uint16_t>(b); }
 constexpr uint16_t operator|(uint16_t a, UiEvent b) { return static_cast<uint16_t>(a | static_cast<uint16_t>(b)); }
+/// Whether a bitmask of events has the bit of this one.
+constexpr bool Includes(uint16_t events, UiEvent kind) { return (events & static_cast<uint16_t>(kind)) != 0; }
 
 struct PointerEvent {
   UiEvent kind{};

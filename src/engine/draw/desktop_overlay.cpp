@@ -11,7 +11,7 @@ namespace engine {
 static dbus_bool_t ReadProperty(DBusMessage* signal, std::string_view name, dbus_bool_t before) {
   // The arguments: the name of the interface, its changed properties by name, and the names of other properties.
   constexpr const char* Signature = "sa{sv}as";
-  DBusMessageIter argument, property, nameAndValue, value;
+  DBusMessageIter argument, property, nameAndValue, value;  // each one is inside the one before
   if (!dbus_message_has_signature(signal, Signature) || !dbus_message_iter_init(signal, &argument)) return before;
   dbus_message_iter_next(&argument);
   dbus_message_iter_recurse(&argument, &property);

@@ -27,9 +27,9 @@ class NonTransparentAreas {
   }
   std::vector<Rect> FindRectanglesIn(Rect part, const NonTransparentAreas* overlay) const;
 
-  std::vector<uint8_t> squares_;
-  int columns_ = 0, rows_ = 0;
-  Vec2 size_{};
+  std::vector<uint8_t> squares_;  // row by row: 1 if a square of the image may show something
+  int columns_ = 0, rows_ = 0;    // of squares
+  Vec2 imageSize_{};              // in pixels
   mutable std::vector<CachedRectangles> cache_;
 };
 

@@ -38,7 +38,7 @@ class PaintedSheet : public Texture {
   const Texture& shade_;  // owns this sheet, in `Store::paintedSheets`
   std::shared_ptr<Texture> overlay_;
   Paint paint_;
-  int64_t lastFrame_ = 0;  // in which the sheet was used
+  int64_t lastUsedFrame_ = 0;
   std::vector<Piece> pieces_;
   DrawList list_;
 };

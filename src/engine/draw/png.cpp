@@ -8,7 +8,7 @@
 namespace engine {
 
 /// Returns the pixels without premultiplied alpha, with three or four channels.
-static std::vector<uint8_t> ConvertPixels(std::span<const uint8_t> rgba, bool withAlpha) {
+static std::vector<uint8_t> UnpremultipliedBytes(std::span<const uint8_t> rgba, bool withAlpha) {
   std::vector<uint8_t> bytes;
   bytes.reserve(rgba.size());
   for (size_t i = 0; i < rgba.size(); i += 4) {
@@ -24,7 +24,7 @@ std::vector<uint8_t> WritePng(const Pixels& pixels, bool withAlpha) {
   const auto width = static_cast<size_t>(std::max(pixels.width, 0)),
              height = static_cast<size_t>(std::max(pixels.height, 0));
   if (width == 0 || height == 0 || pixels.rgba.size() != width * height * 4) return {};
-  const std::vector<uint8_t> bytes = ConvertPixels(pixels.rgba, withAlpha);
+  const std::vector<uint8_t> bytes = UnpremultipliedBytes(pixels.rgba, withAlpha);
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
   image.width = static_cast<png_uint_32>(width);

@@ -30,6 +30,7 @@ std::shared_ptr<Texture> MakeTexture(const AtlasFile& file, std::string_view pac
                                      UnpackTime unpackTime) {
   const size_t size = static_cast<size_t>(page.width) * static_cast<size_t>(page.height) * 4;
   if (ZSTD_getFrameContentSize(packed.data(), packed.size()) != size) return {};
+  if (unpackTime == UnpackTime::Never) return Texture::Make(std::move(page));  // without pixels
   if (unpackTime == UnpackTime::WhenDrawn) {
     const size_t begin = static_cast<size_t>(packed.data() - TextOf(file.bytes).data());  // position in the file
     const auto unpack = [readAgain = file.readAgain, begin, length = packed.size(), size] {
@@ -38,11 +39,9 @@ std::shared_ptr<Texture> MakeTexture(const AtlasFile& file, std::string_view pac
     };
     return Texture::Make(page.width, page.height, page.repeats, unpack);
   }
-  if (unpackTime == UnpackTime::Now) {
-    page.rgba = Unpack(packed, size);
-    if (page.rgba.empty()) return {};
-  }
-  return Texture::Make(std::move(page));  // without pixels if they are never unpacked
+  page.rgba = Unpack(packed, size);  // now
+  if (page.rgba.empty()) return {};
+  return Texture::Make(std::move(page));
 }
 
 struct PackedImage {
@@ -62,13 +61,13 @@ std::shared_ptr<Texture> ReadPage(const AtlasFile& file, const char* line, std::
   const bool hasCopy = fieldCount == 7, isComplete = fieldCount == 4 || hasCopy;
   if (!isComplete || !full.HasValidSize() || (hasCopy && !copy.HasValidSize())) return {};
   if (full.length > body.size() || copy.length > body.size() - full.length) return {};
-  const std::string_view packedFull = body.substr(0, full.length), packedCopy = body.substr(full.length, copy.length);
-  body.remove_prefix(full.length + copy.length);
 
   const bool takesCopy = hasCopy && detail == Detail::ForSmallWindows;
   const PackedImage& image = takesCopy ? copy : full;
-  const std::shared_ptr<Texture> texture =
-      MakeTexture(file, takesCopy ? packedCopy : packedFull, {image.width, image.height, repeats != 0, {}}, unpackTime);
+  const std::string_view packed = body.substr(takesCopy ? full.length : 0, image.length);  // the copy follows the image
+  body.remove_prefix(full.length + copy.length);
+  const Pixels page{image.width, image.height, /*repeats=*/repeats != 0, {}};  // the pixels are still packed
+  const std::shared_ptr<Texture> texture = MakeTexture(file, packed, page, unpackTime);
   if (!texture) return {};
   texture->width = full.width;  // the nominal size, also of a copy
   texture->height = full.height;
@@ -84,12 +83,12 @@ bool ReadSprite(const char* line, SpriteAtlas& atlas) {
   const int fieldCount =
       std::sscanf(line, "sprite %127s %d %d %d %d %d %d %f %f %f %f %f %f %f", name, &page, &overlay, &x, &y, &width,
                   &height, &sprite.pivot.x, &sprite.pivot.y, &sprite.pixelsPerUnit, &left, &bottom, &right, &top);
-  if (fieldCount != 14) return false;
+  if (fieldCount != 14) return false;  // some are missing
   const auto pageCount = static_cast<int>(atlas.textures.size());
   if (page < 0 || page >= pageCount || overlay >= pageCount || sprite.pixelsPerUnit <= 0) return false;
   sprite.pixels = {Vec2(x, y), Vec2(width, height)};
   sprite.texture = atlas.textures[static_cast<size_t>(page)];
-  const bool hasOverlay = overlay >= 0;
+  const bool hasOverlay = overlay >= 0;  // the number of a page, or -1
   if (hasOverlay) sprite.overlay = atlas.textures[static_cast<size_t>(overlay)];
   atlas.sprites.emplace(name, std::move(sprite));
   return true;
@@ -132,6 +131,7 @@ std::shared_ptr<SpriteAtlas> ReadSpriteAtlas(const AtlasFile& file, UnpackTime u
   auto atlas = std::make_shared<SpriteAtlas>();
   while (std::getline(head, line)) {
     if (line.starts_with("page")) {
+      // Also removes the page's pixels from `body`, so that it begins with those of the next page.
       atlas->textures.push_back(ReadPage(file, line.c_str(), body, unpackTime, detail));
       if (!atlas->textures.back()) return {};
     } else if (!ReadSprite(line.c_str(), *atlas)) {

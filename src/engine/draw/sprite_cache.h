@@ -47,14 +47,16 @@ class SpriteCache {
   };
   bool CountUse(Copy& copy);
   bool ReplaceByExactCopy(Corners& piece, DrawList::Batch& batch);
+  void ReplaceByScaledCopy(Corners& piece, DrawList::Batch& batch);
   const Copy* GetExactCopy(const Corners& piece, Rect pixels, const DrawState& state);
   const Copy* GetScaledCopy(const Corners& piece, Rect part, Vec2 size, const DrawState& state);
   void ShowCopy(Corners& piece, const Copy& copy, Rect part) const;
   void EnsureSheet(Vec2 view);
   void Sweep();
-  void FreeUnused();
+  bool FreeUnused();
+  bool FreeAllIfFragmented();
   bool IsShown(const Copy& copy) const;
-  void Mark(const SquareRange& place, uint8_t taken);
+  void SetOccupied(const SquareRange& place, bool isOccupied);
   int SkipOccupied(const SquareRange& place) const;
   std::optional<SquareRange> FindFreeSquares(int columns, int rows) const;
   bool ReserveSpace(Copy& copy, Vec2 size, float margin);
@@ -63,13 +65,13 @@ class SpriteCache {
 
   std::shared_ptr<DrawTarget> sheet_;
   int columns_ = 0;
-  std::vector<uint8_t> occupied_;  // whether each square is occupied, row by row
-  DrawList newCopies_;             // new copies, rendered before the sheet is drawn next
-  bool areNewCopiesDrawn_ = true;
+  std::vector<uint8_t> occupied_;    // whether each square is occupied, row by row
+  DrawList newCopies_;               // new copies, rendered before the sheet is drawn next
+  bool needsNewList_ = true;         // `newCopies_` was rendered, so it must be cleared before the next copy
   std::optional<Vec2> refusedSize_;  // the last size for which there was no space, unless space was freed since
   std::map<Key, Copy> copies_;
   // Numbers of draw lists: the current one, when all copies were last dropped, and at the latest new copy.
-  int64_t listNumber_ = 0, emptiedAt_ = 0, paintedAt_ = 0;
+  int64_t listNumber_ = 0, lastEmptied_ = 0, lastPainted_ = 0;
   bool isOverlay_ = false;
   float copiedPixels_ = 0;  // pixels copied in this frame
 };

@@ -7,12 +7,8 @@
 
 namespace engine {
 
-namespace {
-
 constexpr long FileLimit = 1 << 20;  // bytes
 constexpr int FilesKept = 5;
-
-}  // namespace
 
 std::filesystem::path RollingFile::Path(int number) const {
   std::filesystem::path name = name_;
@@ -35,7 +31,7 @@ bool RollingFile::Append(std::string_view lines) {
   const bool isFull = file_ && size_ + static_cast<long>(lines.size()) > FileLimit;
   if (isFull) {
     file_.reset();
-    // Each file gets the next higher number, and the oldest one is overwritten.
+    // Each file gets the next higher number, also the current one, which has the number 0. The oldest is overwritten.
     std::error_code ignored;
     for (int number = FilesKept - 1; number > 0; --number)
       std::filesystem::rename(Path(number - 1), Path(number), ignored);

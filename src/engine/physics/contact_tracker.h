@@ -23,18 +23,18 @@ class ContactTracker {
  private:
   enum class Event : uint8_t { Begin, Stay, End };
   struct Side {
-    const Collider* key = nullptr;
-    const Body* bodyKey = nullptr;
+    const Collider* colliderAddress = nullptr;  // only for comparisons, since both may have been destroyed
+    const Body* bodyAddress = nullptr;
     Ref<Collider> collider;
     Ref<Body> body;
     Ref<Object> object;
     int layer = 0;
     bool hasLeftWorld = false;
-    bool Has(const Component& part) const { return key == &part || bodyKey == &part; }
+    bool Has(const Component& part) const { return colliderAddress == &part || bodyAddress == &part; }
   };
   struct Pair {
     Side first, second;
-    b2Contact* pointSource = nullptr;  // contact that provides `points`
+    b2Contact* pointSource = nullptr;  // one of the contacts, which provides `points`; null if that has ended
     ContactPoint points[2];
     int pointCount = 0, contacts = 0;
     int64_t removedInRound = -1;                             // round of notifications in which a side left the world

@@ -22,7 +22,7 @@ class NearestHits {
   /// Inserts a hit, unless a nearer one of the same collider is known or the list is full of nearer ones.
   void Add(const RayHit& hit) {
     int index = IndexToReplace(hit.collider);
-    const bool replacesHit = index < count_;
+    const bool replacesHit = index < count_;  // else it is appended
     if (replacesHit && hits_[index].distance <= hit.distance) return;
     if (!replacesHit) ++count_;
     // Farther hits move back by one, so that the list stays sorted.
@@ -66,7 +66,7 @@ struct Cast {
   NearestHits hits;
   float length;  // of the ray
 
-  /// Box2D calls this for each bounding box on the ray. Returns the fraction of the ray that is still to be searched.
+  /// Box2D calls this for each bounding box on the ray. Returns up to which fraction of the ray it should search on.
   float RayCastCallback(const b2RayCastInput& ray, int32_t proxyId) {
     const auto& proxy = *static_cast<const b2FixtureProxy*>(tree.GetUserData(proxyId));
     b2Fixture& shape = *proxy.fixture;
@@ -86,6 +86,7 @@ struct Cast {
   }
 };
 
+/// Collects the colliders that touch a circle.
 struct Overlap {
   const b2BroadPhase& tree;
   QueryFilter filter;
@@ -93,7 +94,7 @@ struct Overlap {
   std::span<Ref<Collider>> found;
   int count = 0;
 
-  /// Box2D calls this for each bounding box near the circle, until it returns false.
+  /// Adds a collider if it touches the circle. Box2D calls this for each bounding box nearby, until it returns false.
   bool QueryCallback(int32_t proxyId) {
     const auto& proxy = *static_cast<const b2FixtureProxy*>(tree.GetUserData(proxyId));
     b2Fixture& shape = *proxy.fixture;
@@ -123,7 +124,8 @@ int Physics::CastLine(Vec2 from, Vec2 to, QueryFilter filter, std::span<RayHit> 
   if (hits.empty() || !IsFinite(from) || !IsFinite(to)) return 0;
   float length = std::hypot(to.x - from.x, to.y - from.y);
   if (length < MinLength) {
-    // Box2D needs a direction. The length grows with the coordinates, or rounding would remove it.
+    // Box2D needs a direction, so a point is tested by a tiny line downwards. Its length grows with the coordinates, or
+    // rounding would remove it.
     length = 2 * MinLength * std::max({1.f, std::abs(from.x), std::abs(from.y)});
     to = from + Vec2(0, -length);
   }
@@ -144,7 +146,7 @@ int Physics::OverlapCircle(Vec2 center, float radius, QueryFilter filter, std::s
   const bool isValid = IsFinite(center) && std::isfinite(radius) && radius >= 0;
   if (found.empty() || !isValid) return 0;
   const b2BroadPhase& tree = world_->world.GetContactManager().m_broadPhase;
-  Overlap overlap{tree, filter, {}, found};
+  Overlap overlap{.tree = tree, .filter = filter, .circle = {}, .found = found};
   overlap.circle.m_p = ToBox2D(center);
   overlap.circle.m_radius = radius;
   const b2Vec2 half(radius, radius);

@@ -21,9 +21,11 @@ class WeightingFilter {
   struct Biquad {
     double b0, b1, b2, a1, a2, z1 = 0, z2 = 0;
   };
-  /// A high-pass or low-pass filter.
-  static Biquad PassFilter(double rate, double frequency, double q, bool isHighPass);
-  static Biquad ShelfFilter(double rate);
+  struct Gains {
+    double high, middle, low;  // far above the frequency of the filter, in the transition, and far below it
+  };
+  static constexpr Gains HighPass{1, 0, 0}, LowPass{0, 0, 1};
+  static Biquad MakeFilter(double rate, double frequency, double q, Gains gains);
   std::vector<Biquad> filters_;
 };
 

@@ -8,6 +8,7 @@
 
 namespace engine {
 
+/// Makes a clip of all recordings of one sound, its takes. Returns null if there is none, or if one is damaged.
 std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Recording> recordings) {
   if (recordings.empty()) return {};
   auto clip = std::make_shared<SoundClip>();
@@ -37,13 +38,13 @@ std::optional<SoundClip::Take> SoundClip::OpenTake(const Recording& recording) {
   take.channels = reader.info.channels;
   take.seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
   take.streams = !isEffect || take.seconds > LongestEffect;
-  take.lastSound = speechEnd ? std::strtof(speechEnd, nullptr) : take.seconds;
+  take.soundEnd = speechEnd ? std::strtof(speechEnd, nullptr) : take.seconds;
   take.read = recording.read;
   return take;
 }
 
 /// The encoded file of a take. Read again if nothing plays it any more.
-std::shared_ptr<const SoundClip::Bytes> SoundClip::File(size_t take) {
+std::shared_ptr<const SoundClip::Bytes> SoundClip::LoadFile(size_t take) {
   Take& wanted = takes_[take];
   std::shared_ptr<const Bytes> file = wanted.file.lock();
   if (file) return file;
@@ -79,7 +80,7 @@ size_t SoundClip::RandomTake(core::Random& random) {
 
 SoundClip::Samples SoundClip::Decode(size_t take) {
   if (IsSilent()) return {};
-  const std::shared_ptr<const Bytes> file = File(take);
+  const std::shared_ptr<const Bytes> file = LoadFile(take);
   const SoundReader reader(*file);
   if (!reader.file) return {};
   Samples samples{std::vector<float>(static_cast<size_t>(reader.info.frames * reader.info.channels)),

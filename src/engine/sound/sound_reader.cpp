@@ -7,13 +7,13 @@
 
 namespace engine {
 
-namespace {
-
 // By these functions, libsndfile reads the data as if it were a file. `user` is the `SoundReader`.
 
-sf_count_t FileSize(void* user) { return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size()); }
+static sf_count_t FileSize(void* user) {
+  return static_cast<sf_count_t>(static_cast<SoundReader*>(user)->bytes.size());
+}
 
-sf_count_t Seek(sf_count_t offset, int from, void* user) {
+static sf_count_t Seek(sf_count_t offset, int from, void* user) {
   auto& reader = *static_cast<SoundReader*>(user);
   sf_count_t start = 0;
   if (from == SEEK_CUR) start = reader.at;
@@ -22,7 +22,7 @@ sf_count_t Seek(sf_count_t offset, int from, void* user) {
   return reader.at;
 }
 
-sf_count_t ReadBytes(void* to, sf_count_t count, void* user) {
+static sf_count_t ReadBytes(void* to, sf_count_t count, void* user) {
   auto& reader = *static_cast<SoundReader*>(user);
   count = std::clamp<sf_count_t>(FileSize(user) - reader.at, 0, count);
   if (count > 0) std::memcpy(to, reader.bytes.data() + reader.at, static_cast<size_t>(count));
@@ -30,11 +30,9 @@ sf_count_t ReadBytes(void* to, sf_count_t count, void* user) {
   return count;
 }
 
-sf_count_t WriteNothing(const void*, sf_count_t, void*) { return 0; }
+static sf_count_t WriteNothing(const void*, sf_count_t, void*) { return 0; }
 
-sf_count_t Position(void* user) { return static_cast<SoundReader*>(user)->at; }
-
-}  // namespace
+static sf_count_t Position(void* user) { return static_cast<SoundReader*>(user)->at; }
 
 SoundReader::SoundReader(std::span<const uint8_t> data) : bytes(data) {
   static SF_VIRTUAL_IO memory{

@@ -1,11 +1,10 @@
-#include <algorithm>
 
 #include "engine/text.h"
 
 namespace engine {
 
 /// Gives priority to the language's own fallback font, if there is one: a letter is taken from the first font that has
-/// it. That font swaps places with the one at the swap index.
+/// it. That font swaps places with the one at `fallbackSwapIndex_`, which may be the font of the previous language.
 void Fonts::OnSelectedLocaleChanged(std::string_view locale) {
   const auto wanted = localeFonts_.find(locale);
   if (wanted == localeFonts_.end() || fallbackSwapIndex_ >= fallbacks_.size()) return;

@@ -24,17 +24,19 @@ std::span<const TextBlock::Line> TextBlock::BreakLines(float width) const {
   return lines_;
 }
 
-/// The line from this atom on. Spaces where it wraps take no width. `maxWidth` is in multiples of the font size.
+/// The line that begins with this atom: up to a line break in the text, or else to the last place where it can be
+/// wrapped before it exceeds `maxWidth`, a multiple of the font size. Spaces where it wraps take no width.
+/// For example, if "ab cd" is too long, the first line is "ab", and the next one begins with "c".
 TextBlock::Line TextBlock::FindLine(size_t first, float maxWidth) const {
-  Line line{.first = first, .end = first, .width = 0, .next = first};  // so far, without spaces at the end
-  std::optional<Line> untilBreak;  // `line` at the last place where it can be broken
-  float penX = 0;                  // where the next atom begins
+  Line line{.first = first, .end = first, .width = 0, .next = first};  // up to the last letter so far
+  std::optional<Line> lastWrap;  // `line` at the last place where it can be wrapped
+  float penX = 0;                // where the next atom begins
   for (size_t i = first; i < atoms_.size(); ++i) {
     const Atom& atom = atoms_[i];
     if (atom.kind == Atom::Kind::Break) return {.first = first, .end = i, .width = penX, .next = i + 1};
     const bool isSpace = atom.kind == Atom::Kind::Space;
     const bool isTooLong = !isSpace && penX + atom.advance > maxWidth;
-    if (isTooLong && untilBreak) return *untilBreak;
+    if (isTooLong && lastWrap) return *lastWrap;
     penX = atom.PenAfter(penX);
     line.next = i + 1;
     if (!isSpace) {
@@ -42,8 +44,9 @@ TextBlock::Line TextBlock::FindLine(size_t first, float maxWidth) const {
       line.width = penX;
     }
     const bool hasLetters = line.end > first;
-    if (atom.mayBreak && hasLetters) untilBreak = line;
+    if (atom.mayWrapAfter && hasLetters) lastWrap = line;
   }
+  // The end of the text. Here and before a line break in the text, spaces at the end count.
   return {.first = first, .end = atoms_.size(), .width = penX, .next = atoms_.size()};
 }
 
@@ -86,15 +89,15 @@ float TextBlock::BalancedWidth(float width) const {
   constexpr int Steps = 6;  // of a binary search
   const size_t lineCount = BreakLines(width).size();
   if (lineCount == 1) return width;
-  float tooNarrow = width / static_cast<float>(lineCount);  // the result is between this and `width`
+  float tooNarrow = width / static_cast<float>(lineCount), wideEnough = width;  // the result is between them
   for (int step = 0; step < Steps; ++step) {
-    const float middle = (tooNarrow + width) / 2;
+    const float middle = (tooNarrow + wideEnough) / 2;
     if (BreakLines(middle).size() > lineCount)
       tooNarrow = middle;
     else
-      width = middle;
+      wideEnough = middle;
   }
-  return width;
+  return wideEnough;
 }
 
 float TextBlock::WidthOf(std::span<const Line> lines) const {
@@ -124,9 +127,9 @@ void TextBlock::AddQuads(const Line& line, Vec2 start) const {
                         .color = {1, 1, 1, style.color.a}});
     } else if (atom.kind == Atom::Kind::Letter) {
       const Typeface::GlyphImage& image = TypefaceOf(*atom.font).ImageOf(atom.glyph);
-      if (!image.page) continue;  // nothing to draw
-      const Rect where{pen + (atom.offset + image.where.min * atom.scale) * style.size,
-                       image.where.size * atom.scale * style.size};
+      if (!image.page) continue;                                        // nothing to draw
+      const Vec2 fromPen = atom.offset + image.where.min * atom.scale;  // in multiples of the font size
+      const Rect where{pen + fromPen * style.size, image.where.size * atom.scale * style.size};
       quads_.push_back({.where = where,
                         .uv = image.uv,
                         .texture = image.page,

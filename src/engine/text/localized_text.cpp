@@ -19,13 +19,10 @@ std::string LocalizedText::Text() const {
   while (open != text.npos) {
     const size_t close = text.find('}', open);
     if (close == text.npos) break;
-    size_t end = close + 1;  // of the placeholder, or of the value that replaces it
     const auto value = values_.find(std::string_view(text).substr(open + 1, close - open - 1));
-    if (value != values_.end()) {
-      text.replace(open, end - open, value->second);
-      end = open + value->second.size();
-    }
-    open = text.find('{', end);
+    const bool hasValue = value != values_.end();
+    if (hasValue) text.replace(open, close + 1 - open, value->second);
+    open = text.find('{', hasValue ? open + value->second.size() : close + 1);  // after the value or placeholder
   }
   return text;
 }

@@ -11,11 +11,9 @@
 
 namespace engine {
 
-namespace {
-
 constexpr int PageWidth = 1024, PageHeight = 512, RasterSize = 48;
 
-std::shared_ptr<Texture> NewPage() {
+static std::shared_ptr<Texture> NewPage() {
   auto page = std::make_shared<Texture>();
   page->width = PageWidth;
   page->height = PageHeight;
@@ -27,10 +25,10 @@ std::shared_ptr<Texture> NewPage() {
 }
 
 /// Copies a glyph to a page, and marks the changed rows for the next upload.
-void CopyToPage(const GlyphField& field, Texture::Store& page, int left, int bottom) {
+static void CopyToPage(const GlyphField& field, Texture::Store& page, int left, int bottom) {
   for (int row = 0; row < field.height; ++row) {
-    std::copy_n(&field.texels[static_cast<size_t>(row * field.width)], field.width,
-                &page.levels[0].pixels[static_cast<size_t>((bottom + row) * PageWidth + left)]);
+    const int source = row * field.width, target = (bottom + row) * PageWidth + left;  // indices of the first texels
+    std::copy_n(field.texels.begin() + source, field.width, page.levels[0].pixels.begin() + target);
   }
   const bool hasDirtyRows = page.dirtyTo > page.dirtyFrom;  // rows that aren't uploaded yet
   page.dirtyFrom = hasDirtyRows ? std::min(page.dirtyFrom, bottom) : bottom;
@@ -38,7 +36,7 @@ void CopyToPage(const GlyphField& field, Texture::Store& page, int left, int bot
 }
 
 /// A font for HarfBuzz, which uses the bytes of the file as long as it exists.
-hb_font_t* MakeShapingFont(const std::vector<uint8_t>& file) {
+static hb_font_t* MakeShapingFont(const std::vector<uint8_t>& file) {
   hb_blob_t* blob = hb_blob_create(reinterpret_cast<const char*>(file.data()), static_cast<unsigned>(file.size()),
                                    HB_MEMORY_MODE_READONLY, nullptr, nullptr);
   hb_face_t* face = hb_face_create(blob, 0);
@@ -47,8 +45,6 @@ hb_font_t* MakeShapingFont(const std::vector<uint8_t>& file) {
   hb_blob_destroy(blob);
   return font;
 }
-
-}  // namespace
 
 std::shared_ptr<Font> Font::Make(std::string name, std::vector<uint8_t> file) {
   return std::make_shared<Typeface>(std::move(name), std::move(file));
@@ -65,7 +61,7 @@ Typeface::Typeface(std::string fontName, std::vector<uint8_t> file) : file_(std:
   ascent_ = static_cast<float>(face_->ascender) / units;
   lineHeight_ = static_cast<float>(face_->ascender - face_->descender) / units;
   const auto heightOf = [&](char32_t letter) { return InkBounds(FT_Get_Char_Index(face_, letter)).size.y; };
-  hasLowercase_ = heightOf(U'x') < heightOf(U'X');
+  hasLowercase_ = heightOf(U'x') < heightOf(U'X');  // in fonts for titles, both are capitals
 }
 
 Typeface::~Typeface() {

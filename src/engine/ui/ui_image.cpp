@@ -20,28 +20,28 @@ Rect Fitted(Rect area, Vec2 shape) {
 
 /// Where the three slices of an axis begin and end: the borders keep their size, and what lies between is stretched.
 struct Slices {
-  std::array<float, 4> shown, fractions;  // in the drawn area, and as fractions of the sprite
+  std::array<float, 4> area, uv;  // in the drawn area, and as fractions of the sprite
 };
 
 /// Returns the two ends and the two cuts between the slices, for a sprite that is drawn at this size along the axis.
 Slices SliceAxis(const Sprite& sprite, int axis, float size) {
-  const float low = sprite.slice[axis], high = sprite.slice[axis + 2];  // widths of both borders, in pixels
+  // Widths of both borders, in pixels. `slice` has them in this order: left, lower, right, upper.
+  const float low = sprite.slice[axis], high = sprite.slice[axis + 2];
   const float unitsPerPixel = PixelsPerUnit / sprite.pixelsPerUnit;
   const float shrink = std::min(1.f, size / std::max((low + high) * unitsPerPixel, 1e-6f));  // so that both borders fit
   const float pixels = std::max(sprite.pixels.size[axis], 1e-6f);
-  return {.shown = {0, low * unitsPerPixel * shrink, size - high * unitsPerPixel * shrink, size},
-          .fractions = {0, low / pixels, 1 - high / pixels, 1}};
+  return {.area = {0, low * unitsPerPixel * shrink, size - high * unitsPerPixel * shrink, size},
+          .uv = {0, low / pixels, 1 - high / pixels, 1}};
 }
 
 void PaintInNineSlices(UiPainter& painter, const Sprite& sprite, Rect uv) {
   const Rect area = painter.Area();
-  const Slices x = SliceAxis(sprite, 0, area.size.x), y = SliceAxis(sprite, 1, area.size.y);
+  const Slices columns = SliceAxis(sprite, /*axis=*/0, area.size.x), rows = SliceAxis(sprite, /*axis=*/1, area.size.y);
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
-      const Vec2 low(x.shown[column], y.shown[row]), high(x.shown[column + 1], y.shown[row + 1]);
-      const bool isEmpty = high.x <= low.x || high.y <= low.y;
-      if (isEmpty) continue;
-      const Vec2 uvLow(x.fractions[column], y.fractions[row]), uvHigh(x.fractions[column + 1], y.fractions[row + 1]);
+      const Vec2 low(columns.area[column], rows.area[row]), high(columns.area[column + 1], rows.area[row + 1]);
+      if (high.x <= low.x || high.y <= low.y) continue;  // empty
+      const Vec2 uvLow(columns.uv[column], rows.uv[row]), uvHigh(columns.uv[column + 1], rows.uv[row + 1]);
       const Rect uvPart{uv.min + uv.size * uvLow, uv.size * (uvHigh - uvLow)};
       painter.AddRectangle({area.min + low, high - low}, uvPart, painter.ShownColor());
     }
@@ -64,7 +64,7 @@ void PaintRadial(UiPainter& painter, Rect uv, float amount) {
   // The lower left corners of the quarters, as fractions of the area: upper right, lower right and lower left quarter.
   constexpr Vec2 Quarters[] = {{.5f, .5f}, {.5f, 0}, {0, 0}};
   const Rect area = painter.Area();
-  const int quarters = static_cast<int>(amount * 4);
+  const int quarters = static_cast<int>(amount * 4);  // at most 3, since `amount` is below 1
   for (int i = 0; i < quarters; ++i)
     painter.AddRectangle({area.min + area.size * Quarters[i], area.size / 2.f},
                          {uv.min + uv.size * Quarters[i], uv.size / 2.f}, painter.ShownColor());

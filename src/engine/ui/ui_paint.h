@@ -44,9 +44,9 @@ struct UiGeometry {
  private:
   /// A batch of `batches` becomes a piece of a merged one.
   struct Piece {
-    Vec2 low, high;       // bounds
-    size_t batch = 0;     // index in `merged_`
-    uint32_t offset = 0;  // of its indices in that batch
+    Vec2 low, high;          // bounds
+    size_t mergedBatch = 0;  // index in `merged_`
+    uint32_t offset = 0;     // of its indices in that batch
   };
   Piece Measure(const Batch&) const;
   size_t FindMergeable(const Batch&, const Piece&) const;

@@ -5,8 +5,6 @@
 
 namespace engine {
 
-namespace {
-
 // Time constants of exponential decay: of the speed after a release, of the distance beyond an edge, and of the average
 // over which the speed of a drag is measured.
 constexpr float GlideSeconds = .4f, ReturnSeconds = .08f, MeasureSeconds = .05f;
@@ -16,7 +14,7 @@ constexpr float UnitsPerNotch = 120;
 constexpr float MinContentSize = 1;  // smaller content has no layout yet, and isn't moved
 
 /// The movement of content that is dragged by `pan`. Beyond its edge, it follows the finger less and less.
-Vec2 WithResistance(Vec2 pan, Vec2 overshoot, Vec2 viewSize) {
+static Vec2 WithResistance(Vec2 pan, Vec2 overshoot, Vec2 viewSize) {
   constexpr float Resistance = 6;
   for (int axis = 0; axis < 2; ++axis) {
     const bool isOutward = overshoot[axis] * pan[axis] > 0;
@@ -26,14 +24,14 @@ Vec2 WithResistance(Vec2 pan, Vec2 overshoot, Vec2 viewSize) {
 }
 
 /// The lower left and the upper right corner of a rectangle, in the coordinates of the view.
-std::pair<Vec2, Vec2> CornersIn(const Object& view, const UiRect& rect) {
+static std::pair<Vec2, Vec2> CornersIn(const Object& view, const UiRect& rect) {
   const std::array<Vec3, 4> corners = rect.WorldCorners();
   return {view.ToLocal(corners[0]), view.ToLocal(corners[2])};
 }
 
 /// How far a rectangle has to move along an axis until the view shows it. If both of its ends are cut off, the low one
 /// counts.
-float DistanceIntoView(float viewLow, float viewHigh, float low, float high) {
+static float DistanceIntoView(float viewLow, float viewHigh, float low, float high) {
   const float toLow = viewLow - low, toHigh = viewHigh - high;  // until its end is at the same end of the view
   if (toLow > 0) return toLow;                                  // the low end is cut off
   return std::min(toHigh, 0.f);                                 // negative if the high end is cut off
@@ -41,12 +39,10 @@ float DistanceIntoView(float viewLow, float viewHigh, float low, float high) {
 
 /// How far content is scrolled beyond its edge along an axis. The gaps are the distances from the edges of the view to
 /// those of the content, negative where it is cut off. Content that is smaller than the view is aligned to its start.
-float OvershootAlong(float gapAtStart, float gapAtEnd, bool isSmaller) {
+static float OvershootAlong(float gapAtStart, float gapAtEnd, bool isSmaller) {
   if (gapAtStart > 0 || isSmaller) return gapAtStart;
   return gapAtEnd > 0 ? -gapAtEnd : 0;
 }
-
-}  // namespace
 
 void ScrollView::JoinEngine() { UiRect::OnComponentToggled(*this, /*leaves=*/false); }
 void ScrollView::LeaveEngine() {
@@ -67,11 +63,11 @@ void ScrollView::OnPointer(PointerEvent& event) {
   const std::optional<Vec2> at = viewport->FromScreen(event.pixel);
   const bool isDraggingPointer = event.pointer == pointer_;
   if (event.kind == UiEvent::DragPrepare && !IsDragged()) {
-    event.used = isThrown_ && std::hypot(velocity.x, velocity.y) > Slow;  // the press only stops the view
+    event.used = isThrown_ && std::hypot(velocity.x, velocity.y) > Slow;  // the press only stops the view: no click
     velocity = {};
   }
   if (event.kind == UiEvent::DragBegin && !IsDragged() && at) {
-    pointer_ = event.pointer;
+    pointer_ = event.pointer;  // until the end of the drag, others have no effect
     grabbed_ = *at;
   }
   if (event.kind == UiEvent::Drag && isDraggingPointer && at) {
@@ -103,7 +99,7 @@ void ScrollView::Reveal(const UiRect& rect) {
     if (!canScroll) continue;
     if (content && content->Local().size[axis] < MinContentSize) continue;
     const float distance = DistanceIntoView(area.min[axis], area.Max()[axis], low[axis], high[axis]);
-    velocity[axis] = distance / GlideSeconds;  // the speed at which the content glides that far
+    velocity[axis] = distance / GlideSeconds;  // while `Glide` slows it down, the content moves that far
   }
 }
 
@@ -113,13 +109,15 @@ Vec2 ScrollView::Overshoot(const UiRect& moved) const {
   if (viewport == nullptr) return {};
   const Rect area = viewport->Local();
   const auto [low, high] = CornersIn(Owner(), moved);
-  const Vec2 gapAtLow = low - area.min, gapAtHigh = area.Max() - high, size = high - low;
+  const Vec2 size = high - low;
+  const float gapAtLeft = low.x - area.min.x, gapAtRight = area.Max().x - high.x;
+  const float gapAtBottom = low.y - area.min.y, gapAtTop = area.Max().y - high.y;
   Vec2 overshoot{};
-  // Content starts at the left and at the top. From there, y decreases, so the vertical distance is negated.
+  // Content starts at the left and at the top. If it is pulled down from there by 10, the gap is 10, but y is -10.
   if (horizontal && size.x >= MinContentSize)
-    overshoot.x = OvershootAlong(gapAtLow.x, gapAtHigh.x, size.x <= area.size.x);
+    overshoot.x = OvershootAlong(gapAtLeft, gapAtRight, /*isSmaller=*/size.x <= area.size.x);
   if (vertical && size.y >= MinContentSize)
-    overshoot.y = -OvershootAlong(gapAtHigh.y, gapAtLow.y, size.y <= area.size.y);
+    overshoot.y = -OvershootAlong(gapAtTop, gapAtBottom, /*isSmaller=*/size.y <= area.size.y);
   return overshoot;
 }
 
@@ -128,8 +126,9 @@ void ScrollView::OnFrame() {
   const float seconds = Engine::Current().Now().unscaledDelta;
   if (moved == nullptr || seconds <= 0) return;
   if (IsDragged()) {  // measures the speed, with which the content will glide on
+    const Vec2 currentVelocity = (moved->position - lastPosition_) / seconds;
     const float weight = 1 - std::exp(-seconds / MeasureSeconds);
-    velocity += ((moved->position - lastPosition_) / seconds - velocity) * weight;
+    velocity += (currentVelocity - velocity) * weight;  // a moving average
   } else {
     Glide(*moved, seconds);
   }
@@ -144,9 +143,10 @@ void ScrollView::Glide(UiRect& moved, float seconds) {
   for (int axis = 0; axis < 2; ++axis) {
     if (overshoot[axis] != 0) {
       moved.position[axis] -= overshoot[axis] * (1 - keptOvershoot);
-      velocity[axis] *= keptOvershoot;
+      velocity[axis] *= keptOvershoot;  // slows down faster beyond the edge
     }
-    moved.position[axis] += velocity[axis] * GlideSeconds * (1 - keptSpeed);  // in total, `velocity * GlideSeconds`
+    const float wholeGlide = velocity[axis] * GlideSeconds;  // the distance until it stops
+    moved.position[axis] += wholeGlide * (1 - keptSpeed);    // the part of this frame
     velocity[axis] *= keptSpeed;
     if (std::abs(velocity[axis]) < Stopped) velocity[axis] = 0;
   }

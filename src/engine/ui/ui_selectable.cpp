@@ -35,7 +35,7 @@ uint16_t Selectable::Handles() const {
 }
 
 void Selectable::OnPointer(PointerEvent& event) {
-  const bool isOwnEvent = (Selectable::Handles() & static_cast<uint16_t>(event.kind)) != 0;  // not one of a subclass
+  const bool isOwnEvent = Includes(Selectable::Handles(), event.kind);  // not one that only a subclass handles
   if (!isOwnEvent) return;
   if (event.kind == UiEvent::Enter) inside_ = true;
   if (event.kind == UiEvent::Exit) inside_ = false;
