@@ -21,11 +21,13 @@ class AnnoyanceDetector {
   void WatchLog();
   /// Call after every frame of a fight.
   void Watch(const World& level);
-  /// Call after every frame. Complains if a popup is answered before the player could notice it. Returns true when a
+  /// Call after every frame. Complains if a popup is dismissed before the player could notice it. Returns true when a
   /// popup has appeared that the player didn't request.
   bool WatchScreens(const World& level);
-  /// For keys and gamepads: complains if no visible button is selected for a second. Returns true during that second.
-  bool CheckSelection(const std::vector<VisibleButton>& seen, float seconds);
+  /// Call at intervals with keys and gamepads. Complains if no visible button is selected for a second.
+  void CheckSelection(const std::vector<VisibleButton>& seen, float seconds);
+  /// Whether no button is selected, but one may still be within that second.
+  bool AwaitsSelection() const { return unselectedSeconds_ > 0 && unselectedSeconds_ <= MaxUnselectedSeconds; }
   /// Call at the end of each run. Complains about a level that takes far more tries than the levels before.
   void CountRun(bool isWon);
 
@@ -34,13 +36,15 @@ class AnnoyanceDetector {
   struct Screen {
     Ref<Component> gui;
     double shownAt = 0;
-    float pressDelay = 0;  // seconds in which it should ignore presses; 0 once it was answered
+    float pressDelay = 0;  // seconds in which it should ignore presses; 0 once it was dismissed
     bool isVisible = false;
     std::vector<Signal<>::Connection> buttons{};
   };
+  static constexpr float MaxUnselectedSeconds = 1;
   void FindScreens();
   void OnOpened(Screen& screen);
-  void OnAnswered(Screen& screen);
+  void OnPressedOrClosed(Screen& screen);
+  void StartLevel(const World& level);
   void OnShot(Entity shooter);
   void OnRocket(Entity soldier);
   void OnDamage(const DamageEvent& hit);
@@ -65,7 +69,7 @@ class AnnoyanceDetector {
   float tankHP_ = 0;                          // before this frame
   float lastMovedX_ = 0, stuckSeconds_ = 0;   // where the tank got stuck, and for how long it has been
   float steepSeconds_ = 0, steepStartY_ = 0;  // how long the tank has been steep, and its height before
-  float unselectedSeconds_ = 0;
+  float unselectedSeconds_ = 0;               // for how long no button has been selected although one could be
   int tries_ = 0;
   std::vector<int> triesOfWonLevels_;
 };

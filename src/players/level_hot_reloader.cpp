@@ -23,11 +23,12 @@ void LevelHotReloader::Poll() {
   const double now = WallClock::Steady();
   const World level = worlds_.SimulationWorld;
   if (now < nextPoll_ || !level || !HasCurrentScene(level)) return;
-  if (GetCurrentScene(level).Value.View() != KorvathUtility::LevelScene(level_.Campaign, level_.Index)) return;
+  const std::string_view scene = GetCurrentScene(level).Value.View();
+  if (scene != KorvathUtility::LevelScene(level_.Campaign, level_.Index)) return;  // not the watched level
   nextPoll_ = now + SecondsPerPoll;
-  const auto last = LastChange();
-  if (last == lastChange_) return;
-  lastChange_ = last;
+  const auto change = LastChange();
+  if (change == lastChange_) return;
+  lastChange_ = change;
   if (const std::string problem = ProblemOfLevel(level_); !problem.empty())
     Engine::Current().Get<Log>().Write(LogLevel::Warning, problem);
   else

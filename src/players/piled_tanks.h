@@ -20,7 +20,7 @@ class PiledTanks {
   const Pile& Worst() const { return worst_; }
 
  private:
-  std::unordered_map<Entity, float> piled_;  // tanks, and for how many seconds each
+  std::unordered_map<Entity, float> pileSeconds_;  // for how long each tank has been piled up or tipped over
   Pile worst_;
 };
 

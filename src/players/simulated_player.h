@@ -33,7 +33,7 @@ struct SimulatedPlayer {
   BotProfile profile{.BestZoneShare = 0, .SmokeChance = 1, .BunkerEngageDistance = 21};
   float fearedX = -1;              // position of his last defeat, which he approaches in short steps; -1: none
   bool callsWhileDriving = false;  // calls artillery without stopping
-  float tapsAtRing = 1;            // taps a rocket soldier's marker when this fraction of its reload ring is left
+  float ringToTap = 1;             // taps a rocket soldier's marker when this fraction of its reload ring is left
 };
 
 inline constexpr std::array<SimulatedPlayer, 3> SimulatedPlayers{{

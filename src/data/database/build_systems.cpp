@@ -47,26 +47,23 @@ std::shared_ptr<const LocalizedText> TextOf(const SharedText& key) {
 class CreateLocalizationForDBEntitiesSystem final : public EntityReactiveSystem {
  public:
   explicit CreateLocalizationForDBEntitiesSystem(const World& database)
-      : EntityReactiveSystem(database.GetEntities().WhenAdded<LoadDatabaseComponent>().AsSet()),
-        named_(database.GetEntities().With<DisplayNameKeyComponent>().AsSet()),
-        discounted_(database.GetEntities().With<ShopFlagSaveComponent>().AsSet()),
-        labeled_(database.GetEntities().With<ShopFlagDescriptionComponent>().AsSet()) {}
+      : EntityReactiveSystem(database.GetEntities().WhenAdded<LoadDatabaseComponent>().AsSet()) {}
 
  private:
-  /// Replaces text keys by localized texts, in all records that have them. Runs once, when the database is complete.
+  /// Replaces text keys by localized texts, in all records that have them. Called once, when all records exist: the
+  /// entity only signals that.
   void OnEntity(Entity) override {
-    for (const Entity item : named_) SetDisplayNameLocalization(item, {TextOf(GetDisplayNameKey(item).Value)});
-    for (const Entity item : discounted_) {
-      const ShopFlagSaveComponent& label = GetShopFlagSave(item);
-      LocalizedText text = *TextOf(label.Text);
-      text.With("save_percentage", int64_t{label.Percentage});
+    for (const Entity item : world.GetEntities().With<DisplayNameKeyComponent>().AsSet())
+      SetDisplayNameLocalization(item, {TextOf(GetDisplayNameKey(item).Value)});
+    for (const Entity item : world.GetEntities().With<ShopFlagSaveComponent>().AsSet()) {
+      const ShopFlagSaveComponent& discount = GetShopFlagSave(item);  // a label that says how much the buyer saves
+      LocalizedText text = *TextOf(discount.Text);
+      text.With("save_percentage", int64_t{discount.Percentage});
       SetShopItemFlagSaveLocalization(item, {std::make_shared<LocalizedText>(text)});
     }
-    for (const Entity item : labeled_)
+    for (const Entity item : world.GetEntities().With<ShopFlagDescriptionComponent>().AsSet())
       SetShopItemFlagDescriptionLocalization(item, {TextOf(GetShopFlagDescription(item).Text)});
   }
-
-  EntitySet named_, discounted_, labeled_;
 };
 
 /// Caches the upgrades of each tank, so that the garage doesn't have to search for them.

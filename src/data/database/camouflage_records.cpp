@@ -13,7 +13,8 @@ using namespace GUIDConstants;
 using enum CampaignTypeEnum;
 using enum CurrencyTypeEnum;
 
-/// The camouflages of a campaign have consecutive ids. The sprites of their cards are numbered from 01.
+/// The camouflages of a campaign have consecutive ids. The sprites of their cards are numbered from 01,
+/// such as "player_pacific_camo_UI_07_0".
 struct Series {
   CampaignTypeEnum Campaign;
   int FirstId;
@@ -125,6 +126,7 @@ const Series& SeriesOf(int id) {
 }  // namespace
 
 void AddCamouflages(World& world) {
+  constexpr RewardPricePredictionComponent Worth{.EaglePrice = 1380, .RealPrice = 69};  // in gold and in real money
   for (const Camouflage& row : camouflages) {
     const Series& series = SeriesOf(row.Id);
     const int number = row.Id - series.FirstId + 1;
@@ -132,11 +134,11 @@ void AddCamouflages(World& world) {
     SetCamouflageId(camouflage, {row.Id});
     SetCampaignType(camouflage, {series.Campaign});
     SetPrice(camouflage, row.Class.Cost);
-    SetRewardPricePrediction(camouflage, {.EaglePrice = 1380, .RealPrice = 69});
+    SetRewardPricePrediction(camouflage, Worth);
     SetProtectAgainstBombs(camouflage, row.Class.ProtectsAgainstBombs);
     SetCamouflageAddrTextureLocation(camouflage, {row.Texture});
-    SetCamouflageAddrSpriteLocation(
-        camouflage, {row.CardAtlas, fmt::format("{}{:02}{}", series.CardName, number, series.CardNameEnd)});
+    const std::string card = fmt::format("{}{:02}{}", series.CardName, number, series.CardNameEnd);
+    SetCamouflageAddrSpriteLocation(camouflage, {row.CardAtlas, card});
   }
 }
 

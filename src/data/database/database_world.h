@@ -5,7 +5,6 @@
 
 #include "components/prelude.h"
 #include "core/enum_names.h"
-#include "ecs/system.h"
 
 namespace treadline {
 

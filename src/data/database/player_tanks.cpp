@@ -181,7 +181,7 @@ constexpr Models models[] = {
 
 /// A buddy, and the player's tank whose gun and wreck it has.
 struct Buddy {
-  int32_t Buddy, SameModelAs;
+  int32_t Record, SameModelAs;
   const char* Template;
 };
 constexpr Buddy buddies[] = {
@@ -264,11 +264,11 @@ void AddPlayerTanks(World& world) {
 /// Adds the friendly tanks that wait in levels for the repair of their tracks.
 void AddBuddies(World& world) {
   for (const Buddy& row : buddies) {
-    const Entity buddy = AddRecord(world, row.Buddy, row.Template);
+    const Entity buddy = AddRecord(world, row.Record, row.Template);
     SetBuddy(buddy, true);
     SetSpeed(buddy, {4});
     SetMaxSpeed(buddy, {6});
-    SetDamageReduction(buddy, {1});             // no armor
+    SetDamageReduction(buddy, {1});             // a factor on all damage: no armor
     SetCaterpillarRepairDuration(buddy, {10});  // seconds
     SetHPBarPosition(buddy, {TankBarPosition});
     SetDeathEffect(buddy, {DEATH_EXPLOSION_EFFECT});

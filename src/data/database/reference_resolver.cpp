@@ -15,12 +15,14 @@ ReferenceResolver& ReferenceResolver::Instance() {
   return Engine::Current().Get<Assets>().Settings<ReferenceResolver>();
 }
 
+/// Starts loading the materials of all campaigns. Each is added to the list of its campaign when it is loaded.
 void ReferenceResolver::LoadMaterials() {
-  for (MaterialReferencePerSetting& setting : CampaignTankMaterials) {
-    (*materials_)[setting.CampaignType];  // creates the list, which stays empty if no material can be loaded
-    for (AssetRef<Material>& reference : setting.MaterialReferences) {
+  for (MaterialReferencePerSetting& entry : CampaignTankMaterials) {
+    const CampaignTypeEnum campaign = entry.CampaignType;
+    materials_->try_emplace(campaign);  // an empty list, which stays empty if no material can be loaded
+    for (AssetRef<Material>& reference : entry.MaterialReferences) {
       reference.Load();
-      reference.OnDone([materials = materials_, campaign = setting.CampaignType](const AssetRef<Material>& loaded) {
+      reference.OnDone([materials = materials_, campaign](const AssetRef<Material>& loaded) {
         if (const std::shared_ptr<Material> material = loaded.Get())
           (*materials)[campaign].push_back(material);
         else
@@ -54,15 +56,15 @@ static std::shared_ptr<Material> MakeTankPaint(const std::string& key) {
 
 /// Registers one material for the tanks of each campaign.
 void RegisterTankPaints() {
-  constexpr EnumNames Campaigns = NamesOf(CampaignTypeEnum());
-  ReferenceResolver resolver;
-  for (int32_t number = 1; !Campaigns.NameOf(number).empty(); ++number) {  // 0 is `None`
-    const auto campaign = static_cast<CampaignTypeEnum>(number);
+  using enum CampaignTypeEnum;
+  Assets& assets = Engine::Current().Get<Assets>();
+  ReferenceResolver materials;
+  for (const CampaignTypeEnum campaign : {Ardennek, RussianWinter, Desert, RussianSummer, Pacific}) {
     const std::string key = TankPaintKey(campaign);
-    Engine::Current().Get<Assets>().Provide<Material>(key, [key] { return MakeTankPaint(key); });
-    resolver.CampaignTankMaterials.push_back({campaign, {AssetRef<Material>(key)}});
+    assets.Provide<Material>(key, [key] { return MakeTankPaint(key); });
+    materials.CampaignTankMaterials.push_back({campaign, {AssetRef<Material>(key)}});
   }
-  Engine::Current().Get<Assets>().RegisterSettings<ReferenceResolver>([resolver] { return resolver; });
+  assets.RegisterSettings<ReferenceResolver>([materials] { return materials; });  // for `ReferenceResolver::Instance`
 }
 
 }  // namespace treadline

@@ -281,8 +281,8 @@ Entity AddSound(World& world, const Sound& sound) {
   return record;
 }
 
-/// Adds music or an effect.
-Entity AddPlayedSound(World& world, const Sound& sound) {
+/// Adds a sound of a table that says how each is played.
+Entity AddMusicOrEffect(World& world, const Sound& sound) {
   const Entity record = AddSound(world, sound);
   SetAudioLoop(record, (sound.Flags & Loops) != 0);
   const bool isEverywhere = (sound.Flags & Everywhere) != 0;
@@ -294,14 +294,15 @@ Entity AddPlayedSound(World& world, const Sound& sound) {
 
 }  // namespace
 
+/// Adds a record for each sound to the database: music, effects and spoken texts.
 void AddSounds(World& world) {
-  for (const Sound& row : music) SetMusic(AddPlayedSound(world, row), true);
-  for (const Sound& row : effects) SetSound(AddPlayedSound(world, row), true);
-  for (const Sound& row : voices) {
-    const Entity line = AddSound(world, row);
-    SetSound(line, true);
-    SetDialogue(line, true);
-    SetAudioSetting(line, {.Is2D = true});
+  for (const Sound& row : music) SetMusic(AddMusicOrEffect(world, row), true);
+  for (const Sound& row : effects) SetSound(AddMusicOrEffect(world, row), true);
+  for (const Sound& row : voices) {  // played once, and equally loud everywhere
+    const Entity voice = AddSound(world, row);
+    SetSound(voice, true);
+    SetDialogue(voice, true);
+    SetAudioSetting(voice, {.Is2D = true});
   }
 }
 

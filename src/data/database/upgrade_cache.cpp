@@ -7,62 +7,46 @@
 
 namespace treadline {
 
-/// Lists the upgrades of a tank by type, in order of level.
+/// Lists the upgrades of a tank by type, in order of level. Camouflages have no levels, so they aren't listed.
 TankUpgradeCache::TankUpgradeCache(Entity tank) {
-  Lists lists;
+  UpgradesByType upgrades = *upgrades_;  // its initial value: an empty list for each type that has levels
   for (const Entity child : ecs::GetChildren(tank)) {
-    if (!HasUpgradeType(child) || !HasLevel(child)) continue;
-    switch (GetUpgradeType(child).Value) {
-      case UpgradeTypeEnum::Speed:
-        lists.speed.push_back(child);
-        break;
-      case UpgradeTypeEnum::ReloadTime:
-        lists.reloadTime.push_back(child);
-        break;
-      case UpgradeTypeEnum::HP:
-        lists.hp.push_back(child);
-        break;
-      case UpgradeTypeEnum::Camouflage:
-        break;  // has no levels
-    }
+    const bool isUpgrade = HasUpgradeType(child) && HasLevel(child);
+    if (!isUpgrade) continue;
+    const auto list = upgrades.find(GetUpgradeType(child).Value);
+    if (list != upgrades.end()) list->second.push_back(child);
   }
-  for (Steps* steps : {&lists.speed, &lists.reloadTime, &lists.hp})
-    std::ranges::sort(*steps, {}, [](Entity step) { return GetLevel(step).Value; });
-  lists_ = std::make_shared<Lists>(std::move(lists));
+  const auto levelOf = [](Entity upgrade) { return GetLevel(upgrade).Value; };
+  for (auto& [type, list] : upgrades) std::ranges::sort(list, {}, levelOf);
+  upgrades_ = std::make_shared<UpgradesByType>(std::move(upgrades));
 }
 
-const TankUpgradeCache::Steps* TankUpgradeCache::GetEntityListByUpgradeType(UpgradeTypeEnum kind) const {
-  switch (kind) {
-    case UpgradeTypeEnum::Speed:
-      return &lists_->speed;
-    case UpgradeTypeEnum::ReloadTime:
-      return &lists_->reloadTime;
-    case UpgradeTypeEnum::HP:
-      return &lists_->hp;
-    default:
-      return nullptr;
-  }
+const std::vector<Entity>* TankUpgradeCache::GetEntityListByUpgradeType(UpgradeTypeEnum kind) const {
+  const auto found = upgrades_->find(kind);
+  return found == upgrades_->end() ? nullptr : &found->second;
 }
 
 Entity TankUpgradeCache::GetNextUpgrade(UpgradeTypeEnum kind, int currentLevel) const {
-  const Steps* steps = GetEntityListByUpgradeType(kind);
+  const std::vector<Entity>* upgrades = GetEntityListByUpgradeType(kind);
   const size_t next = static_cast<size_t>(static_cast<int64_t>(currentLevel) + 1);
-  return steps && next < steps->size() ? (*steps)[next] : Entity::Dummy;
+  return upgrades && next < upgrades->size() ? (*upgrades)[next] : Entity::Dummy;
 }
 
 std::pair<Entity, int> TankUpgradeCache::GetMaxUpgrade(UpgradeTypeEnum kind) const {
-  const Steps* steps = GetEntityListByUpgradeType(kind);
-  if (!steps) return {Entity::Dummy, -1};
-  return {steps->empty() ? Entity() : steps->back(), static_cast<int>(steps->size()) - 1};
+  const std::vector<Entity>* upgrades = GetEntityListByUpgradeType(kind);
+  if (!upgrades) return {Entity::Dummy, -1};
+  return {upgrades->empty() ? Entity() : upgrades->back(), static_cast<int>(upgrades->size()) - 1};
 }
 
 int TankUpgradeCache::GetMaxLevel(UpgradeTypeEnum kind) const {
-  const Steps* steps = GetEntityListByUpgradeType(kind);
-  return steps ? static_cast<int>(steps->size()) - 1 : 0;
+  const std::vector<Entity>* upgrades = GetEntityListByUpgradeType(kind);
+  return upgrades ? static_cast<int>(upgrades->size()) - 1 : 0;
 }
 
 int TankUpgradeCache::GetAllUpgradeCount() const {
-  return static_cast<int>(lists_->speed.size() + lists_->reloadTime.size() + lists_->hp.size());
+  size_t count = 0;
+  for (const auto& [type, list] : *upgrades_) count += list.size();
+  return static_cast<int>(count);
 }
 
 }  // namespace treadline

@@ -13,15 +13,10 @@
 
 namespace treadline {
 
-namespace {
-
-template <class T>
-bool TryFind(const World& world, const T& value, Entity& record) {
+static bool TryFind(const World& world, const auto& value, Entity& record) {
   record = FindRecord(world, value);
   return record != Entity::Dummy;
 }
-
-}  // namespace
 
 int64_t PlayerWorldCache::GetNextGUID() const {
   int64_t last = 0;

@@ -19,8 +19,8 @@ class SessionTrackingSystem final : public ecs::EntityReactiveSystem {
     if (!HasSessionNumber(player) || !HasDaysPlayed(player) || !HasLastPlayedDate(player)) return;
     SetSessionNumber(player, {GetSessionNumber(player).Value + 1});
     const DateTime today = PlayerRecordUtility::UtcToday();
-    constexpr int64_t Day = 24 * 60 * 60 * DateTime::TicksPerSecond;
-    const bool isNewDay = GetLastPlayedDate(player).Value.ticks / Day != today.ticks / Day;
+    constexpr int64_t TicksPerDay = 24 * 60 * 60 * DateTime::TicksPerSecond;
+    const bool isNewDay = GetLastPlayedDate(player).Value.ticks / TicksPerDay != today.ticks / TicksPerDay;
     if (isNewDay) {
       SetDaysPlayed(player, {GetDaysPlayed(player).Value + 1});
       SetLastPlayedDate(player, {today});

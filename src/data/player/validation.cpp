@@ -30,37 +30,32 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
     requests_.Complete();  // empties the set
     StopExecution();       // this system runs only once
     const ecs::EntitySet players = world.GetEntities().With<PlayerComponent>().AsSet();
-    if (players.IsEmpty()) {
-      const Entity player = CreateNewPlayer(world);
-      UpdateRecords(player, request);
+    const bool isNew = players.IsEmpty();
+    const Entity player = isNew ? CreateNewPlayer(world) : players.GetFirstEntity();
+    if (!isNew) KeepSaveOfOtherVersion(player, request);  // before `UpdateRecords` changes the version
+    UpdateRecords(player, request);
+    // Restarts the interval between interstitials, as if one had just been shown.
+    SetAdInterstitialTime(player, {PlayerRecordUtility::UtcNow().ticks});
+    CacheVolumeSettings();
+    if (isNew)
       world.Publish(PlayerCreated{player});
-    } else {
-      const Entity player = players.GetFirstEntity();
-      KeepOtherVersion(player, request);
-      UpdateRecords(player, request);
+    else
       world.Publish(PlayerLoaded{player});
-    }
   }
 
-  /// Updates the player's records to the current version, and restores what a damaged save lacks.
+  /// Updates the player's records to the current version, and restores what a damaged save lacks. `request` has the
+  /// path of the save file.
   void UpdateRecords(Entity player, Entity request) const {
-    PlayerWorldCache& cache = world.Get<PlayerWorldCache>();
-    cache.PlayerEntity = player;
+    world.Get<PlayerWorldCache>().PlayerEntity = player;
     Migrate(player);
     const bool wasDamaged = RestoreMissingHoldings(player);
     if (wasDamaged && HasLoadPlayerFromFileSystem(request))
       LocalSaveFile::KeepBackup(GetLoadPlayerFromFileSystem(request).Value.String());
     if (VersionOf(player) < SaveVersion::Current) SetSerializedVersion(player, {SaveVersion::Current});
-    // Restarts the interval between interstitials, as if one had just been shown.
-    SetAdInterstitialTime(player, {PlayerRecordUtility::UtcNow().ticks});
-    CacheVolumeSettings(cache);
   }
 
-  static int VersionOf(Entity player) {
-    return HasSerializedVersion(player) ? GetSerializedVersion(player).Value : SaveVersion::InitialRelease;
-  }
-
-  void CacheVolumeSettings(PlayerWorldCache& cache) const {
+  void CacheVolumeSettings() const {
+    PlayerWorldCache& cache = world.Get<PlayerWorldCache>();
     for (const Entity record : world.GetEntities().With<AudioMasterVolumeComponent>().AsSet()) {
       Entity& volumeSetting = HasMusic(record) ? cache.MusicEntity : cache.SoundEntity;
       volumeSetting = record;
@@ -69,17 +64,16 @@ class ValidatePlayerDataSystem final : public ecs::ExecuteSystem {
 
   /// Keeps a copy of a save that another version of the game has written. One copy for each version is enough, except
   /// for saves of a newer version with data that this one would lose: all of them are kept.
-  void KeepOtherVersion(Entity player, Entity request) const {
+  void KeepSaveOfOtherVersion(Entity player, Entity request) const {
     const int version = VersionOf(player);
     LogAlways(fmt::format("Loaded serialized version is: {}", version));
     if (version == SaveVersion::Current || !HasLoadPlayerFromFileSystem(request) || !HasLocalSave(request)) return;
     const LocalSaveFile::Path path = GetLoadPlayerFromFileSystem(request).Value.String();
     const std::string suffix = fmt::format("_backup_{}", version);
     const std::vector<uint8_t>& save = *GetSaveFile(request).Value;
-    const auto toByte = [](char c) { return static_cast<uint8_t>(c); };
-    // This version writes only the data that it knows, so the text differs if there was more.
-    const bool hasMoreData =
-        version > SaveVersion::Current && !std::ranges::equal(save, SerializeSave(world), {}, {}, toByte);
+    const std::string_view savedText(reinterpret_cast<const char*>(save.data()), save.size());
+    // Written again, a save has the same text, except for data that this version doesn't know.
+    const bool hasMoreData = version > SaveVersion::Current && savedText != SerializeSave(world);
     if (hasMoreData)
       LocalSaveFile::KeepNumberedCopy(path, suffix, save);
     else

@@ -31,19 +31,21 @@ std::string EnumText(const core::EnumNames& names, int32_t value) {
       flags += (flags.empty() ? "" : ", ") + std::string(name);
       unnamedBits &= ~flag;
     }
-    return false;  // continues with the next flag
+    return false;  // `Any` ends when a call returns true, but all flags are wanted
   });
   return unnamedBits == 0 && !flags.empty() ? flags : std::to_string(value);
 }
 
-/// Reads what `EnumText` writes, and the names that some values had in earlier versions.
+/// Reads the text of an enum value: a name, a number, or several flags that are separated by commas. Also knows the
+/// names that some values had in earlier versions. Returns nothing if a name is unknown.
 std::optional<int32_t> ParseEnum(const core::EnumNames& names, std::string_view text) {
   int32_t value = 0;
   while (true) {
     const size_t comma = text.find(',');
-    const std::optional<int32_t> member = ParseMember(names, core::Trimmed(text.substr(0, comma)));
-    if (!member) return std::nullopt;
-    value |= *member;
+    const std::string_view name = core::Trimmed(text.substr(0, comma));  // without a comma, all that remains
+    const std::optional<int32_t> flag = ParseMember(names, name);
+    if (!flag) return std::nullopt;
+    value |= *flag;
     if (comma == text.npos) return value;
     text.remove_prefix(comma + 1);
   }

@@ -107,10 +107,9 @@ void Write(std::string& text, const DateTime& value) { text += '"' + value.ToStr
 void Read(JsonReader& json, DateTime& value) {
   const std::string text = json.TakeText();
   if (json.HasFailed()) return;
-  if (const std::optional<DateTime> date = DateTime::Parse(text))
-    value = *date;
-  else
-    json.Fail("invalid datetime format. value:" + text);
+  const std::optional<DateTime> date = DateTime::Parse(text);
+  if (!date) return json.Fail("invalid datetime format. value:" + text);
+  value = *date;
 }
 int32_t HashOf(const DateTime& value) { return HashOf(value.ticks) ^ static_cast<int32_t>(value.kind); }
 
@@ -159,7 +158,7 @@ void Write(std::string& text, const FileReference& value) {
 void Read(JsonReader& json, FileReference& value) {
   value = {};
   if (json.TryTakeNull()) return;
-  EditorFileReference file{};
+  EditorFileReference file{};  // `value` can only be replaced as a whole
   json.TakeMembers([&](std::string_view name) {
     if (name == "Name")
       Read(json, file.Name);
@@ -170,7 +169,7 @@ void Read(JsonReader& json, FileReference& value) {
     else if (name == "LocalIdentifier")
       Read(json, file.LocalIdentifier);
     else
-      return false;  // skips the value
+      return false;  // so `TakeMembers` skips the value
     return true;
   });
   value = file;
@@ -198,6 +197,7 @@ void Write(std::string& text, Enum value) {
   const int32_t number = static_cast<int32_t>(value);
   text += '"' + EnumText(NamesOf(value), number) + '"';
 }
+/// Reads the name of an enum value, or its number, which doesn't need to have a name.
 template <class Enum>
 requires std::is_enum_v<Enum>
 void Read(JsonReader& json, Enum& value) {
@@ -209,16 +209,15 @@ void Read(JsonReader& json, Enum& value) {
   }
   if (first != '"') return json.Fail("Can't parse JSON to Enum format.");
   const std::string text = json.TakeText();
-  if (const std::optional<int32_t> number = ParseEnum(NamesOf(value), text))
-    value = static_cast<Enum>(*number);
-  else
-    json.Fail("No such name: " + text);
+  const std::optional<int32_t> number = ParseEnum(NamesOf(value), text);
+  if (!number) return json.Fail("No such name: " + text);
+  value = static_cast<Enum>(*number);
 }
 template <class Enum>
 requires std::is_enum_v<Enum> int32_t HashOf(Enum value) { return static_cast<int32_t>(value); }
 
-/// Makes the overloads of Write, Read and HashOf for this type available to `CodecOf`, which finds them in the `Codec`
-/// of the type.
+/// Makes fields of the type `Value` usable in saves: `CodecOf` returns the overloads of Write, Read and HashOf for it,
+/// which are stored as the `Codec` of the type.
 template <class Value>
 void RegisterCodec() {
   // Only read, but not const, since `Codec` is a pointer to non-const data.
