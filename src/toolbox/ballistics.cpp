@@ -10,15 +10,13 @@
 
 namespace toolbox {
 
-namespace {
-
-float Square(float x) { return x * x; }
-Vec2 LaunchVelocity(LaunchSpeed speed, float angle) { return speed.value * Vec2(std::cos(angle), std::sin(angle)); }
-float SquareDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
+static float Square(float x) { return x * x; }
+static Vec2 LaunchVelocity(LaunchSpeed speed, float angle) {
+  return speed.value * Vec2(std::cos(angle), std::sin(angle));
+}
+static float SquareDistance(Vec3 a, Vec3 b) { return glm::dot(a - b, a - b); }
 /// Returns zero for a vector without length.
-Vec3 Normalize(Vec3 vector, float length) { return length > 0.00001f ? vector / length : Vec3(0); }
-
-}  // namespace
+static Vec3 Normalize(Vec3 vector, float length) { return length > 0.00001f ? vector / length : Vec3(0); }
 
 LaunchSpeed::LaunchSpeed(Vec3 velocity) : value(glm::length(velocity)) {}
 
@@ -104,7 +102,8 @@ void PhysicsExtension::DirectionAtX(std::span<const Vec3> positions, LaunchSpeed
   }
 }
 
-/// Calculates the heights of a trajectory at these horizontal distances from its start.
+/// Calculates the heights of a trajectory that begins at `height`, at these horizontal distances from its start. A
+/// positive `gravity` pulls down.
 void PhysicsExtension::HeightAtX(std::span<const float> distances, LaunchSpeed speed, float height, float angle,
                                  float gravity, std::span<float> heights) {
   const float slope = std::tan(angle), dropFactor = gravity / (2 * Square(LaunchVelocity(speed, angle).x));
@@ -123,8 +122,8 @@ bool PhysicsExtension::AABBCircleIntersection(Vec3 min, Vec3 max, Vec3 middle, f
   return InsideCircle(glm::min(glm::max(middle, min), max), radius, middle);
 }
 
-/// Looks for a gap between the box and the circle on the line through their middles. At a corner of the box, there may
-/// be one although this line has none.
+/// Whether the box and the circle may intersect. False is certain, but the result may be true for a circle that is only
+/// close to the box, since a gap between them is only looked for on the line through their middles.
 bool PhysicsExtension::RectCircleIntersection(Vec3 boxMiddle, std::span<const Vec3, 4> corners, Vec3 circleMiddle,
                                               float radius) {
   const float distance = glm::length(circleMiddle - boxMiddle);

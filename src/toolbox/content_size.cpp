@@ -7,7 +7,7 @@ namespace toolbox {
 /// The width (axis 0) or the height (axis 1) that fits the content.
 static float FittingSize(const UiRect& rect, int axis, FitMode fit, int maxSize) {
   const float preferred = std::max(Ui::Preferred(rect, axis), 0.0f);
-  if (fit == FitMode::Unconstrained) return preferred;
+  if (fit == FitMode::Unconstrained) return preferred;  // without the limit `maxSize`
   if (fit == FitMode::PreferredSize) return std::min(preferred, static_cast<float>(maxSize));
   const auto* layoutSize = rect.Owner().Find<LayoutSize>();
   return layoutSize ? layoutSize->minimum[axis] : 0;  // for FitMode::MinSize

@@ -14,15 +14,18 @@ double DeferredCallHandler::Queue::Now() const {
   return unscaled ? now.unscaledTime : now.gameTime;
 }
 
-/// Calls `action` after the delay, in seconds. Without a delay, calls it at once, if possible.
+/// Calls `action` after the delay, in seconds. Without a delay, calls it at once or, if `Invoke` itself is used in a
+/// deferred call, in the next frame.
 void DeferredCallHandler::Invoke(std::function<void()> action, float delay, std::string name, bool unscaled) {
   DeferredCallHandler* handler = Instance();
   if (!handler) return;
   Queue& queue = unscaled ? handler->unscaled_ : handler->scaled_;
+  const double dueTime = queue.Now() + std::max(delay, 0.0f);
+  const bool isInDeferredCall = handler->isCalling_;
   // A function that defers itself again without a delay must not run endlessly in this frame.
-  const int64_t firstFrame = Engine::Current().Now().frame + (handler->isCalling_ ? 1 : 0);
-  queue.calls.emplace(queue.Now() + std::max(delay, 0.0f), Call{std::move(name), std::move(action), firstFrame});
-  if (!handler->isCalling_) handler->InvokeDueCalls(queue);
+  const int64_t frame = Engine::Current().Now().frame, firstFrame = isInDeferredCall ? frame + 1 : frame;
+  queue.calls.emplace(dueTime, Call{std::move(name), std::move(action), firstFrame});
+  if (!isInDeferredCall) handler->InvokeDueCalls(queue);  // calls `action` now if it has no delay
 }
 
 void DeferredCallHandler::CancelMethodInvoke(std::string_view name) {
@@ -54,13 +57,14 @@ void DeferredCallHandler::OnFrame() {
 void DeferredCallHandler::InvokeDueCalls(Queue& queue) {
   const auto isDue = [&, frame = Engine::Current().Now().frame](const auto& timeAndCall) {
     const auto& [dueTime, call] = timeAndCall;
-    return dueTime <= queue.Now() && call.firstFrame <= frame;
+    const bool mustWait = call.firstFrame > frame;  // for the next frame: another call of this frame has deferred it
+    return dueTime <= queue.Now() && !mustWait;
   };
   isCalling_ = true;
   for (;;) {
     const auto due = std::ranges::find_if(queue.calls, isDue);  // each call may add or cancel others
     if (due == queue.calls.end()) break;
-    const Call call = std::move(queue.calls.extract(due).mapped());
+    const Call call = std::move(queue.calls.extract(due).mapped());  // removes the call from the queue
     try {
       call.action();
     } catch (...) {

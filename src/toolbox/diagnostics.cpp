@@ -55,8 +55,7 @@ std::string SWProfiler::ToString() const {
 }
 
 void ZarvLogger::Write(LogLevel level, std::string_view text, const Object* about) {
-  const Engine& engine = Engine::Current();
-  if (engine.Config().devBuild) Engine::Current().Get<engine::Log>().Write(level, text, about);
+  if (Engine::Current().Config().devBuild) Engine::Current().Get<engine::Log>().Write(level, text, about);
 }
 
 int64_t DebugHelper::TimeMethodTick(const std::function<void()>& method) {

@@ -48,8 +48,7 @@ struct DictionaryExtension {
     return dictionary;
   }
 
-  template <class D, class Match>
-  static bool AnyValue(const D& dictionary, Match match) {
+  static bool AnyValue(const auto& dictionary, auto match) {
     for (const auto& entry : dictionary) {
       if (match(entry.second)) return true;
     }

@@ -35,11 +35,12 @@ FastString& FastString::ReplaceFormat(int index, std::string_view text) {
   return *this;
 }
 
+/// Replaces "{0}", "{1}" and so on by the values. `StringExtension::Format` is for a single number with a format.
 std::string FastString::Format(std::string_view input, std::initializer_list<Value> values) {
   std::string filled;
   for (size_t i = 0; i < input.size(); ++i) {
     const bool isPlaceholder = i + 2 < input.size() && input[i] == '{' && input[i + 2] == '}';
-    const int index = isPlaceholder ? input[i + 1] - '0' : -1;
+    const int index = isPlaceholder ? input[i + 1] - '0' : -1;  // the digit between the braces
     const bool hasValue = index >= 0 && index < static_cast<int>(values.size());
     if (hasValue) {
       filled += values.begin()[index].text;

@@ -45,19 +45,16 @@ void FastStringReader::ReadNextValue(bool& value) {
   position_ = std::min(text_.find_first_of(",}", position_), text_.size());
 }
 
-void FastStringReader::ReadNextValue(int& value) {
-  const std::string_view number = ReadValueText();
-  value = 0;
-  std::from_chars(number.data(), number.data() + number.size(), value);
+template <class Number>
+static Number ToNumber(std::string_view text) {
+  Number number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
 }
+void FastStringReader::ReadNextValue(int& value) { value = ToNumber<int>(ReadValueText()); }
+void FastStringReader::ReadNextValue(float& value) { value = ToNumber<float>(ReadValueText()); }
 
-void FastStringReader::ReadNextValue(float& value) {
-  const std::string_view number = ReadValueText();
-  value = 0;
-  std::from_chars(number.data(), number.data() + number.size(), value);
-}
-
-/// Returns the text of the next value, up to the comma or brace after it.
+/// Returns the text of the next number, up to the comma or brace after it.
 std::string_view FastStringReader::ReadValueText() {
   GoToNextValue();
   const size_t start = std::min(text_.find_first_not_of(" \n", position_), text_.size());

@@ -1,7 +1,5 @@
 #include "toolbox/pointers.h"
 
-#include <algorithm>
-
 #include "engine/engine.h"
 
 namespace toolbox {
@@ -21,11 +19,12 @@ std::vector<UIRaycastReceiver> UIGraphicRegistry::GetGraphicsForCanvas(const Can
   return receivers;
 }
 
+/// Returns the receivers of this canvas at a pixel, from front to back: graphics that receive pointer events.
 std::vector<UIRaycastReceiver> UIGraphicRaycaster::Raycast(Vec2 pixel) const {
   const std::vector<UIRaycastReceiver> receivers = UIGraphicRegistry::GetGraphicsForCanvas(canvas);
   std::vector<UIRaycastReceiver> hits;
   for (const Ref<Object>& object : Engine::Current().Get<Ui>().HitsAt(pixel)) {
-    const Graphic* graphic = object->Find<Graphic>();
+    const Graphic* graphic = object->Find<Graphic>();  // if it is null, no receiver matches
     const auto hit = std::ranges::find_if(receivers, [&](const auto& each) { return each.Target.Get() == graphic; });
     if (hit != receivers.end()) hits.push_back(*hit);
   }

@@ -49,7 +49,7 @@ class ObjectPool {
       element = std::move(state_->idle.back());
       state_->idle.pop_back();
     }
-    Pooled pooled(element.release(), ReturnToPool{state_});
+    Pooled pooled(element.release(), ReturnToPool{state_});  // owns the element until it returns to the pool
     if (state_->onGet) state_->onGet(*pooled);
     return pooled;
   }

@@ -2,10 +2,8 @@
 
 namespace toolbox {
 
-namespace {
-
 /// Makes a rectangle of two triangles that looks like the sprite.
-std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
+static std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
   const Vec2 size = sprite.Size(), low = -sprite.pivot * size, high = low + size;
   const Rect uv = sprite.Uv();
   const Vec2 from = uv.min, to = uv.Max();
@@ -18,7 +16,7 @@ std::shared_ptr<Mesh> MakeMesh(const Sprite& sprite) {
 }
 
 /// Replaces the sprite by a mesh that looks the same, with a material of its own.
-void ReplaceByMesh(SpriteDrawable& drawable) {
+static void ReplaceByMesh(SpriteDrawable& drawable) {
   const std::shared_ptr<Material> shared = drawable.materials.empty() ? nullptr : drawable.materials.front();
   const std::shared_ptr<Material> material = shared ? shared->Copy() : std::make_shared<Material>();
   if (!shared) material->shader = "Sprite";
@@ -29,11 +27,9 @@ void ReplaceByMesh(SpriteDrawable& drawable) {
   replacement.color = drawable.color;
   replacement.order = drawable.order;
   replacement.overrides = drawable.overrides;
-  drawable.SetEnabled(false);
+  drawable.SetEnabled(false);  // at once, since it is only destroyed at the end of the frame
   Destroy(drawable);
 }
-
-}  // namespace
 
 /// Sets the drawing order, and draws children without `Sorting` one step behind.
 void Sorting::Created() {

@@ -55,7 +55,7 @@ std::string FuelUtility::FormatRefillCountdown(int seconds) {
   return fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
 }
 
-/// Fuel cost of the current level with the selected tank; none when the level is free.
+/// Fuel cost of the current level with the selected tank. Empty if the level is free, or without a level or a tank.
 std::optional<int> FuelRunUtility::TryGetRunFuelCost(const Universe& universe) {
   const auto levels = universe.SimulationWorld.GetEntities().With<LevelIndexComponent>().AsSet();
   if (levels.IsEmpty() || !HasCampaignType(levels.GetFirstEntity())) return {};
@@ -63,7 +63,7 @@ std::optional<int> FuelRunUtility::TryGetRunFuelCost(const Universe& universe) {
   const CampaignTypeEnum campaign = GetCampaignType(level).Value;
   if (FuelUtility::IsFuelFreeLevel(campaign, GetLevelIndex(level).Value)) return {};
   const Entity tank = FindSelectedTank(universe.PlayerWorld, campaign);
-  if (!HasDatabaseEntity(tank)) return {};
+  if (!HasDatabaseEntity(tank)) return {};  // no tank is selected
   return FuelUtility::GetFuelCost(GetDatabaseEntity(tank).Value);
 }
 

@@ -7,7 +7,6 @@
 
 #include "components/date_time.h"
 #include "components/prelude.h"
-#include "ecs/query.h"
 
 namespace treadline {
 

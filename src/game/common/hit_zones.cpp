@@ -24,6 +24,7 @@ const HitZoneStyle& HitZoneStyles::Of(HitZoneEnum zone) {
        .FontScale = LargeFont,
        .AudioId = GUIDConstants::AUDIO__EXPLOSION_03},
   }};
+  static_assert(Styles.size() == static_cast<size_t>(HitZoneEnum::Neck) + 1, "one for each zone, in the same order");
   static constexpr HitZoneStyle Unknown;
   const auto index = static_cast<size_t>(zone);
   return index < Styles.size() ? Styles[index] : Unknown;
@@ -40,13 +41,11 @@ float TankHitZoneBehaviour::ProcessCollision(const BulletCollision& hit, float d
   return HitZoneStyles::Of(zone).Multiplier * damage;
 }
 
-namespace {
+static bool Hits(const BulletCollision& hit, const Ref<Collider>& part) {
+  return hit.HitCollider && hit.HitCollider == part;
+}
 
-bool Hits(const BulletCollision& hit, const Ref<Collider>& part) { return hit.HitCollider && hit.HitCollider == part; }
-
-}  // namespace
-
-/// Finds the part of the tank that was hit. Tanks on the player's side have no weak neck.
+/// Finds the part of the tank that was hit. Tanks on the player's side have no weak neck: there, the hull is hit.
 HitZoneEnum TankHitZoneBehaviour::Resolve(const BulletCollision& hit) const {
   const bool hitsTower = Hits(hit, TowerCollider), hitsHull = Hits(hit, BodyCollider);
   const Vec2 localPoint(Owner().ToLocal(Vec3(hit.ContactPoint, 0)));

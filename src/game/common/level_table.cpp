@@ -1,8 +1,6 @@
 #include "game/common/level_table.h"
 
 namespace treadline {
-namespace {
-
 // clang-format off
 constexpr LevelRow ardennek[] = {
     // tank   most damage for   tank's
@@ -259,8 +257,6 @@ constexpr LevelRow pacific[] = {
     {120800,    1045,    2545, 1000},  // 30
 };
 // clang-format on
-
-}  // namespace
 
 const std::span<const LevelRow> LevelTable::Ardennek = ardennek, LevelTable::RussianWinter = russianWinter,
                                 LevelTable::Desert = desert, LevelTable::RussianSummer = russianSummer,

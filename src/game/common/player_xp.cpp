@@ -10,14 +10,10 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr std::array Thresholds{480, 749, 1056, 1440, 1747};
 constexpr int RepeatingThreshold = 2112;  // for all higher levels
 
-int Kills(const World& world) { return HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0; }
-
-}  // namespace
+static int Kills(const World& world) { return HasGameplayStat(world) ? GetGameplayStat(world).EnemiesKilled : 0; }
 
 Entity FindPlayer(const World& playerWorld) {
   if (!playerWorld || !playerWorld.HasSingleton<PlayerComponent>()) return Entity::Dummy;
@@ -79,8 +75,8 @@ void PlayerXpUtility::SetReward(World world, const World& playerWorld, const ecs
   SetRewardForKills(world, Read(FindPlayer(playerWorld)), difficulty);
 }
 
-/// Sets the XP reward of a victory with `ShowAllRewards`: raises the number of kills, so that their XP reaches a new
-/// level and half of the next.
+/// Sets the XP reward of a victory that shows all kinds of rewards (`ShowAllRewards`), so that the player reaches a new
+/// level. XP are paid for kills: raises their number until it is enough for that level and half of the next.
 void PlayerXpUtility::SetShowcaseReward(World world, const World& playerWorld) {
   constexpr LevelDifficultyEnum Difficulty = LevelDifficultyEnum::Hard;
   const State state = Read(FindPlayer(playerWorld));
@@ -92,7 +88,7 @@ void PlayerXpUtility::SetShowcaseReward(World world, const World& playerWorld) {
     stat.EnemiesKilled = neededKills;
     SetGameplayStat(world, stat);
   }
-  SetRewardForKills(world, state, Difficulty);
+  SetRewardForKills(world, state, Difficulty);  // for the kills in `GameplayStat`
 }
 
 }  // namespace treadline

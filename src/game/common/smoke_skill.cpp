@@ -10,22 +10,18 @@
 
 namespace treadline {
 
-namespace {
-
-const std::vector<TutorialSequence>& Lessons() {
+static const std::vector<TutorialSequence>& Lessons() {
   return Engine::Current().Get<Assets>().Settings<TutorialSetting>().Tutorials;
 }
 
-}  // namespace
-
-/// Index of the lesson that teaches smoke; -1 for none.
+/// Returns the id of the lesson that teaches smoke, which is its index in `Lessons()`. Returns -1 if there is none.
 int SmokeSkillUtility::GetUnlockTutorialId() {
-  const auto teaches = [](const TutorialSequence& lesson) {
-    return std::ranges::find(lesson.Entries, TutorialEntryType::SmokeShell, &TutorialEntry::Type) !=
-           lesson.Entries.end();
+  const auto isAboutSmoke = [](const TutorialEntry& step) { return step.Type == TutorialEntryType::SmokeShell; };
+  const auto teachesSmoke = [&](const TutorialSequence& lesson) {
+    return std::ranges::any_of(lesson.Entries, isAboutSmoke);
   };
-  const auto found = std::ranges::find_if(Lessons(), teaches);
-  return found == Lessons().end() ? -1 : static_cast<int>(found - Lessons().begin());
+  const auto lesson = std::ranges::find_if(Lessons(), teachesSmoke);
+  return lesson == Lessons().end() ? -1 : static_cast<int>(lesson - Lessons().begin());
 }
 
 bool SmokeSkillUtility::IsUnlocked(const World& playerWorld) {

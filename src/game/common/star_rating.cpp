@@ -20,7 +20,7 @@ LevelStarRating::Limits LevelStarRating::ResolveStarThresholds(const World& worl
     return {own.ThreeStarMaxDamage, own.TwoStarMaxDamage};
   }
   const bool isOfCampaign = !world.HasSingleton<DevLevelComponent>() && HasCampaignType(scene) && HasLevelIndex(scene);
-  if (isOfCampaign) {
+  if (isOfCampaign) {  // its table has a row for each level
     if (const auto row = KorvathUtility::TryGetStarThresholds(GetCampaignType(scene).Value, GetLevelIndex(scene).Value))
       return {static_cast<float>(row->ThreeStarMaxDamage), static_cast<float>(row->TwoStarMaxDamage)};
   }

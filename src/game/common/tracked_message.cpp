@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-/// Shows a localized text in a speech bubble above the unit's health bar.
+/// Shows a localized text in a speech bubble above the unit's health bar. A unit without a bar gets no bubble either.
 void TrackedMessageUtility::PublishAboveHPBar(World world, Entity unit, std::string_view textKey, bool mustBeRead) {
   constexpr float AboveBar = 0.5f;
   const auto text = FindTextKey(textKey);

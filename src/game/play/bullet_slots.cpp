@@ -35,23 +35,26 @@ class CreateBulletSlotsSystem final : public ExecuteSystem {
   static constexpr int FirstLevelStartingAmmo = 10;
   static constexpr BulletTypeEnum FirstLevelAmmoType = BulletTypeEnum::Normal;
 
-  /// When a run begins, loads normal shells, or armor-piercing ones if only those are enough for a shot.
+  /// Prepares the tank's shells once in each run: when it has begun and the tank is spawned, maybe a moment later.
   void OnUpdate() override {
-    // The tank may be spawned a moment after the start of the run.
     if (!inGame_.IsTriggered() || tanks_.Count() != 1) return;
-    inGame_.Clear();
+    inGame_.Clear();  // until the next run
     const Entity tank = tanks_.GetSingleton();
     if (HasDatabaseEntity(tank)) SetAmmoCost(tank, {AmmoCostUtility::GetAmmoCost(GetDatabaseEntity(tank).Value)});
-    GrantFirstShells();
+    GrantFirstShells();  // in the first level of the game
     ClearSlots();
+    LoadShells(tank);
+  }
 
+  /// Loads normal shells, or armor-piercing ones if only those are enough for a shot. The others get the second slot.
+  void LoadShells(Entity tank) {
     const int cost = AmmoCostUtility::GetShotCost(tank);
     BulletTypeEnum loadedType = BulletTypeEnum::Normal, otherType = BulletTypeEnum::ArmorPiercer;
     if (StockOf(loadedType) < cost && StockOf(otherType) >= cost) std::swap(loadedType, otherType);
     const Entity loaded = RecordOf(loadedType), other = RecordOf(otherType);
     if (loaded.IsAlive()) SetSlotIndex(loaded, {0});
     if (other.IsAlive()) SetSlotIndex(other, {1});
-    if (loaded.IsAlive()) SetBulletEntity(tank, {loaded});
+    if (loaded.IsAlive()) SetBulletEntity(tank, {loaded});  // what the gun fires
   }
 
   /// Takes all shells out of their slots. A negative index means no slot; two records never share an index.
@@ -106,7 +109,7 @@ class ProcessChangeBulletSystem final : public ecs::ProcessCommandSystem<ChangeB
       if (!HasInfiniteAmmo(player)) world.Publish(AmmoRefillRequested{wanted});
       return;
     }
-    SetBulletEntity(player, {wanted});
+    SetBulletEntity(player, {wanted});  // what the gun fires
     const Entity loaded = RecordIn(0);
     RemoveSlotIndex(wanted);  // two records never share a slot
     if (loaded.IsAlive()) SetSlotIndex(loaded, {slot});

@@ -19,9 +19,9 @@ void TankFlipOverCheckBehaviour::CheckValidGroundCollision(const Contact& contac
   if (!isUpsideDown && !liesOnRoof) return;
   const float hp = HasHP(entity_) ? GetHP(entity_).Value : 0;
   if (hp <= 0) return;
-  entity_.GetWorld().Publish(DamageEvent{hp, entity_, entity_, HitZoneEnum::Body});
+  entity_.GetWorld().Publish(DamageEvent{hp, entity_, entity_, HitZoneEnum::Body});  // only reports the damage
   SetHP(entity_, {0});
-  SetFlippedOver(entity_, true);
+  SetFlippedOver(entity_, true);  // a revive would set the tank upright
 }
 
 }  // namespace treadline

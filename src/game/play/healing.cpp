@@ -22,8 +22,8 @@ class ProcessHealCommandSystem final : public ecs::ProcessCommandSystem<HealComm
     const float hp = GetHP(unit).Value, maxHP = GetMaxHP(unit).Value;
     const float healed = std::min(heal.Value, maxHP - hp);
     if (HasPlayer(unit)) CountHeal(heal, healed);
-    SetHP(unit, {std::min(hp + heal.Value, maxHP)});
-    constexpr float MaxShown = 1e6f;  // an `int` can't hold every float
+    SetHP(unit, {std::min(hp + heal.Value, maxHP)});  // `hp + healed` could be rounded
+    constexpr float MaxShown = 1e6f;                  // an `int` can't hold every float
     CoreEntityUtility::CreateHealNotification(world, static_cast<int>(std::clamp(healed, 0.0f, MaxShown)), unit);
   }
 

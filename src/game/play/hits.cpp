@@ -31,10 +31,10 @@ class ProcessBulletCollisionSystem final : public ProcessCommandSystem<BulletCol
 
     float damage = GetDamage(shell).Damage;
     if (HasDamageMultiplier(shell)) damage *= GetDamageMultiplier(shell).Value;
-    if (HasDamageReduction(target)) damage *= GetDamageReduction(target).Value;
+    if (HasDamageReduction(target)) damage *= GetDamageReduction(target).Value;  // also a factor
     HitZoneEnum zone = HitZoneEnum::Body;  // unless the target has parts that take more or less damage
     if (HasDamageResolver(target) && GetDamageResolver(target).Value)
-      damage = GetDamageResolver(target).Value->ProcessCollision(hit, damage, zone);
+      damage = GetDamageResolver(target).Value->ProcessCollision(hit, damage, zone);  // sets `zone`, too
     SetHitZone(shell, {zone});
     SetHP(target, {GetHP(target).Value - damage});
     world.Publish(DamageEvent{damage, shell, target, zone});

@@ -25,15 +25,16 @@ Task<> LevelEnd::Complete() {
     world_.Publish(LevelCompletedCommand{});
 }
 
-/// The level also counts as won if the player quits the game during the delay.
+/// Waits until the player quits the game, and completes the level before the program ends. Otherwise, a player who
+/// quits between the finish and the end of `Delay` would lose the victory.
 Task<> LevelEnd::CompleteBeforeQuitting() {
   const World world = world_, playerWorld = playerWorld_;  // this component may be destroyed before the last frame
   const App& app = Engine::Current().Get<App>();
   const bool isQuitting = co_await Until([&] { return app.IsQuitting(); }, AliveToken());
   if (!isQuitting || !world) co_return;
-  const std::shared_ptr<void> delay = app.DelayQuit();  // the program runs on until this is destroyed
+  const std::shared_ptr<void> keepsRunning = app.DelayQuit();  // the program runs on until this is destroyed
   world.Publish(LevelCompletedCommand{});
-  co_await NextFrame();
+  co_await NextFrame();  // the victory is recorded
   playerWorld.Publish(FlushSaveCommand{});
   co_await NextFrame();  // the upload to the cloud begins
 }

@@ -35,24 +35,24 @@ class GameplayLoopSystem final : public ecs::ExecuteSystem {
   /// Starts the first entry of the queue by enabling its entity, and removes the entry when that entity is destroyed.
   void OnUpdate() override {
     if (!loading_.IsEmpty()) return;
-    if (queue_.empty()) {
+    if (queue_.empty()) {  // then the garage opens, unless a run has begun
       if (!HasInGarage(world) && !HasInGame(world)) SetInGarage(world, true);
-      IsEnabled = false;  // until something is queued
+      IsEnabled = false;  // this system does nothing until something is queued
       return;
     }
-    const Entity payload = queue_.front().Entity;  // a story, a tip or a lesson
-    if (!payload.IsAlive()) {
+    const Entity current = queue_.front().Entity;  // a story, a tip or a lesson
+    if (!current.IsAlive()) {
       queue_.erase(queue_.begin());
-    } else if (!payload.IsEnabled()) {
-      payload.Enable();
-      NotifySystems(payload);
+    } else if (!current.IsEnabled()) {
+      current.Enable();
+      NotifySystems(current);
     }
   }
 
-  /// Starts the systems that run the payload: they wait for a change of its components.
-  static void NotifySystems(Entity payload) {
+  /// Starts the systems that run this entry of the queue: they wait for a change of its components.
+  static void NotifySystems(Entity entry) {
     EntityEnabler notifier;
-    payload.ReadAllComponents(notifier);
+    entry.ReadAllComponents(notifier);
   }
 
   ecs::EntitySet loading_;

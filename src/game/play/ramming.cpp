@@ -18,7 +18,7 @@ void PlayerBehaviour::OnLinkEntity(Entity entity) {
   }
 }
 
-/// Publishes a `TankCollision` if the tank touches an enemy with hit points: only once, however many parts touch.
+/// If the tank touches an enemy with hit points, publishes a `TankCollision`: once in a physics step for each enemy.
 void PlayerBehaviour::OnTouch(const Contact& contact) {
   const Object* touched = contact.otherBody ? &contact.otherBody->Owner() : nullptr;
   const auto* unit = touched ? touched->FindAbove<EntityAuthoringBehavior>() : nullptr;

@@ -23,8 +23,8 @@ class CaterpillarDamageSystem final : public ecs::ProcessCommandSystem<DamageEve
     const bool isTrackHit = hit.Zone == HitZoneEnum::Caterpillar && hit.Damage > 0;
     if (!isTrackHit || !tank.IsAlive() || HasBuddy(tank)) return;  // a buddy's are broken from the start
     if (HasPlayer(tank) && !CaterpillarDamageUtility::RollBreak(tank, hit.Damage)) return;
-    SetCaterpillarDamage(tank, {1});  // decreases to 0 during the repair
-    if (HasEnemy(tank)) SetCaterpillarRepairing(tank, true);
+    SetCaterpillarDamage(tank, {1});                          // decreases to 0 during the repair
+    if (HasEnemy(tank)) SetCaterpillarRepairing(tank, true);  // for the player's tank, he has to hold a button
     if (HasWheelsOnGround(tank)) Stop(tank);
   }
 

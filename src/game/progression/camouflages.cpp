@@ -53,16 +53,16 @@ class SelectCamouflageSystem final : public ecs::ProcessCommandSystem<SelectCamo
       : ProcessCommandSystem(owner), owned_(world.GetEntities().With<CamouflageIdComponent>().AsSet()) {}
 
  private:
-  /// Selects this camouflage, and deselects all others of its campaign. An unknown one deselects those of the first
-  /// campaign.
+  /// Selects this camouflage, and deselects all others of its campaign. The garage only sends ids from the database;
+  /// any other counts as one of the first campaign, whose camouflages are all deselected then.
   void OnMessage(const SelectCamouflage& wanted) override {
     const Entity record = FindRecord(DatabaseWorld::GetWorld(), CamouflageIdComponent{wanted.Value});
-    const CampaignTypeEnum campaign =
-        HasCampaignType(record) ? GetCampaignType(record).Value : CampaignTypeEnum::Ardennek;
+    const CampaignTypeEnum firstCampaign = CampaignTypeEnum::Ardennek;
+    const CampaignTypeEnum campaign = HasCampaignType(record) ? GetCampaignType(record).Value : firstCampaign;
     for (const Entity camouflage : owned_) {
       if (!HasCampaignType(camouflage) || GetCampaignType(camouflage).Value != campaign) continue;
-      SetSelected(camouflage, false);  // so that the next line notifies, even if the same one is selected again
-      SetSelected(camouflage, GetCamouflageId(camouflage).Value == wanted.Value);
+      SetSelected(camouflage, false);  // also the wanted one: selecting it again only notifies if it wasn't selected
+      if (GetCamouflageId(camouflage).Value == wanted.Value) SetSelected(camouflage, true);
     }
   }
   ecs::EntitySet owned_;

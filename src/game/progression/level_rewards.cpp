@@ -25,7 +25,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
   void OnDoubled() { Pay(GetAdditionalGameplayStatReward(world)); }
   void OnReward() { Pay(GetGameplayStatReward(world)); }
 
-  /// Pays the XP of the run, and gold for each level that the player reaches with them.
+  /// Pays the XP of the run, and gold (`Premium`) for each level that the player reaches with them.
   void OnXp() {
     const Entity player = FindPlayer(playerWorld_);
     if (!player.IsAlive()) return;
@@ -37,8 +37,7 @@ class ProcessGameplayStatRewardSystem final : public ecs::ExecuteSystem {
     playerWorld_.Publish(TrySaveCommand{});
   }
 
-  template <class Reward>
-  void Pay(const Reward& reward) {
+  void Pay(const auto& reward) {
     Add(CurrencyTypeEnum::Science, reward.TechCurrency);
     Add(CurrencyTypeEnum::Soft, reward.SoftCurrency);
     Add(CurrencyTypeEnum::Premium, reward.PremiumCurrency);

@@ -29,10 +29,10 @@ struct ShopItemRewardUtility {
   }
   /// Gives the player the reward of an item. Returns false if he has no record that could receive it.
   static bool Apply(const World& playerWorld, const Entity& item) {
-    const Entity holding = FindReceiver(playerWorld, item);
-    if (!holding.IsAlive()) return false;
+    const Entity receiver = FindReceiver(playerWorld, item);
+    if (!receiver.IsAlive()) return false;
     const ShopRewardComponent reward = GetShopReward(item);
-    AddTo(holding, reward.Amount);
+    AddTo(receiver, reward.Amount);
     if (reward.Type == CurrencyTypeEnum::Premium && HasShopVideoReward(item))
       PremiumSourceTracker::Add(FindPlayer(playerWorld), PremiumSourceTracker::Rewarded, reward.Amount);
     return true;
@@ -53,16 +53,16 @@ class PurchaseShopItemSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Takes the price of an item, if the player can pay it and receive the reward.
+  /// Takes the price of an item, if the player can pay it and receive the reward, which `OnPurchaseFinished` gives.
   void OnRequest(Entity request) {
     const Entity item = GetPurchaseShopItem(request).Value;
     const bool isPaidByVideo = !HasShopPrice(item);
-    if (isPaidByVideo) return SetPurchasePending(request, {item});
+    if (isPaidByVideo) return SetPurchasePending(request, {item});  // finished by another system, after the video
     const ShopPriceComponent price = GetShopPrice(item);
-    const Entity holding = FindHolding(playerWorld_, price.Type);
+    const Entity money = FindHolding(playerWorld_, price.Type);
     const bool canReceive = ShopItemRewardUtility::FindReceiver(playerWorld_, item).IsAlive();
-    if (!holding.IsAlive() || !canReceive) return SetPurchaseState(request, {.IsSuccess = false});
-    const bool isPaid = Pay(request, holding, price.Amount);  // `OnPurchaseFinished` gives the reward
+    if (!money.IsAlive() || !canReceive) return SetPurchaseState(request, {.IsSuccess = false});
+    const bool isPaid = Pay(request, money, price.Amount);  // also sets the purchase state
     if (isPaid)
       world.Publish(PurchaseShopItemSuccessful{std::to_string(GetGUID(item).Value), price.Type, price.Amount});
   }

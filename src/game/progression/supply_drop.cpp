@@ -34,6 +34,7 @@ class SupplyDropSystem final : public ecs::ProcessCommandSystem<ClaimSupplyDropC
     const Entity player = universe_.PlayerWorld.Get<PlayerWorldCache>().PlayerEntity;
     const DateTime now = PlayerRecordUtility::UtcNow();
     if (!player.IsAlive() || !SupplyDropUtility::IsClaimable(player, now)) return;
+    // Also sets `rewards_` to those that the player can get.
     const int totalWeight = SupplyDropUtility::GetEligibleRewards(pool_, universe_.PlayerWorld, rewards_);
     if (totalWeight <= 0) return;
     weights_.clear();

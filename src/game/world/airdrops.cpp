@@ -85,13 +85,13 @@ class AirdropSystem final : public ecs::ExecuteSystem {
     if (cargo.Pickup.IsAlive()) {
       Object& box = *GetTransform(cargo.Pickup).Value;
       box.SetParent(nullptr);
-      box.SetRotation(Quat(1, 0, 0, 0));
+      box.SetRotation(Quat(1, 0, 0, 0));  // upright
       box.Find<Body>()->SetSimulated(true);
       SetLifetime(cargo.Pickup, {cargo.PickupLifetime + airdrop.LandedPickupExtraLifetime});
     }
     airdrop.ParachuteAnimator->SetTrigger(NameId("Stop"));
     RemoveAirdropCargo(crate);
-    SetLifetime(crate, {airdrop.LandedParachuteLifetime});
+    SetLifetime(crate, {airdrop.LandedParachuteLifetime});  // only its parachute is left
   }
 
   /// Puts the pick-up into the crate, which sinks from now on.

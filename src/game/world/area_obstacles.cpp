@@ -56,7 +56,8 @@ class AreaLimitObstacleSystem final : public ecs::ExecuteSystem {
     if (!HasDead(buddy) && !HasDestroy(buddy)) Lower(buddy.Get<BuddyTankBehaviour>()->AreaObstacles);
   }
 
-  /// Raises the obstacles around a group of launchers when the first one is active.
+  /// Raises obstacles on both sides of a group when its first launcher is active. They keep the player there until all
+  /// launchers are gone. `LeftObstacle` and `RightObstacle` mark their places.
   void OnLauncherActive(Entity launcher) {
     const Ref<RocketLauncherGroupBehaviour> group = launcher.Get<RocketLauncherGroupBehaviour>();
     if (group->AreaObstaclesRaised || !launchers_.HasAnyInGroup(group)) return;

@@ -40,7 +40,7 @@ class WoodenBridgeBehaviour final : public Component, public IEntityListener, pu
   /// An enemy on the planks, and when it touched them last.
   struct Carried {
     Entity Enemy;
-    double At;
+    double LastTouch;  // `fixedTime` of the game clock, in seconds
   };
   std::vector<Carried> carried_;
   ecs::Subscription deaths_;
@@ -63,6 +63,7 @@ class BridgeDestroyBehaviour final : public Component, public IEntityListener {
   void Created() override;
   void OnFrame() override;
   void SetAlpha(float alpha);
+  void ThrowPieces();
 
   Entity entity_;
   std::vector<Piece> pieces_;

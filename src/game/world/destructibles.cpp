@@ -22,14 +22,15 @@ void SceneryExplosionDamage::OnLinkEntity(Entity explosion) {
 
 /// Destroys what the growing explosion reaches, until it has its full radius. Enemies destroy no scenery.
 void SceneryExplosionDamage::OnFixedStep() {
-  constexpr float Speed = 10;  // of the growth, per second
+  constexpr float GrowthSpeed = 10;  // units per second
   if (HasShotTeam(explosion_) && GetShotTeam(explosion_).Value == TeamEnum::Enemy) return SetEnabled(false);
-  radius_ += Speed * Engine::Current().Now().delta;
-  std::array<Ref<Collider>, 8> reached;
-  const auto count = static_cast<size_t>(Engine::Current().Get<Physics>().OverlapCircle(
-      Owner().Position(), std::min(radius_, MaxRadius), {LayerBit(Layers::Pickup)}, reached));
-  for (size_t i = 0; i < count; ++i)
-    if (auto* scenery = reached[i]->Owner().Find<DestroyableObject>()) scenery->Damage();
+  radius_ += GrowthSpeed * Engine::Current().Now().delta;
+  const float radius = std::min(radius_, MaxRadius);
+  constexpr QueryFilter SceneryLayer{LayerBit(Layers::Pickup)};  // stops the player's shells, but no tanks
+  std::array<Ref<Collider>, 8> found;
+  const int count = Engine::Current().Get<Physics>().OverlapCircle(Owner().Position(), radius, SceneryLayer, found);
+  for (const Ref<Collider>& collider : std::span(found).first(static_cast<size_t>(count)))
+    if (auto* scenery = collider->Owner().Find<DestroyableObject>()) scenery->Damage();
   if (radius_ >= MaxRadius) SetEnabled(false);
 }
 

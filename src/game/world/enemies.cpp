@@ -16,13 +16,9 @@
 
 namespace treadline {
 
-namespace {
-
-bool IsRocketLauncher(Entity enemy) {
+static bool IsRocketLauncher(Entity enemy) {
   return HasEnemyType(enemy) && GetEnemyType(enemy).Value == EnemyTypeEnum::RocketLauncher;
 }
-
-}  // namespace
 
 class InitializeEnemySystem final : public ecs::EntityReactiveSystem {
  public:

@@ -26,7 +26,7 @@ class EnemyShotPrediction {
     Vec2 direction{};       // as near to the aim point as the cannon's limits allow
     float wantedAngle = 0;  // of the cannon, without these limits
   };
-  static ShotDirection GetShotDirection(Vec2 aim, Quat hull, bool facingRight, float down, float up);
+  static ShotDirection GetShotDirection(Vec2 aim, Quat hull, bool facingRight, float lowestAngle, float highestAngle);
   static std::optional<float> TryGetGroundY(float x, float probeY);
   struct GroundSlope {
     float height = 0, angle = 0;  // in degrees

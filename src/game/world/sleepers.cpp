@@ -66,7 +66,7 @@ class SleeperSystem final : public ecs::ExecuteSystem {
     for (const Entity enemy : others) {
       RemoveSleeperGroup(enemy);  // each enemy is alarmed only once
       const SleeperComponent sleeper = GetSleeper(enemy);
-      const bool isWakingAlready = sleeper.WakesAt <= AtOnce;
+      const bool isWakingAlready = sleeper.WakesAt <= AtOnce;  // as after `WakeAfter`
       if (isWakingAlready) continue;
       seconds += SecondsApart;
       WakeAfter(enemy, sleeper.Delay + seconds);
@@ -78,13 +78,13 @@ class SleeperSystem final : public ecs::ExecuteSystem {
     SetSleeper(enemy, {.WakesAt = AtOnce, .WakesWhenSeen = false, .Delay = seconds});
   }
 
-  /// Wakes the enemy when its condition is met and its delay is over.
+  /// Wakes the enemy when the tank is near enough and the enemy's delay is over.
   void UpdateSleeper(Entity enemy) {
     const SleeperComponent sleeper = GetSleeper(enemy);
-    const bool isAsleep = sleeper.WakesWhenSeen
-                              ? GetPosition(enemy).Value.x > world.GetSingleton<CameraRightEdgeComponent>().Value
-                              : GetPosition(players_.GetSingleton()).Value.x < sleeper.WakesAt;
-    if (isAsleep) return;
+    const bool waitsForTank = sleeper.WakesWhenSeen
+                                  ? GetPosition(enemy).Value.x > world.GetSingleton<CameraRightEdgeComponent>().Value
+                                  : GetPosition(players_.GetSingleton()).Value.x < sleeper.WakesAt;
+    if (waitsForTank) return;
     const float delay = sleeper.Delay - GetDeltaTime(world).Scaled;
     if (delay > 0) return WakeAfter(enemy, delay);
     RemoveSleeper(enemy);

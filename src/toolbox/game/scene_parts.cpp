@@ -49,7 +49,8 @@ struct CanvasElement final : Component {
 
 }  // namespace
 
-/// Returns the canvas with this layer and this `isWidthMatch`. The other arguments are for a new one.
+/// Finds or creates the canvas with this layer and this `isWidthMatch`: whether it is scaled to the screen's width, not
+/// to its height. The other arguments are for a new one.
 Canvas& ScreenSpaceCanvas::Get(int layer, bool isWidthMatch, bool takesPointer, int width, int height) {
   for (Object* root : Engine::Current().Get<Scenes>().Persistent().Roots()) {
     const auto* element = root->Find<CanvasElement>();
