@@ -49,7 +49,8 @@ void AudioVolumeUpdater::UpdateSceneryVolume() const {
   Preferences& device = Engine::Current().Get<Preferences>();
   const int storedPercent = device.GetInt(Key, static_cast<int>(FullPercent));
   const bool isSaveLoaded = !soundSettings_.IsEmpty();
-  const float volume = isSaveLoaded ? ValueOf(soundSettings_) : static_cast<float>(storedPercent) / FullPercent;
+  const float storedVolume = static_cast<float>(storedPercent) / FullPercent;
+  const float volume = isSaveLoaded ? ValueOf(soundSettings_) : storedVolume;  // from 0 to 1
   const int percent = static_cast<int>(std::lround(volume * FullPercent));
   if (percent != storedPercent) device.Set(Key, percent);
   Engine::Current().Get<Audio>().SetGroupVolume(SoundGroup::Scenery, volume);

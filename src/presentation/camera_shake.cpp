@@ -16,6 +16,7 @@
 #include "data/database/guids.h"
 #include "ecs/system.h"
 #include "engine/engine.h"
+#include "game/common/unit_parts.h"
 #include "messages/combat.h"
 
 namespace treadline {
@@ -53,11 +54,11 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
   void OnSpawned(Entity entity) {
     const bool isExplosion = GetGUID(entity).Value == GUIDConstants::ARTILLERYEXPLOSION_EFFECT_SMALL;
     if (!isExplosion || players_.IsEmpty()) return;
-    if (!HasTransform(entity) && !HasPosition(entity)) return;
-    const bool hasObject = HasTransform(entity) && GetTransform(entity).Value;
-    const float x = hasObject ? GetTransform(entity).Value->Position().x : GetPosition(entity).Value.x;
+    const Object* object = ObjectOf(entity);
+    if (!object && !HasPosition(entity)) return;
+    const float x = object ? object->Position().x : GetPosition(entity).Value.x;
     const float distance = std::abs(x - GetPosition(players_.GetFirstEntity()).Value.x);
-    Add(1 - distance / ExplosionRange);
+    Add(1 - distance / ExplosionRange);  // beyond the range, this is negative and calms the camera
   }
 
   void OnDamage(const DamageEvent& hit) {
@@ -75,7 +76,7 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
   void Shake(Entity camera) {
     const Ref<CameraShake> shake = camera.Get<CameraShake>();
     if (!shake || !shake->ShakeNode) return;
-    Object& node = *shake->ShakeNode.Get();
+    Object& node = *shake->ShakeNode.Get();  // the camera's parent, which moves only while the camera shakes
     const float trauma = GetTrauma(camera).Value;
     if (trauma <= 0) {
       RemoveTrauma(camera);
@@ -84,7 +85,8 @@ class CameraShakeSystem final : public ecs::ExecuteSystem {
       return;
     }
     const float strength = trauma * trauma;
-    const float roll = Noise(*shake.Get(), 1), x = Noise(*shake.Get(), 2), y = Noise(*shake.Get(), 3);  // -1 to 1
+    const auto noise = [&](int seed) { return Noise(*shake.Get(), seed); };  // from -1 to 1
+    const float roll = noise(1), x = noise(2), y = noise(3);                 // with different seeds, so independently
     node.SetLocalAngle(shake->MaxShakeAngle * strength * roll);
     node.SetLocalPosition(Vec3(x, y, 0) * shake->MaxShakeOffset * strength);
     SetTrauma(camera, {std::max(0.0f, trauma - shake->ShakeFallOffSpeed * GetDeltaTime(world).Scaled)});

@@ -42,13 +42,11 @@ class EngineSmokeSystem final : public ecs::ExecuteSystem {
     const bool hadInput = tank.Has<HadMoveInput>();  // in the last update
     const bool isAccelerating = hasInput && speed < MaxAccelerationSpeed;
     smoke->rate = IdleRate + RatePerSpeed * speed + (isAccelerating ? AccelerationRate : 0);
-    const bool startsToDrive = hasInput && !hadInput && speed < MaxStandingSpeed;
-    if (startsToDrive) smoke->Emit(Puff);
-    if (hasInput == hadInput) return;
-    if (hasInput)
+    if (hasInput && !hadInput) {
+      if (speed < MaxStandingSpeed) smoke->Emit(Puff);
       tank.Set(HadMoveInput{});
-    else
-      tank.Remove<HadMoveInput>();
+    }
+    if (!hasInput && hadInput) tank.Remove<HadMoveInput>();
   }
 
   struct HadMoveInput {};

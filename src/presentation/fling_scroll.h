@@ -17,7 +17,6 @@ class FlingScroller {
   bool IsDragging = false;
 
   void BeginDrag(float pointer);
-  /// Returns the new position.
   float Drag(float position, float pointer, float unitsPerPixel, float seconds, float leftCap, float rightCap);
   void EndDrag();
   float Glide(float position, float seconds, float leftCap, float rightCap);
@@ -27,7 +26,7 @@ class FlingScroller {
   float Velocity() const { return velocity_; }
 
  private:
-  float ResistOvershoot(float overshoot, float push) const;
+  float DragRight(float position, float target, float cap) const;
   float SpringBack(float overshoot, float outward, float seconds);
   float lastPointer_ = 0, velocity_ = 0;
 };

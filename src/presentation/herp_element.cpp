@@ -8,15 +8,11 @@
 
 namespace treadline {
 
-namespace {
-
-Vec2 CanvasSize(const UiRect& rect) {
+static Vec2 CanvasSize(const UiRect& rect) {
   const Canvas* canvas = rect.GetCanvas();
   if (!canvas || canvas->scale <= 0) return {1920, 1080};
   return canvas->PixelRect().size / canvas->scale;
 }
-
-}  // namespace
 
 bool MovesPosition(ShowDirection direction) {
   return direction >= ShowDirection::Up && direction <= ShowDirection::Auto_ClosestEdge;
@@ -42,7 +38,7 @@ ShowDirection ShowHideAnimation::ClosestEdge() const {
 }
 
 /// Moves, scales or fades the widget to a point of its motion: 0 is hidden, 1 is shown.
-void ShowHideAnimation::SetPose(float percentage) {
+void ShowHideAnimation::SetPose(float progress) {
   const bool usesClosestEdge = Direction == ShowDirection::Auto_ClosestEdge;
   if (!usesClosestEdge)
     closestEdge_.reset();  // determined again when it is next needed
@@ -50,7 +46,8 @@ void ShowHideAnimation::SetPose(float percentage) {
     closestEdge_ = ClosestEdge();
   // `hiddenOffset` is the distance from the shown position to the hidden one, in sizes of the canvas.
   const auto slide = [&](Vec2 hiddenOffset) {
-    rect_->position = VisiblePosition + EaseWithOvershoot(1, 0, percentage) * hiddenOffset * CanvasSize(*rect_);
+    const float remaining = EaseWithOvershoot(/*from=*/1, /*to=*/0, progress);
+    rect_->position = VisiblePosition + remaining * hiddenOffset * CanvasSize(*rect_);
   };
   switch (usesClosestEdge ? *closestEdge_ : Direction) {
     case ShowDirection::Up:
@@ -62,12 +59,12 @@ void ShowHideAnimation::SetPose(float percentage) {
     case ShowDirection::Right:
       return slide({1, 0});
     case ShowDirection::Fall:
-      return Owner().SetLocalScale(Vec3(EaseWithOvershoot(10, 1, percentage)));
+      return Owner().SetLocalScale(Vec3(EaseWithOvershoot(/*from=*/10, /*to=*/1, progress)));
     case ShowDirection::Fade:
-      Owner().GetOrAdd<UiGroup>().alpha = percentage;
+      Owner().GetOrAdd<UiGroup>().alpha = progress;
       return;
-    default:
-      return Owner().SetLocalScale(VisibleScale * EaseWithOvershoot(0, 1, percentage));
+    default:  // `ShowDirection::Scale`
+      return Owner().SetLocalScale(VisibleScale * EaseWithOvershoot(/*from=*/0, /*to=*/1, progress));
   }
 }
 
@@ -134,8 +131,7 @@ void HerpElement::forceStop() {
 /// destroyed or another motion begins.
 Task<> HerpElement::Move(float target, std::function<void()> onFinish) {
   const Ref<HerpElement> self = *this;
-  forceStop();                 // ends the previous motion, and increments `motion_`
-  const int motion = motion_;  // the number of this motion
+  const int motion = ++motion_;  // the number of this motion; an earlier one ends, as its number is outdated
   target_ = target;
   isMoving_ = true;
   while (!Step(target)) {

@@ -180,12 +180,10 @@ class GraphicsQualitySystem final : public ecs::ExecuteSystem {
 
   void Apply(Entity record) {
     const GraphicsQualityEnum quality = GetGraphicsQuality(record).Value;
+    const bool isLow = quality == GraphicsQualityEnum::Low, isHigh = quality == GraphicsQualityEnum::High;
     Engine& engine = Engine::Current();
-    engine.Get<Graphics>().SetQuality(quality == GraphicsQualityEnum::Low    ? 0
-                                      : quality == GraphicsQualityEnum::High ? 2
-                                                                             : 1);
-    engine.SetTargetFrameRate(quality == GraphicsQualityEnum::Low ? LOW_QUALITY_FRAME_RATE
-                                                                  : engine.Get<App>().DisplayFrameRate());
+    engine.Get<Graphics>().SetQuality(isLow ? 0 : isHigh ? 2 : 1);
+    engine.SetTargetFrameRate(isLow ? LOW_QUALITY_FRAME_RATE : engine.Get<App>().DisplayFrameRate());
   }
 };
 SYSTEM(GraphicsQualitySystem)

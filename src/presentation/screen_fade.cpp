@@ -10,15 +10,14 @@ namespace treadline {
 /// Covers the screen with a color, or reveals it again.
 Task<> GlobalScreenFade::Fade(bool covers, std::function<void()> onFinish) {
   constexpr float Seconds = 0.5f;
+  const CancelToken alive = AliveToken();  // canceled when this component is destroyed
   isFading_ = true;
   Canvas->SetEnabled(true);
   const auto setAlpha = [image = FadeImage](float alpha) { image->alpha = alpha; };
-  const bool backward = !covers;  // from opaque to transparent
-  const bool goesOn = co_await Progress(Seconds, Clock::Unscaled, setAlpha, AliveToken(), backward);
-  if (!goesOn) co_return;
-  const CancelToken alive = AliveToken();
-  if (onFinish) onFinish();  // may destroy this component
-  if (alive.Cancelled()) co_return;
+  const bool hasFinished = co_await Progress(Seconds, Clock::Unscaled, setAlpha, alive, /*backward=*/!covers);
+  if (!hasFinished) co_return;
+  if (onFinish) onFinish();
+  if (alive.Cancelled()) co_return;  // `onFinish` may have destroyed it
   isFading_ = false;
   if (!covers) Canvas->SetEnabled(false);
 }
@@ -83,15 +82,15 @@ class UITransitionSystem final : public ecs::ExecuteSystem {
                              .With<TransitionDirectionComponent>()
                              .With<TransitionDurationComponent>()
                              .With<ProgressComponent>(),
-                         &UITransitionSystem::Move);
+                         &UITransitionSystem::Advance);
   }
 
  private:
   /// Advances a transition by one frame. Its progress rises to 1 or falls to 0.
-  void Move(Entity entity) {
+  void Advance(Entity entity) {
     const Ref<ITransition> transition = entity.Get<ITransition>();
     if (!transition) return;
-    const bool rises = GetTransitionDirection(entity).Value >= 1;
+    const bool rises = GetTransitionDirection(entity).Value >= 1;  // 1 or -1
     const float seconds = GetTransitionDuration(entity).Value;
     const float step = seconds > 0 ? GetDeltaTime(world).Unscaled / seconds : 1;
     float progress = GetProgress(entity).Value + (rises ? step : -step);
@@ -101,7 +100,7 @@ class UITransitionSystem final : public ecs::ExecuteSystem {
       RemoveTransitionDirection(entity);
       transition->OnTransitionFinished(progress);
     }
-    transition->OnTransition(progress);
+    transition->OnTransition(progress);  // also at the end, for the final progress
     SetProgress(entity, {progress});
   }
 };

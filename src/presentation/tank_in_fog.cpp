@@ -20,7 +20,7 @@ class TankInFogSystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Called when the tank enters fog, and when it leaves it.
+  /// Called when the player's tank enters fog or leaves it. While it is inside, it is drawn in front of the fog.
   void UpdateDrawOrder(Entity tank) {
     const Ref<Object>& object = GetTransform(tank).Value;
     ModelDrawable* const model = object ? object->FindBelow<ModelDrawable>() : nullptr;

@@ -14,7 +14,7 @@ class StaticCaterpillarMover final : public Component {
   void Created() override;
   void OnFrame() override;
   std::shared_ptr<Material> material_;
-  float lastPosition_ = 0;
+  float lastX_ = 0;
 };
 
 }  // namespace treadline

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/start.h"
+#include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/graphics.h"
 #include "engine/scene.h"
@@ -67,7 +68,7 @@ std::string GroundWords(const LevelLibrary& library) {
   std::string text = "blocks, each also as NAME*3, NAME:1.4, NAME:1.4/1, NAME:turned\n";
   for (const auto& [name, outline] : library.Blocks) text += fmt::format("  {:14} {}\n", name, Outline(outline));
   text += "road x,height x,height ...\n";
-  for (const auto& [name, scene] : library.Snippets) text += fmt::format("scene {}\n", name);
+  for (const auto& [name, scene] : library.SceneTexts) text += fmt::format("scene {}\n", name);
   return text + "\n";
 }
 

@@ -39,20 +39,20 @@ constexpr Vec2 MaxShowcase{1640, 930};
 
 /// Places sprites, with their names below them, in rows from left to right. Returns the height of all rows.
 float ArrangeInRows(std::vector<ShownSprite>& sprites) {
-  constexpr float Gap = 22, Caption = 24, Letter = 7.6f;  // height of the names below the sprites; width of a letter
+  constexpr float Gap = 22, CaptionHeight = 24, LetterWidth = 7.6f;  // the captions are the names
   Vec2 corner{};
   float rowHeight = 0;
   for (ShownSprite& sprite : sprites) {
-    const float width = std::max(sprite.size.x, static_cast<float>(sprite.name.size()) * Letter);
+    const float width = std::max(sprite.size.x, static_cast<float>(sprite.name.size()) * LetterWidth);
     if (corner.x > 0 && corner.x + width > MaxShowcase.x) {
-      corner = {0, corner.y + rowHeight + Gap + Caption};
+      corner = {0, corner.y + rowHeight + Gap + CaptionHeight};
       rowHeight = 0;
     }
     sprite.corner = corner;
     corner.x += width + Gap;
     rowHeight = std::max(rowHeight, sprite.size.y);
   }
-  return corner.y + rowHeight + Caption;
+  return corner.y + rowHeight + CaptionHeight;
 }
 
 struct Showcase {
@@ -79,10 +79,10 @@ void AddShowcase(Object& canvas, const std::string& sheet, const std::string& pr
   const Showcase showcase = FitToScreen(*atlas, prefix);
   Object& box = AddBox(canvas, "showcase", {Middle, {0, -40}, {MaxShowcase.x, showcase.height}});
   for (const ShownSprite& entry : showcase.sprites) {
-    Image& image = AddPicture(box, entry.name, {TopLeft, {entry.corner.x, -entry.corner.y}, entry.size}, "");
+    const float left = entry.corner.x, top = -entry.corner.y, bottom = top - entry.size.y;  // y points up in the box
+    Image& image = AddPicture(box, entry.name, {TopLeft, {left, top}, entry.size}, "");
     image.sprite = AssetRef<Sprite>(sheet, entry.name).Wait();
-    AddText(box, {TopLeft, {entry.corner.x, -entry.corner.y - entry.size.y - 2}, {400, 20}},
-            BodyTextStyle(15, 0, Align::Left), entry.name);
+    AddText(box, {TopLeft, {left, bottom - 2}, {400, 20}}, BodyTextStyle(15, 0, Align::Left), entry.name);
   }
 }
 

@@ -17,7 +17,6 @@ namespace treadline {
 
 using namespace engine;
 
-/// Adds a rectangle of one color to the object.
 void AddRectangle(Object& object, Rect area, Color color, int order) {
   const Vec2 low = area.min, high = area.Max();
   MeshDrawable& drawable = object.Add<MeshDrawable>();
@@ -54,7 +53,7 @@ void AddScenery(Scene& scene, const char* sprite, Vec3 place, float scale, std::
 
 /// A strip with a repeated texture that follows the surface of the ground.
 std::shared_ptr<Mesh> GroundMesh() {
-  // The texture begins above the line on which things stand, for the grass.
+  // The texture is `Depth` high and begins `Rim` above the line on which things stand, for the grass.
   constexpr float Step = 0.5f, Depth = 880 / PixelsPerWorldUnit, Rim = 80 / PixelsPerWorldUnit, TextureLength = 20;
   constexpr float Edge = 0.004f;  // left out, as the texture repeats, and its lower edge would show above the grass
   const auto mesh = std::make_shared<Mesh>();
@@ -75,13 +74,10 @@ void BuildGround(Scene& scene) {
   ground.Add<Collider>().SetGround(GroundLine());
   ground.Add<TerrainTypeBehaviour>(
       std::make_shared<TerrainType>(TerrainType{TerrainEffectKey(CampaignTypeEnum::Ardennek)}));
-  MeshDrawable& picture = ground.Add<MeshDrawable>();
-  picture.mesh = GroundMesh();
-  picture.order = Order;
   const std::shared_ptr<Material> soil = MakeMaterial("Sprite");
   soil->Set(parameters::BaseMap, AssetRef<Texture>("ground-ardennek").Wait());
-  picture.materials.push_back(soil);
-  const Rect belowGround{{-SandboxEnd, -30}, {2 * SandboxEnd, 25}};
+  AddMesh(scene, "surface", GroundMesh(), Order, {1, 1, 1, 1}, soil);
+  const Rect belowGround{{-SandboxEnd, -30}, {2 * SandboxEnd, 25}};  // up to a height of -5, behind the surface
   AddRectangle(scene.Create("deep ground"), belowGround, {0.09f, 0.07f, 0.05f, 1}, Order - 1);
 }
 
@@ -94,6 +90,7 @@ struct TreeRow {
   float z, gap, scale;  // distance behind the road; between two trees
   std::shared_ptr<Material> haze;
 };
+/// Adds trees of random size at random distances, along the whole row.
 void AddTrees(Scene& scene, const TreeRow& row, Random& random) {
   constexpr float FarGround = -4.5f;
   const float perspective = 1 + row.z / SandboxCameraDistance;  // how much wider the view is here than at the road

@@ -55,9 +55,10 @@ void TankPhysics::OnFrame() {
   const Body* hull = Owner().Find<Body>();
   const float speed = hull ? hull->Velocity().x : 0;
   const bool isLeft = input.IsHeld(SDL_SCANCODE_A), isRight = input.IsHeld(SDL_SCANCODE_D);
-  Velocity = isLeft ? -1.0f : static_cast<float>(isRight);
-  if (Velocity * speed > MaxSpeed) return;
-  ApplyForce({Acceleration * Velocity, 0});
+  const float direction = isLeft ? -1.0f : static_cast<float>(isRight);  // -1, 0 or 1
+  Velocity = direction;                                                  // despite its name
+  if (direction * speed > MaxSpeed) return;
+  ApplyForce({Acceleration * direction, 0});
 }
 
 void TankPhysics::ApplyForce(Vec2 force) {

@@ -23,11 +23,13 @@ struct LandscapeLayer {
   float height = 0;                 // above the road, in world units
   Color color{1, 1, 1, 1};
   float hazeTop = 0, hazeBase = 0;  // how much haze covers it at its top and at its base, from 0 to 1
+  /// The first sprite: the only one of most layers, and the default of a ground.
+  const std::string& Image() const { return pieces[0]; }
 };
 
 /// The layers of a landscape, from back to front. A place, such as a village, has some layers of its own.
-std::vector<LandscapeLayer> LayersOf(std::string_view table, CampaignTypeEnum campaign, std::string_view mood,
-                                     std::string_view place);
+std::vector<LandscapeLayer> ReadLayers(std::string_view table, CampaignTypeEnum campaign, std::string_view mood,
+                                       std::string_view place);
 /// Names of images, such as ruins, that a level can place behind the road as a "sight".
 std::vector<std::string> ReadSceneryImageNames(std::string_view table, CampaignTypeEnum campaign);
 /// Names of surroundings that a level can choose, such as "village".

@@ -17,8 +17,8 @@ namespace treadline {
 /// while the new one slides in from the side.
 class MenuBackdrop final : public UniverseAuthoringBehaviour, public IMainMenuScrollListener {
  public:
-  Ref<Object> View;     // the camera
-  Ref<Image> LastView;  // covers the screen while it fades out
+  Ref<Object> View;        // the camera
+  Ref<Image> FadingImage;  // shows the last landscape, and covers the screen while it fades out
 
   void OnCreate(Universe& worlds) override;
   void OnScrolling(int fromMap, int toMap, float percentage) override;

@@ -9,14 +9,10 @@
 
 namespace treadline {
 
-namespace {
-
-const LevelItem* FindLandingCraft(const LevelPlan& plan) {
+static const LevelItem* FindLandingCraft(const LevelPlan& plan) {
   const auto craft = std::ranges::find(plan.Items, &LandingCraftItem, KindOf);
   return craft == plan.Items.end() ? nullptr : &*craft;
 }
-
-}  // namespace
 
 bool HasRiver(const LevelPlan& plan) { return FindLandingCraft(plan) != nullptr; }
 

@@ -17,13 +17,14 @@ std::vector<ModelLook> ReadModelLooks() {
   std::vector<ModelLook> looks;
   for (std::string line; std::getline(lines, line);) {
     std::istringstream words(line);
-    std::string name;
-    ModelLook row;
-    words >> name >> row.look >> row.paint >> row.emblem >> row.strengthMark;
-    const bool isComplete = !words.fail(), isComment = name == "//";
-    if (!isComplete || isComment) continue;
-    row.guid = GuidOfRecord(name);
-    looks.push_back(std::move(row));
+    std::string name, paint;
+    ModelLook vehicle;
+    words >> name >> vehicle.look >> paint >> vehicle.emblem >> vehicle.strengthMark;
+    if (name == "//" || words.fail()) continue;  // a comment, or an incomplete line
+    if (vehicle.strengthMark == "-") vehicle.strengthMark.clear();
+    vehicle.guid = GuidOfRecord(name);
+    vehicle.camouflage = "camo-" + paint;
+    looks.push_back(std::move(vehicle));
   }
   return looks;
 }

@@ -36,7 +36,8 @@ void RollingDrawable::Advance(float seconds) {
   lastAngle_ = angle;
   const bool isRolling = std::abs(turnSinceLastUpdate) > MaxSpin * seconds;
   if (!tumbles_ || isRolling) return;
-  const float tiltOfNearestSide = std::remainder(angle + extraTurn_, SideAngle);
+  const float drawnAngle = angle + extraTurn_;
+  const float tiltOfNearestSide = std::remainder(drawnAngle, SideAngle);  // from -45 to 45
   extraTurn_ -= tiltOfNearestSide * std::min(Pull * seconds, 1.0f);
 }
 
@@ -47,22 +48,24 @@ static float LiftWhenTumbling(Vec2 up) {
   return HalfWidth * std::abs(up.x) + HalfHeight * std::abs(up.y) - Radius;
 }
 
-/// Draws the side of the object, then the end in front of it as it has rolled, and then the light on both.
+/// Draws a barrel or the like, seen from its end: the side, in front of it the end as it has rolled, the light on both.
 void RollingDrawable::Fill(DrawList& list) const {
   Pose rolled = Owner().DrawnPose();
   const float scale = glm::length(rolled.axes[0]);
   if (tumbles_) {
-    rolled.axes = glm::mat3_cast(glm::angleAxis(glm::radians(extraTurn_), Vec3(0, 0, 1))) * rolled.axes;
-    rolled.position.y += scale * LiftWhenTumbling(Vec2(rolled.axes[1]) / scale);
+    const glm::mat3 extraTurn = glm::mat3_cast(glm::angleAxis(glm::radians(extraTurn_), Vec3(0, 0, 1)));
+    rolled.axes = extraTurn * rolled.axes;
+    const Vec2 up = Vec2(rolled.axes[1]) / scale;
+    rolled.position.y += scale * LiftWhenTumbling(up);  // so that the box touches the ground
   }
-  const Pose upright{rolled.position, Quat(1, 0, 0, 0), glm::mat3(scale)};
+  const Pose upright{.position = rolled.position, .axes = glm::mat3(scale)};
   const auto draw = [&](const std::shared_ptr<Sprite>& part, const Pose& pose) {
     if (!part || !part->texture) return;
     list.SetTransform(pose);
     list.Draw(*part, ApplyMaterial(list, MaterialAt(0), part.get()));
   };
   draw(side_, upright);
-  draw(sprite, rolled);
+  draw(sprite, rolled);  // the end
   draw(light_, upright);
 }
 

@@ -57,7 +57,7 @@ void BuildShell(Object& root, const Shell& row) {
   constexpr float GlowRadius = 1.6f;
   AddLight(root, GlowRadius);
   auto& unit = root.Add<EntityAuthoringBehavior>(row.record);
-  unit.AddEntityListener<Rigidbody2DAuthoringBehaviour>(Rigidbody2DComponent{body});
+  AddComponent(unit, Rigidbody2DComponent{body});
   unit.AddEntityListener<Bullet>().BulletRenderer = look;
 }
 

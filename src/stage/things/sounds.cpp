@@ -29,7 +29,7 @@ void SnoringCrew::OnLinkEntity(Entity sleeper) {
   const float steps = std::fmod(std::abs(Owner().Position().x), PitchSteps);  // so each crew snores at its own speed
   snoring.pitch = MinPitch + PitchStep * steps;
   snoring.Play();
-  awake_ = sleeper.GetWorld().SubscribeEntityComponentRemoved<SleeperComponent>(
+  wakeSubscription_ = sleeper.GetWorld().SubscribeEntityComponentRemoved<SleeperComponent>(
       [sleeper, sound = Ref<SoundSource>(snoring)](Entity awake, const SleeperComponent&) {
         if (awake == sleeper && sound) sound->Owner().SetActive(false);
       });

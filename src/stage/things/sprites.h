@@ -2,10 +2,18 @@
 
 #include <memory>
 #include <string_view>
+#include <utility>
 
+#include "data/database/entity_authoring.h"
 #include "engine/drawables.h"
 
 namespace treadline {
+
+/// Sets an ECS component on the entity that the game creates for an object.
+template <class C>
+void AddComponent(EntityAuthoringBehavior& unit, C component) {
+  unit.AddEntityListener<ComponentSetter<C>>(std::move(component));
+}
 
 /// Scale of the images of the world, for sizes that are measured in an image.
 inline constexpr float PixelsPerWorldUnit = 104;

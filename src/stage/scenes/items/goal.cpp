@@ -32,14 +32,14 @@ void CheckGoal(ItemCheck& check) {
   const LevelItem* lastGoal = nullptr;
   for (const LevelItem& item : check.Plan.Items) {
     if (KindOf(item) == &GoalItem) lastGoal = &item;
-    if (KindOf(item) == &TargetItem && lastGoal == &check.Item) return;
+    if (KindOf(item) == &TargetItem && lastGoal == &check.Item) return;  // this goal has a target
   }
   check.AddItemError("a goal needs targets that follow it");
 }
 
 /// Adds the place at which the objective is announced. The targets add themselves to its trigger (see target.cpp).
 void PlaceGoal(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
-  const Goal& goal = *std::ranges::find(Goals, std::string_view(item.Words[0].Text), &Goal::name);
+  const Goal& goal = *std::ranges::find(Goals, std::string_view(item.Name()), &Goal::name);  // checked by `CheckGoal`
   Object& place = CreateAt(scene, "goal", {item.X, plan.HeightAt(item.X), 0});
   place.SetLayer(Layers::PlayerTrigger);
   Collider& area = place.Add<Collider>();

@@ -14,8 +14,6 @@
 
 namespace treadline {
 
-namespace {
-
 #define KIND(Name) &Name##Item,
 constexpr const LevelItemKind* Kinds[] = {
 #include "stage/scenes/items/kinds.list"
@@ -23,15 +21,13 @@ constexpr const LevelItemKind* Kinds[] = {
 #undef KIND
 
 /// The folder of the campaign that has an image or an enemy of this name; empty if none has.
-std::string_view FindCampaignFolder(const LevelPlan& plan, std::string_view name) {
-  if (const auto image = plan.ForeignSceneryImages.find(name); image != plan.ForeignSceneryImages.end())
+static std::string_view FindCampaignFolder(const LevelPlan& plan, std::string_view name) {
+  if (const auto image = plan.ImagesOfOtherCampaigns.find(name); image != plan.ImagesOfOtherCampaigns.end())
     return FolderOf(image->second);
   for (const CampaignRules& campaign : AllCampaigns())
     if (GuidOfRecord(std::string(campaign.EnemyPrefix) + std::string(name)) != 0) return campaign.Folder;
   return {};
 }
-
-}  // namespace
 
 std::span<const LevelItemKind* const> LevelItemKinds() { return Kinds; }
 
@@ -63,7 +59,7 @@ bool ItemCheck::ExpectOneOf(std::string_view setting, std::span<const std::strin
 
 /// Reports an error unless the word is known. `what` names the kind of word. Returns whether it is known.
 bool ItemCheck::ExpectOneOf(std::string_view what, const LevelWord& word, std::span<const std::string_view> known) {
-  ListAllowedWords(what, known);
+  ListAllowedWords(what, known);  // only for tools that print all words
   if (std::ranges::find(known, word.Text) != known.end()) return true;
   const std::string_view otherCampaign = FindCampaignFolder(Plan, word.Text);
   AddError(word.Column, otherCampaign.empty()

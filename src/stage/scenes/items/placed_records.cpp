@@ -55,7 +55,7 @@ bool CanPlace(Entity record, std::string_view kind) {
   if (!HasEnemy(record) || !HasEnemyType(record)) return false;
   const EnemyTypeEnum type = GetEnemyType(record).Value;
   if (kind == "tank") return type == EnemyTypeEnum::Tank;
-  return type == EnemyTypeEnum::Cannon || type == EnemyTypeEnum::Bunker;
+  return kind == "cannon" && (type == EnemyTypeEnum::Cannon || type == EnemyTypeEnum::Bunker);
 }
 
 /// The names of all records that items of this kind can place, without stronger versions, which have a flag in levels.
@@ -83,9 +83,9 @@ bool NeedsGermanUnits(std::string_view kind, std::span<const std::string_view> o
 }
 
 /// The names that level files of this campaign can use for a kind of item. Those of the campaign's own enemies have no
-/// prefix. German ones, if they are needed, have theirs.
+/// prefix: "PKW_2" is GERMAN_PKW_2. A campaign without guns or tanks also gets the German ones, with their prefix.
 std::vector<std::string_view> NamesFor(const LevelPlan& plan, std::string_view kind) {
-  const std::string_view ownPrefix = RulesOf(plan.Campaign).EnemyPrefix;
+  const std::string_view ownPrefix = RulesOf(plan.Campaign).EnemyPrefix;  // such as "GERMAN_"
   const std::vector<std::string_view> recordNames = RecordNamesFor(kind);
   std::vector<std::string_view> names;
   for (const std::string_view name : recordNames) {
@@ -144,17 +144,17 @@ void ShadeRock(Object& rock, const LevelPlan& plan, float x) {
 
 bool Sleeps(const LevelItem& item) { return item.Options.contains("wakes") || item.Options.contains("camp"); }
 
-/// Applies "wakes", "camp" and "late", if the enemy has one of them. An enemy with "wakes" or "camp" sleeps, and counts
-/// as unseen until it wakes, even while it is in view. With only "late", it wakes after this delay once it is in view.
+/// Applies "wakes", "camp" and "late", if the enemy has one of them. An enemy with "wakes" or "camp" sleeps until the
+/// player's tank reaches a place or hits it. With only "late", it wakes after this delay once it is in view.
 void ConfigureSleepingEnemy(EntityAuthoringBehavior& unit, const LevelItem& item) {
   constexpr float WakesByDefault = -10;  // relative to the enemy: when the player's tank is right in front of it
-  constexpr float Never = std::numeric_limits<float>::max();
-  const bool sleeps = Sleeps(item), isOnlyLate = !sleeps && item.Options.contains("late");
-  if (!sleeps && !isOnlyLate) return;
+  const bool sleeps = Sleeps(item), isLate = item.Options.contains("late");
+  if (!sleeps && !isLate) return;
   SetComponent(unit, SleeperComponent{.WakesAt = item.X + item.Number("wakes", WakesByDefault),
-                                      .WakesWhenSeen = isOnlyLate,
+                                      .WakesWhenSeen = !sleeps,  // instead of at `WakesAt`
                                       .Delay = item.Number("late", 0)});
-  // Otherwise, the enemy would become visible as soon as it is in view.
+  // Counts as unseen until it is awake. Otherwise, it would become visible as soon as it is in view.
+  constexpr float Never = std::numeric_limits<float>::max();
   SetComponent(unit, ActivationTriggerPositionComponent{Never});
   if (item.Options.contains("camp"))
     SetComponent(unit, SleeperGroupComponent{static_cast<int>(item.Number("camp", 0))});
@@ -172,18 +172,18 @@ float BoxBaseHeight(const LevelPlan& plan, float x) {
 
 /// How an item stands: the height of its base, and the angle in degrees by which it is tilted.
 struct Footing {
-  float Height, Angle;
+  float Height, Angle = 0;
 };
-/// Items stand on planks, or else on the ground. Only boxes aren't tilted like the ground.
+/// Items stand upright on planks, or else on the ground, where all but boxes (`DropItem`) are tilted like the slope.
 Footing FootingOf(const LevelPlan& plan, const LevelItem& item) {
   constexpr float Clearance = 0.05f;
-  if (const std::optional<float> planks = HeightOfPlanksUnder(plan, item)) return {*planks + Clearance, 0};
+  if (const std::optional<float> planks = HeightOfPlanksUnder(plan, item)) return {.Height = *planks + Clearance};
   const float up = item.Number("up", Clearance);
-  if (KindOf(item) == &DropItem) return {BoxBaseHeight(plan, item.X) + up, 0};
-  return {plan.HeightAt(item.X) + up, plan.SlopeAt(item.X)};
+  if (KindOf(item) == &DropItem) return {.Height = BoxBaseHeight(plan, item.X) + up};
+  return {.Height = plan.HeightAt(item.X) + up, .Angle = plan.SlopeAt(item.X)};
 }
 
-/// Applies the settings that change how a unit, pick-up or prop behaves. Each kind of item has only some of them.
+/// Applies the settings that change how an item behaves. Each kind has only some of them; level_file.h explains them.
 void ConfigureBehaviour(EntityAuthoringBehavior& unit, const LevelPlan& plan, const LevelItem& item) {
   ConfigureSleepingEnemy(unit, item);
   if (GuidOfItem(plan, item) == GUIDConstants::ROCK) ConfigureRock(unit, item);
@@ -201,8 +201,7 @@ void CreateObjectFromRecord(Scene&, const LevelPlan& plan, const LevelItem& item
   const int64_t guid = GuidOfItem(plan, item);
   const std::string key = RecordTemplateKey(guid);
   if (key.empty()) return LogWarning(plan, item, "there is no such " + item.Kind.Text);
-  if (!Engine::Current().Get<Templates>().Has(key))
-    return LogWarning(plan, item, item.Words[0].Text + " has no template");
+  if (!Engine::Current().Get<Templates>().Has(key)) return LogWarning(plan, item, item.Name() + " has no template");
   const Footing footing = FootingOf(plan, item);
   Object& object = PlaceRecord(guid, {item.X, footing.Height, 0}, footing.Angle);
 
@@ -228,7 +227,7 @@ void ReportUnknownRecord(ItemCheck& check) {
   if (check.ExpectOneOf(NamesFor(check.Plan, check.Item.Kind.Text)))
     check.AddError(
         check.Item.Words[0].Column,
-        fmt::format("there is no {} {}", check.Item.Has("korvath") ? "korvath" : "elite", check.Item.Words[0].Text));
+        fmt::format("there is no {} {}", check.Item.Has("korvath") ? "korvath" : "elite", check.Item.Name()));
 }
 
 void CheckPlacedRecord(ItemCheck& check) {
@@ -240,7 +239,7 @@ void CheckPlacedRecord(ItemCheck& check) {
 void CheckLook(ItemCheck& check, int64_t guid) {
   const LevelWord* look = check.Item.FindOption("look");
   if (!look) return;
-  if (guid == 0) {
+  if (guid == 0) {  // an error that is reported already; only prints the words for tools
     check.ListAllowedWords("ROCK look", LooksOf(GUIDConstants::ROCK));
     check.ListAllowedWords("BARREL look", LooksOf(GUIDConstants::ROLLING_BARREL));
     return;
@@ -319,8 +318,8 @@ constexpr LevelItemKind WreckItem = ObjectKind("wreck", WreckSettings),
 /// Looks for a record of the campaign's own enemies first, and then for one with exactly this name, such as a box.
 int64_t GuidOfItem(const LevelPlan& plan, const LevelItem& item) {
   if (item.Words.empty()) return 0;
-  std::string name = item.Words[0].Text;  // stronger versions have records of their own, with a suffix
-  if (item.Has("korvath"))
+  std::string name = item.Name();
+  if (item.Has("korvath"))  // stronger versions have records of their own, with a suffix
     name += "_KORVATH";
   else if (item.Has("elite"))
     name += "_ELITE";

@@ -1,4 +1,3 @@
-#include <array>
 #include <optional>
 
 #include "data/database/guids.h"
@@ -17,43 +16,42 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr LevelItemSetting Settings[] = {{"n", 1, 6},         {"gap", 2.5f, 10}, {"type"},         {"lag", 0, 30},
                                          {"damage", 0.1f, 1}, {"left", -40, -5}, {"right", 5, 60}, {"wakes", -60, 40}};
-constexpr std::array<std::string_view, 7> Types{"normal", "fast", "slow", "reload7", "reload6", "reload4", "reload3"};
+constexpr std::string_view LauncherTypes[] = {"normal", "fast", "slow", "reload7", "reload6", "reload4", "reload3"};
 
 /// The value of "type", or else the normal type. Empty if the value is unknown.
-std::optional<RocketLauncherTypeEnum> TypeOf(const LevelItem& item) {
+static std::optional<RocketLauncherTypeEnum> TypeOf(const LevelItem& item) {
   const LevelWord* name = item.FindOption("type");
   if (!name) return RocketLauncherTypeEnum::Normal;
-  const auto type = std::ranges::find(Types, name->Text);
-  if (type == Types.end()) return {};
-  return static_cast<RocketLauncherTypeEnum>(type - Types.begin());  // `Types` has the order of the enumerators
+  const auto* type = std::ranges::find(LauncherTypes, name->Text);
+  if (type == std::end(LauncherTypes)) return {};
+  return static_cast<RocketLauncherTypeEnum>(type - LauncherTypes);  // they have the order of the enumerators
 }
 
-float SpacingOf(const LevelItem& item) { return item.Number("gap", 4); }
-float GroupLengthOf(const LevelItem& item) { return SpacingOf(item) * (item.Number("n", 1) - 1); }
+static float SpacingOf(const LevelItem& item) { return item.Number("gap", 4); }
+static float GroupLengthOf(const LevelItem& item) { return SpacingOf(item) * (item.Number("n", 1) - 1); }
 
-/// Checks the type, and the walls that rise left and right of the group while it fights.
-void CheckRocketLaunchers(ItemCheck& check) {
+/// Checks the type, and the walls that rise left and right of the group while it fights, as in "left=-30 right=13".
+static void CheckRocketLaunchers(ItemCheck& check) {
   const LevelItem& item = check.Item;
-  check.ExpectOneOf("type", Types);
+  check.ExpectOneOf("type", LauncherTypes);
   constexpr float Room = 3;  // between the last launcher and the wall to its right
   const LevelWord* rightWall = item.FindOption("right");
   if (rightWall && item.Number("right", 0) < GroupLengthOf(item) + Room)
     check.AddError(rightWall->Column, "the wall is between the launchers");
+  // On a side without a wall, the place of the fight ends at the first or the last launcher.
   check.CheckWallPositions(item.X + item.Number("left", 0), item.X + item.Number("right", GroupLengthOf(item)));
 }
 
 /// Adds the group with its soldiers. Markers set where walls rise, and where the tank has to be to wake the group.
-void PlaceRocketLaunchers(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
+static void PlaceRocketLaunchers(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
   const auto onGround = [&](float x) { return Vec3(x, plan.HeightAt(x), 0); };
   Object& group = CreateAt(scene, "rocket launchers", onGround(item.X));
   auto& behaviour = group.Add<RocketLauncherGroupBehaviour>();
   behaviour.Type = *TypeOf(item);  // not empty, as `CheckRocketLaunchers` accepts only known types
   behaviour.ActivationLag = item.Number("lag", 0);
-  if (item.Options.contains("damage")) behaviour.Difficulty = {"Of the level", item.Number("damage", 0)};
+  if (item.Options.contains("damage")) behaviour.Difficulty = {"Of the level", item.Number("damage", 0)};  // per rocket
   const auto addMarker = [&](const char* option) -> Ref<Object> {
     if (!item.Options.contains(option)) return {};
     Object& marker = scene.Create(option, &group);
@@ -70,16 +68,14 @@ void PlaceRocketLaunchers(Scene& scene, const LevelPlan& plan, const LevelItem& 
   }
 }
 
-std::vector<std::string> DependenciesOfRocketLaunchers(const LevelPlan&, const LevelItem&) {
+static std::vector<std::string> DependenciesOfRocketLaunchers(const LevelPlan&, const LevelItem&) {
   return {"rocket launcher sign", RecordTemplateKey(GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION),
           RecordTemplateKey(GUIDConstants::ROCKET_LAUNCHER_BULLET)};
 }
 
-std::vector<int64_t> SoldiersOf(const LevelPlan&, const LevelItem& item) {
+static std::vector<int64_t> SoldiersOf(const LevelPlan&, const LevelItem& item) {
   return std::vector(static_cast<size_t>(item.Number("n", 1)), int64_t{GUIDConstants::ROCKET_LAUNCHER_ENEMY_POSITION});
 }
-
-}  // namespace
 
 constexpr LevelItemKind RocketsItem{.Name = "rockets",
                                     .IsNamed = false,

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "components/prelude.h"
 #include "engine/camera.h"
 #include "engine/scene.h"
@@ -21,7 +19,10 @@ struct CameraView {
   void Place(Object& picture, Vec2 offset) const;
 };
 
-/// Empty while there is no main camera.
-std::optional<CameraView> MainCameraView();
+/// Adapts its object to the view of the main camera, right before each frame is drawn.
+class ViewFollower : public Component {
+  void BeforeDraw() override;
+  virtual void Follow(const CameraView& view) = 0;
+};
 
 }  // namespace treadline

@@ -47,20 +47,20 @@ SpriteDrawable* PlaceInYard(const LandscapeContext& context, const LandscapeLaye
 }
 
 /// Adds the images that the level places as "sight". They stand out from the rest of the yard: they are drawn in
-/// front of the sunlight and with less haze.
-std::vector<Clearing> AddSceneryImages(const LandscapeContext& context, const LandscapeLayer& layer) {
+/// front of the sunlight and with less haze. Returns the clearings around them, where no large trees may stand.
+std::vector<Clearing> AddSights(const LandscapeContext& context, const LandscapeLayer& layer) {
   const auto mist = YardHazeMaterial(layer, context.haze, 0.4f);
   std::vector<Clearing> clearings;
   for (const LevelItem& item : context.plan.Items) {
     if (KindOf(item) != &SightItem) continue;
-    const float scale = item.Number("size", 0.8f) * (item.Has("turned") ? -1.0f : 1.0f);
-    SpriteDrawable* picture = PlaceInYard(context, layer, item.Words[0].Text, item.X, scale);
-    const float width = picture ? picture->sprite->Size().x * std::abs(scale) : 0;
+    const float size = item.Number("size", 0.8f), scale = item.Has("turned") ? -size : size;  // negative: mirrored
+    SpriteDrawable* picture = PlaceInYard(context, layer, item.Name(), item.X, scale);
+    const float width = picture ? picture->sprite->Size().x * size : 0;
     clearings.push_back({item.X, std::max(HalfClearingWidth, width / 2 + Margin)});
     if (!picture) continue;
     picture->materials = {mist};
     picture->order = LandscapeOrder::Light + 1;
-    AddMovingParts(*picture, item.Words[0].Text);
+    AddMovingParts(*picture, item.Name());
   }
   return clearings;
 }
@@ -91,7 +91,7 @@ void AddRandomObject(const YardContext& yard, const std::string& piece, float x,
   if (!picture) return;
   picture->materials.push_back(yard.mist);
   const Vec2 size = picture->sprite->Size() * scale;
-  if (size.y < HeightOfUndergrowth) picture->order = LandscapeOrder::Undergrowth + 1;  // else it would be hidden
+  if (size.y < HeightOfUndergrowth) picture->order = LandscapeOrder::Undergrowth + 1;  // not to be hidden by it
   if (size.x > Broad) landscape.clearings.push_back({x, HalfClearingWidth});
 }
 
@@ -103,7 +103,7 @@ void AddObjectOrRow(const YardContext& yard, const std::string& piece, float x) 
   for (int i = 0; i < count; ++i) {
     const float objectX = x + static_cast<float>(i) * spacing;
     if (IsInClearing(yard.sights, objectX, Margin)) return;
-    AddRandomObject(yard, piece, objectX, !isRow);
+    AddRandomObject(yard, piece, objectX, /*canBeMirrored=*/!isRow);
   }
 }
 
@@ -112,7 +112,7 @@ bool WouldTreeHideSomething(const LevelPlan& plan, float x) {
   constexpr float HalfTree = 7;  // width that a tree can hide, to each side
   const auto isNear = [x](float place) { return std::abs(place - x) < HalfTree; };
   const auto isNearbyEnemy = [&](const LevelItem& item) { return IsEnemyItem(item) && isNear(item.X); };
-  return std::ranges::any_of(plan.Open, isNear) || std::ranges::any_of(plan.Items, isNearbyEnemy);
+  return std::ranges::any_of(plan.TreeFreePlaces, isNear) || std::ranges::any_of(plan.Items, isNearbyEnemy);
 }
 
 /// Whether a building at `x` would be too close to a sight or to another broad object.
@@ -144,7 +144,7 @@ void AddRandomObjects(const YardContext& yard) {
 void AddYard(LandscapeContext& context, const LandscapeLayer& layer) {
   const YardContext yard{.landscape = context,
                          .layer = layer,
-                         .sights = AddSceneryImages(context, layer),
+                         .sights = AddSights(context, layer),
                          .mist = YardHazeMaterial(layer, context.haze)};
   context.clearings = yard.sights;
   AddRandomObjects(yard);  // adds the clearings of broad objects
