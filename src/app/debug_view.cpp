@@ -54,9 +54,9 @@ class ExplosionVisualizerBehaviour final : public Component, public IDebugDrawab
     if (!world_) return;
     // Mines and barrels: the range of the explosion that replaces them when they are destroyed.
     world_.Each<GUIDComponent, DeathObjectComponent, PositionComponent>(
-        [](const GUIDComponent& record, const DeathObjectComponent& successor, const PositionComponent& position) {
-          if (std::ranges::find(Explosives, record.Value) == Explosives.end()) return;
-          const Entity explosion = DatabaseWorld::GetEntityByGUID(successor.Value);
+        [](const GUIDComponent& guid, const DeathObjectComponent& explosionGuid, const PositionComponent& position) {
+          if (std::ranges::find(Explosives, guid.Value) == Explosives.end()) return;
+          const Entity explosion = DatabaseWorld::GetEntityByGUID(explosionGuid.Value);
           if (HasMaxRange(explosion)) DrawDebugCircle(position.Value, GetMaxRange(explosion).Value, MaxRangeColor);
         });
   }
@@ -88,6 +88,7 @@ class UnitDebugLines final : public Component, public IDebugDrawable {
           DrawDebugLine(position.Value, target.Value, PathColor);
           DrawDebugLine(target.Value, target.Value + Vec3(0, MarkHeight, 0), PathColor);
         });
+    // The area where each unit fights or, while it waits, the place of the player's tank that wakes it.
     for (const Entity unit : world) {
       if (!HasPosition(unit)) continue;
       const Vec3 position = GetPosition(unit).Value;

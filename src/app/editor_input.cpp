@@ -35,12 +35,13 @@ class EditorInputSystem final : public ecs::ExecuteSystem {
     if (!isCompleted_) world.Publish(LevelCompletedCommand{.ShowAllRewards = false});
   }
 
+  /// Handles the keys with which developers end a level at once or repair the tank.
   void HandleKeys() {
     const InputAction& repair = actions_.Find("Repair");
     if (repair.ReleasedNow()) world.Publish(RepairHoldCommand{false});  // also in the garage, where presses are ignored
     if (HasInGarage(world)) return;
     if (actions_.Find("Victory").PressedNow() && !isCompleted_) KillEnemies();
-    if (actions_.Find("Defeat").PressedNow() && players_.Count() == 1) KillPlayer();
+    if (actions_.Find("Defeat").PressedNow() && players_.Count() == 1) KillPlayer();  // his tank may not exist yet
     if (repair.PressedNow()) {
       world.Publish(RepairCommand{});
       world.Publish(RepairHoldCommand{true});

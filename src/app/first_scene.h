@@ -17,7 +17,6 @@ class LoadFirstScene final : public Component {
   void Started() override;
 };
 
-/// The scene in which the program begins.
 void RegisterFirstScene();
 inline constexpr std::string_view FirstSceneKey = "first";
 

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "authoring/entity_listener.h"
-#include "authoring/scene_type.h"
+#include "components/level.h"
 #include "engine/engine.h"
 #include "engine/templates.h"
 #include "presentation/camera.h"
@@ -11,28 +11,32 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr std::string_view CameraAddress = "MainCamera";
 
-CampaignTypeEnum CampaignOf(const Scene& scene) {
+/// Whether any object of the scene, even an inactive one, marks it as the scene of a level.
+static bool IsLevel(const Scene& scene) {
+  for (const Object* root : scene.Roots())
+    for (const auto* kind : root->FindAllBelow<SceneAuthoringBehaviour>())
+      if (kind->Value.Value == SceneTypeEnum::Game) return true;
+  return false;
+}
+
+static CampaignTypeEnum CampaignOf(const Scene& scene) {
   for (const Object* root : scene.Roots())
     if (const auto* info = root->FindBelow<CampaignTypeAuthoringBehaviour>()) return info->Value.Value;
   return CampaignTypeEnum::Ardennek;
 }
 
-void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
+static void PlaceAtCameraSpawnPoint(const Scene& scene, Object& cameraRoot) {
   for (const Object* root : scene.Roots()) {
     if (auto* point = root->FindBelow<CameraSpawnPoint>()) return point->Place(cameraRoot);
   }
 }
 
-}  // namespace
-
 /// Adds what all levels have in common to the scene of a level: its camera, the canvas with all screens, and the
-/// garage.
+/// garage. Does nothing for other scenes, which contain their own camera and canvas.
 Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
-  if (!HasSceneType(*scene.Get(), SceneTypeEnum::Game)) co_return;
+  if (!IsLevel(*scene.Get())) co_return;
   const std::array<std::string, 3> templateKeys{std::string(CameraAddress), "Canvas",
                                                 GarageTemplateKey(CampaignOf(*scene.Get()))};
   for (const std::string& key : templateKeys) {
@@ -40,7 +44,7 @@ Task<> SpawnLevelShellAsync(Ref<Scene> scene) {
     scene->Adopt(*made.Get());
     if (key == CameraAddress) PlaceAtCameraSpawnPoint(*scene.Get(), *made.Get());
   }
-  co_await NextFrame();
+  co_await NextFrame();  // calls `Started` of the new components before they receive their worlds
 }
 
 }  // namespace treadline

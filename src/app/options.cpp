@@ -89,8 +89,7 @@ bool ReadFilm(std::string_view text, Options& options) {
 }
 
 /// Stores a text or a path. It can't be empty.
-template <class T>
-bool ReadText(std::string_view text, T& value) {
+bool ReadText(std::string_view text, auto& value) {
   value = text;
   return !text.empty();
 }
@@ -142,7 +141,7 @@ void ApplyLocalSettings(Options& options) {
   if (options.cloudDir.empty()) options.cloudDir = local.CloudSaveFilePath;
 }
 
-/// Reads the command line. If it is invalid, `problem` of the result says why.
+/// Reads the command line, without the name of the program. If it is invalid, `problem` of the result says why.
 Options ReadOptions(std::span<const char* const> arguments) {
   Options options;
   EngineConfig& engine = options.engine;
@@ -164,7 +163,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
       {"--random-play",
        [&](std::string_view text) {
          engine.devBuild = engine.isTrial = true;
-         return ReadNumber(text, options.randomPlay);
+         return ReadNumber(text, options.tapInterval.emplace());
        }},
       {"--seed", [&](std::string_view text) { return ReadNumber(text, engine.seed); }},
       {"--from", [&](std::string_view text) { return ReadNumber(text, options.from); }},
@@ -192,7 +191,7 @@ Options ReadOptions(std::span<const char* const> arguments) {
   options.problem = ReadArguments(arguments, switches, valueReaders);
   if (!options.problem.empty()) return options;
   options.problem = FindContradiction(options);
-  engine.isTrial |= options.UsesReferenceTank();
+  engine.isTrial |= options.UsesReferenceTank();  // a trial doesn't use the player's own save folder
   return options;
 }
 

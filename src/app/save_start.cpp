@@ -7,17 +7,15 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr std::chrono::seconds CloudFetchTimeout{10};
 
 /// Loads the player's progress from the local save or the cloud save, whichever has more of it.
-Task<> LoadBetterSave(Universe universe, CloudSignInStateEnum signIn) {
+static Task<> LoadBetterSave(Universe universe, CloudSignInStateEnum signIn) {
   const LocalSaveFile::Path path = PlayerWorld::PersistentDataPath();
   const LocalSaveLoadResult local = LocalSaveFile::Load(path);
   const CloudLoadResult cloud = co_await ICloud::LoadProgressFromCloud(
       universe.AppWorld, std::string(ICloud::CloudSaveGameName), CloudFetchTimeout);
-  // To compare the saves, each is loaded into a temporary world, with systems of its own.
+  // `Resolve` loads each save into a temporary world, with systems of its own, and then the better one into `universe`.
   const auto createLoadSystems = [&](World& temporaryWorld) {
     Universe temporaryUniverse = universe;
     temporaryUniverse.PlayerWorld = temporaryWorld;
@@ -27,8 +25,6 @@ Task<> LoadBetterSave(Universe universe, CloudSignInStateEnum signIn) {
   universe.AppWorld.Publish(SaveLoadAnalyticsEvent{result.Source, result.LocalState, signIn, cloud.Status, cloud.Error,
                                                    result.CloudUploadBlocked, result.LocalProbe, result.CloudProbe});
 }
-
-}  // namespace
 
 Task<> FetchAndMergeSaveFromCloud(Universe universe, CloudSignInStateEnum signIn) {
   try {

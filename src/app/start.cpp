@@ -75,12 +75,13 @@ Ref<AppController> FindAppController() {
   return games.empty() ? Ref<AppController>() : Ref<AppController>(games.front());
 }
 
-/// Starts the game in this scene, without the logo before it.
+/// Starts the game directly in this scene, without the logo and the services that are started before it.
 AppController& StartScene(std::string scene, LevelStartMode mode) {
-  RegisterLoadingScreen();
+  RegisterLoadingScreen();  // `AppController` shows it while scenes change
   Scenes& scenes = Engine::Current().Get<Scenes>();
-  scenes.SetActive(scenes.Open("start"));
+  scenes.SetActive(scenes.Open("start"));  // an empty scene, which the requested one replaces
   AppController& controller = scenes.Active()->Create("AppController").Add<AppController>();
+  // These run in the background.
   Detach(LoadFallbackFonts(), "fonts");
   Detach(controller.PreWarm(), "preload");
   controller.Initialize(/*loadAdditionalAssets=*/true);

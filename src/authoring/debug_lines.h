@@ -1,7 +1,6 @@
 #pragma once
 
 #include "components/prelude.h"
-#include "engine/scene.h"
 
 namespace treadline {
 

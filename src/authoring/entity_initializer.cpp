@@ -54,7 +54,8 @@ References<IWorldDisposingListener>& DisposingListeners() {
 
 }  // namespace
 
-/// Passes the worlds to the components of all open scenes: to those that need only the simulation world first.
+/// Passes the worlds to the components of all open scenes: to those that need only the simulation world first. The
+/// components are called in three phases: before any of them has its worlds, to receive them, and when all have them.
 void EntityInitializer::StartInitialization(Universe& universe) {
   CallEach(FindInScenes<IBeginUniverseInitializationListener>(), "OnBeginUniverseInitialization",
            [&](auto& listener) { listener.OnBeginUniverseInitialization(universe); });

@@ -55,13 +55,13 @@ void SystemLogger::SetState(std::string_view system, bool isAllowed) {
 
 /// Logs the output of a system, if a developer has chosen that system or the output is always logged.
 void SystemLogger::Write(std::string_view system, std::string_view text, ecs::LogKind kind) {
-  const bool isAlways = kind == ecs::LogKind::Always || kind == ecs::LogKind::AlwaysError;
+  const bool isAlwaysLogged = kind == ecs::LogKind::Always || kind == ecs::LogKind::AlwaysError;
   const bool isError = kind == ecs::LogKind::Error || kind == ecs::LogKind::AlwaysError;
   if (!Engine::Exists()) {
-    if (isAlways) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
+    if (isAlwaysLogged) std::fprintf(stderr, "%.*s\n", static_cast<int>(text.size()), text.data());
     return;
   }
-  if (!isAlways && !IsAllowed(system)) return;
+  if (!isAlwaysLogged && !IsAllowed(system)) return;
   auto& log = Engine::Current().Get<engine::Log>();
   std::string line = system.empty() ? std::string() : "[" + std::string(system) + "] ";
   line += text;

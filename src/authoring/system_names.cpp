@@ -4,8 +4,6 @@
 
 namespace treadline {
 
-namespace {
-
 /// Systems whose log output can be chosen even while they aren't running. Some names have no system in this program.
 constexpr std::string_view KnownSystems =
     "AchievementDisplaySystem AchievementSystem ActiveAmmoCostSystem AdvertSystem AiplaneFightSystem "
@@ -85,13 +83,11 @@ constexpr std::string_view KnownSystems =
     "VisibilitySystem WarningDisplaySystem WheelsOnGroundSystem WheelUpdaterSystem";
 
 /// Compares names alphabetically, ignoring case.
-bool ComesBefore(std::string_view a, std::string_view b) {
+static bool ComesBefore(std::string_view a, std::string_view b) {
   const auto lower = [](char letter) { return letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter; };
   return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
                                       [&](char x, char y) { return lower(x) < lower(y); });
 }
-
-}  // namespace
 
 /// The names of the running and of all known systems, sorted and without duplicates.
 std::vector<std::string_view> AvailableSystemsUtility::SystemNames(std::span<const std::string_view> running) {

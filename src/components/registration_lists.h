@@ -11,7 +11,6 @@ void Register() {
   (ecs::EnsureRegistered<Component>(), ...);
 }
 
-void RegisterBattleComponents();
 void RegisterSceneComponents();
 void RegisterPlayerComponents();
 void RegisterTradeComponents();

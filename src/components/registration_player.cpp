@@ -4,10 +4,11 @@
 #include "components/registration_lists.h"
 #include "components/saving.h"
 #include "components/tanks.h"
+#include "components/unused.h"
 
 namespace treadline {
 
-/// Registers the types of the player's and the database's records.
+/// Registers the types of the player's and the database's records. New ones can be added to any group.
 void RegisterPlayerComponents() {
   // Flags of the player's records.
   Register<LastPlayedComponent, AchievementSeenComponent, MedalSeenComponent, RocketLauncherTutorialSeenComponent,

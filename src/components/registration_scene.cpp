@@ -7,11 +7,12 @@
 #include "components/registration_lists.h"
 #include "components/stories.h"
 #include "components/unit.h"
+#include "components/unused.h"
 #include "components/visibility.h"
 
 namespace treadline {
 
-/// Registers the types that describe a level and its units, but aren't used in every frame of a battle.
+/// Registers types of levels and units that a battle doesn't use in every frame. New ones can be added to any group.
 void RegisterSceneComponents() {
   // Flags: kinds of units.
   Register<PlayerComponent, EnemyComponent, BuddyComponent, HumanComponent, SoldierComponent, CannonComponent,

@@ -3,10 +3,11 @@
 #include "components/registration_lists.h"
 #include "components/shop.h"
 #include "components/ui.h"
+#include "components/unused.h"
 
 namespace treadline {
 
-/// Registers the types of currencies, rewards, purchases and their widgets.
+/// Registers the types of currencies, rewards, purchases and their widgets. New ones can be added to any group.
 void RegisterTradeComponents() {
   // Flags: ammunition, purchases and videos.
   Register<UnlockAllCamouflageRewardComponent, TargetPriceComponent, AllCamouflageUnlockedComponent, OutOfAmmoComponent,

@@ -31,6 +31,7 @@ void LevelPlayMediationService::OnReady() {
   isInitialized_ = true;
   retryDelay_ = 0;
   for (const AdPlacementConfig& config : settings_.Placements) {
+    // The game's name for the placement. `config.Placement()` has the names that the provider uses.
     const bool hasSlot = Find(config.Format, config.InGamePlacementId) != nullptr;
     if (config.Format == AdFormat::None || hasSlot) continue;
     slots_.push_back(

@@ -93,7 +93,7 @@ class AdSlot {
   const AdFormat format_;
   const AdPlacement placement_;
   std::unique_ptr<AdUnit> unit_;
-  std::optional<AdInfo> loaded_;
+  std::optional<AdInfo> loaded_;  // the advertisement that was loaded last
   std::string network_;
   AdCheckTimer timer_;
   EndCallback onEnd_;

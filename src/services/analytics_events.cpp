@@ -6,16 +6,11 @@
 
 namespace treadline {
 
-namespace {
+static std::string NameOf(auto value) { return std::string(core::NameOf(value)); }
 
-template <class E>
-std::string NameOf(E value) {
-  return std::string(core::NameOf(value));
+static std::string AttemptName(const SaveProbeResult& probe) {
+  return probe.Attempt ? NameOf(*probe.Attempt) : "NotProbed";
 }
-
-std::string AttemptName(const SaveProbeResult& probe) { return probe.Attempt ? NameOf(*probe.Attempt) : "NotProbed"; }
-
-}  // namespace
 
 AnalyticsRecord RecordOf(const CampaignLevelStartedAnalyticsEvent& run) {
   return {"Level",

@@ -49,8 +49,6 @@ class UmpConsentService {
   static Consent& Service() { return Engine::Current().Get<Services>().Get<Consent>(); }
 };
 
-/// Whether the player has consented to this ad provider. In a list such as "2~1985.2878~dv.9", the providers with
-/// consent are the numbers between the first two "~".
 bool HasAdditionalConsent(std::string_view list, int provider);
 
 class ConsentForwarding {

@@ -75,7 +75,7 @@ class DesktopNotifications final : public Notifications {
     const auto isPending = [now = Engine::Current().Get<WallClock>().Now()](const Notice& notice) {
       return notice.at > now;
     };
-    const auto due = std::ranges::partition(waiting_, isPending);  // the rest of the list, behind the pending notices
+    const auto due = std::ranges::partition(waiting_, isPending);  // moves pending notices to the front; returns others
     const auto latest = std::ranges::max_element(due, {}, &Notice::at);
     const bool isAnyDue = latest != due.end();  // false if `Send` has replaced the notice in the last frame
     if (isAnyDue && !Engine::Current().Get<App>().HasFocus()) Show(*latest);

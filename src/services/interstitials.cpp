@@ -106,13 +106,13 @@ class InterstitialSystem final : public ecs::ExecuteSystem {
 
   /// Shows an interstitial if one is due, after the start of the program or a won level, and has been loaded.
   void Evaluate(Entity player) {
-    InterstitialSession& session = world.Get<InterstitialSession>();
+    InterstitialSession& session = world.Get<InterstitialSession>();  // exists until the program ends
     if (!session.LaunchChecked) {
       session.LaunchChecked = true;
-      session.LaunchDue = IsDueAfterLaunch(player);
+      session.LaunchDue = IsDueAfterLaunch(player);  // remains due until an interstitial is shown
     }
     const bool isLevelDue = session.LevelWonDue && IsDueAfterLevel(player);
-    session.LevelWonDue = false;  // even if no interstitial is shown now, unlike `LaunchDue`
+    session.LevelWonDue = false;  // even if no interstitial is shown now: the next won level sets it again
     if (!session.LaunchDue && !isLevelDue) return;
     const IAdController* ads = AdControllerLookup::Get(world);
     if (!ads || !ads->HasInterstitial("interstitial")) return;  // not loaded yet

@@ -27,6 +27,7 @@ class RewardedVideoAnalyticsSystem final : public ecs::ProcessCommandSystem<Rewa
       : ProcessCommandSystem(universe.AppWorld), playerWorld_(universe.PlayerWorld) {}
 
  private:
+  /// Reports also a video that was unavailable or aborted, but none while the advertising service isn't initialized.
   void OnMessage(const RewardedVideoResolved& video) override {
     using enum RewardedVideoResultEnum;
     if (video.Result == NotReady) return;
@@ -76,6 +77,7 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
     profile.Premium = amount(FindHolding(world, CurrencyTypeEnum::Premium));
   }
 
+  /// Adds the player's progress: deaths and won levels in total, and the last level won in each campaign.
   void AddLevels(PlayerProfileSnapshotAnalyticsEvent& profile) const {
     world.Each<LevelComponent, CampaignTypeComponent>(
         [&](Entity record, const LevelComponent& level, const CampaignTypeComponent& campaign) {
@@ -83,8 +85,9 @@ class PlayerProfileSnapshotSystem final : public ecs::EntityReactiveSystem {
           if (!PlayerLevelUtility::IsCompleted(record)) return;
           ++profile.LevelsCompletedTotal;
           if (campaign.Value == CampaignTypeEnum::None) return;
-          int& lastLevel = profile.*RulesOf(campaign.Value).LastLevel;  // the profile's field for this campaign
-          lastLevel = std::max(lastLevel, level.Value + 1);             // 0 means none
+          const auto fieldOfCampaign = RulesOf(campaign.Value).LastLevel;  // such as `LastLevelDesert`
+          int& lastLevel = profile.*fieldOfCampaign;
+          lastLevel = std::max(lastLevel, level.Value + 1);  // counted from 1; 0 means none
         });
   }
 

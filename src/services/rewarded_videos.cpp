@@ -45,9 +45,10 @@ class RewardedVideoSystem final : public ecs::ExecuteSystem {
     const Entity request = world.CreateEntity();
     SetRewardedVideoRequest(request, {offer});
     waitedSeconds_ = 0;
-    const World app = world;  // the callbacks may outlive this system
-    ads->ShowRewardedVideo(
-        placement, [=] { Resolve(app, request, Rewarded); }, [=] { Resolve(app, request, Failed); });
+    // The callbacks may outlive this system, so they don't capture `this`.
+    const auto onSuccess = [app = world, request] { Resolve(app, request, Rewarded); };
+    const auto onFail = [app = world, request] { Resolve(app, request, Failed); };
+    ads->ShowRewardedVideo(placement, onSuccess, onFail);
   }
 
   static void Resolve(World app, Entity request, RewardedVideoResultEnum result) {

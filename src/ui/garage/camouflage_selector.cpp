@@ -24,12 +24,10 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr Vec2 CardSize{300, 262};
 
 /// The camouflage patterns of a campaign, in the order in which the shop shows them.
-std::vector<Entity> PatternsOf(CampaignTypeEnum campaign) {
+static std::vector<Entity> PatternsOf(CampaignTypeEnum campaign) {
   std::vector<Entity> patterns;
   for (const Entity pattern : DatabaseWorld::GetWorld().GetEntities().With<CamouflageIdComponent>().AsSet())
     if (HasCampaignType(pattern) && GetCampaignType(pattern).Value == campaign) patterns.push_back(pattern);
@@ -37,7 +35,18 @@ std::vector<Entity> PatternsOf(CampaignTypeEnum campaign) {
   return patterns;
 }
 
-}  // namespace
+/// Adds the lower end of a card. Only one of its parts is visible: the buy button on the selected card, the price on
+/// others, or the mark when the player owns the pattern.
+static void AddPriceParts(CamouflageCardGUI& card) {
+  const CurrencyTypeEnum currency = GetCurrencyType(card.DBEntity).Value;
+  const int price = GetAmount(card.DBEntity).Value;
+  Object& face = *card.ClickButton->Face;
+  card.BuyButton = AddPriceButton(card.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
+  card.BuyPrice.Set(price);
+  card.Price = AddAmount(face, {Bottom, {0, 18}}, currency, 44);
+  card.Price.Set(price);
+  card.OwnedMark = AddOwnedMark(face, {Bottom, {0, 14}, {60, 60}});
+}
 
 /// Adds the card of a pattern: its picture, and its price or a mark. `pattern` is the record in the database.
 CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
@@ -53,13 +62,7 @@ CamouflageCardGUI& CamouflageCardGUI::Build(Object& strip, Entity pattern) {
   card.BombProtection =
       AddPicture(*plate.Face, "hides from planes", {TopLeft, {14, -14}, {60, 60}}, "icon-plane").Owner();
   card.BombProtection->SetActive(HasProtectAgainstBombs(pattern));
-  const CurrencyTypeEnum currency = GetCurrencyType(pattern).Value;
-  // Only one of these is visible: the buy button on the selected card, the price on others, or the mark when owned.
-  card.BuyButton = AddPriceButton(plate.Owner(), {Bottom, {0, 10}, {272, 76}}, currency, card.BuyPrice);
-  card.BuyPrice.Set(GetAmount(pattern).Value);
-  card.Price = AddAmount(*plate.Face, {Bottom, {0, 18}}, currency, 44);
-  card.Price.Set(GetAmount(pattern).Value);
-  card.OwnedMark = AddOwnedMark(*plate.Face, {Bottom, {0, 14}, {60, 60}});
+  AddPriceParts(card);
   return card;
 }
 
@@ -79,7 +82,7 @@ void CamouflageCardGUI::UpdateSelectionState(bool isSelected) {
   buy.SetActive(isSelected && !isOwned);
   if (isSelected)
     Engine::Current().Get<Ui>().IgnorePresses(buy, PressDelay::Expected);  // the button appears below the finger
-  Price.Text->Owner().Parent()->SetActive(!isSelected && !isOwned);
+  Price.Text->Owner().Parent()->SetActive(!isSelected && !isOwned);        // the box with the price and its icon
   OwnedMark->SetActive(isOwned);
 }
 
@@ -120,9 +123,10 @@ static void ConnectButtons(CamouflageCardGUI& card, World simulation) {
       [simulation, cardEntity] { simulation.Publish(BuyCamouflageCommand{cardEntity}); });
 }
 
+/// Adds the card of a pattern, and shows whether the player owns it, has selected it, or can buy it.
 void CamouflageSelectorGUI::AddCard(Entity pattern) {
   CamouflageCardGUI& card = CamouflageCardGUI::Build(*Strip, pattern);
-  // The record in the save exists only if the player owns the pattern.
+  // Sets `PlayerRecord` to the record in the save, which exists only if the player owns the pattern.
   worlds.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card.camId, card.PlayerRecord);
   card.SetLocked(!card.PlayerRecord.IsAlive());
   card.SetPurchasableState(PlayerRecordUtility::CanPurchaseItem(FindPlayer(worlds.PlayerWorld), pattern));
@@ -182,6 +186,7 @@ class CamouflageDisplaySystem final : public ecs::ExecuteSystem {
     if (!GetPurchaseState(request).IsSuccess) return;
     for (const Ref<CamouflageCardGUI>& card : gui_.Instance()->Cards) {
       if (card->camId != GetPurchaseCamouflage(request).Value) continue;
+      // Sets `PlayerRecord`, by which the card knows that the player owns the pattern.
       worlds_.PlayerWorld.Get<PlayerWorldCache>().TryGetEntityByCamouflageId(card->camId, card->PlayerRecord);
       card->SetLocked(false);
       card->UpdateSelectionState(true);

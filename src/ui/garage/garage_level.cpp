@@ -75,7 +75,7 @@ class GarageLevelDifficultyDisplaySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  /// Hides the texts if the level has no difficulty, or if it isn't known.
+  /// Writes the difficulty of the level, in its color. Hides the texts if the level has none, or if it isn't known.
   void Draw() {
     const auto difficulty = LevelDifficultyUtility::TryGetSceneDifficulty(playerWorld_, scenes_);
     const auto showDifficulty = [&](const Ref<Label>& label) {

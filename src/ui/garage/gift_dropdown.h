@@ -31,7 +31,6 @@ class GarageDropdownGUI final : public Component,
   int framesToCheck_ = 0;  // until the badge is set for the first time
 };
 
-/// Adds the dropdown for gifts below the other tools. Returns the row for its buttons.
 Object& AddGiftDropdown(Object& tools);
 /// Adds a button to the gift dropdown. The returned component creates the button's entity; widgets are linked to that
 /// entity with `AddEntityListener`. While the entity has a `DisplayWarningComponent`, the closed dropdown has a badge.

@@ -6,14 +6,10 @@
 
 namespace treadline {
 
-namespace {
-
-std::string_view IconOf(const Entity& reward) {
+static std::string_view IconOf(const Entity& reward) {
   return HasBulletReward(reward) ? ShellIcon(GetBulletReward(reward).BulletType)
                                  : CurrencySpriteCache::Get(GetCurrencyReward(reward).CurrencyType);
 }
-
-}  // namespace
 
 void BundleItemLineGUI::Set(const Entity& reward) {
   ShownAmount = HasBulletReward(reward) ? GetBulletReward(reward).Amount : GetCurrencyReward(reward).Amount;

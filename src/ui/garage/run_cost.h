@@ -32,7 +32,7 @@ class TankRunCostGroundPin final : public GaragePart<TankRunCostGroundPin> {
   void OnLateFrame() override;
 
  private:
-  std::optional<float> GroundY() const;
+  std::optional<float> FindGroundY() const;
   Ref<Camera> worldCamera_;
   Vec3 worldAnchor_{};
 };

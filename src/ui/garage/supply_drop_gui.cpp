@@ -16,16 +16,12 @@
 
 namespace treadline {
 
-namespace {
-
 constexpr int UnknownState = std::numeric_limits<int>::min();  // nothing was drawn yet
 
-int SupplyDropState(const World& playerWorld) {
+static int SupplyDropState(const World& playerWorld) {
   return SupplyDropUtility::GetDisplayState(playerWorld.Get<PlayerWorldCache>().PlayerEntity,
                                             PlayerRecordUtility::UtcNow());
 }
-
-}  // namespace
 
 class SupplyDropButtonDisplaySystem final : public ecs::ExecuteSystem {
  public:
@@ -73,7 +69,8 @@ void SupplyDropGUI::Build(Object& canvas) {
   Object& openCrate = AddCratePicture(panel, "ui-supply-open", {570, 495});
   gui.Opened = openCrate;
   const Placement inLightAboveCrate{Middle, {0, 90}};
-  gui.ItemDrawer.Parts = AddAmount(openCrate, inLightAboveCrate, CurrencyTypeEnum::Soft, 80, 8);
+  // Any currency: `Reveal` replaces it by the gift.
+  gui.ItemDrawer.Parts = AddAmount(openCrate, inLightAboveCrate, CurrencyTypeEnum::Soft, /*size=*/80, /*outline=*/8);
   gui.NotificationLocation = AddBox(openCrate, "notification", {Middle, {292, -130}}).Find<UiRect>();
 
   gui.ClaimButton = AddPlateButton(panel, "claim", {Bottom, {0, 40}, {420, 128}}, Plate::Buy);
@@ -103,13 +100,14 @@ void SupplyDropGUI::Reveal(const Entity& reward) {
   if (reward.IsAlive()) ItemDrawer.Set(reward);
 }
 
+/// Adds the card of a possible gift, with its probability above it.
 void SupplyDropRewardCardGUI::Build(GridLayout& cards, const Entity& reward, std::string_view chance) {
   Image& plate = AddPicture(cards.Owner(), "reward", {Middle, {}, cards.cell}, "");
   plate.sprite = GiftSprite("ui-day");
   SupplyDropRewardCardGUI& card = plate.Owner().Add<SupplyDropRewardCardGUI>();
   card.Chance = AddText(plate.Owner(), {Top, {0, -14}, {180, 46}}, TitleStyle(42), chance);
-  card.Item.Parts = AddAmount(plate.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, 60, 8);
-  card.Item.Set(reward);
+  card.Item.Parts = AddAmount(plate.Owner(), {Middle, {0, -22}}, CurrencyTypeEnum::Soft, /*size=*/60, /*outline=*/8);
+  card.Item.Set(reward);  // replaces the currency and the number
 }
 
 void SupplyDropGUI::OnInfoButton() {
@@ -172,21 +170,22 @@ class SupplyDropDisplaySystem final : public ecs::ExecuteSystem {
   void FillOdds() {
     constexpr float TitleAndMargins = 130;
     SupplyDropGUI& popup = *popup_.Instance();
-    const int totalWeight = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards_);  // fills `rewards_`
-    DestroyChildren(popup.RewardCards->Owner());
-    for (const Entity& reward : rewards_)
-      SupplyDropRewardCardGUI::Build(*popup.RewardCards, reward,
-                                     SupplyDropUtility::FormatChance(GetSupplyDropWeight(reward).Value, totalWeight));
-    const GridLayout& grid = *popup.RewardCards;
-    const int cards = static_cast<int>(rewards_.size());
+    GridLayout& grid = *popup.RewardCards;
+    std::vector<Entity> rewards;  // filled by the next call
+    const int totalWeight = SupplyDropUtility::GetEligibleRewards(pool_, playerWorld_, rewards);
+    DestroyChildren(grid.Owner());
+    for (const Entity& reward : rewards) {
+      const int weight = GetSupplyDropWeight(reward).Value;
+      SupplyDropRewardCardGUI::Build(grid, reward, SupplyDropUtility::FormatChance(weight, totalWeight));
+    }
+    const int cards = static_cast<int>(rewards.size());
     const int rows = (cards + grid.columns - 1) / grid.columns;  // rounded up
-    UiRect& panel = *popup.OddsHerp->Owner().Find<UiRect>();
+    UiRect& panel = *popup.OddsHerp->Owner().Find<UiRect>();     // `OddsHerp` shows and hides the panel
     panel.sizeDelta.y = static_cast<float>(rows) * (grid.cell.y + grid.gap.y) + TitleAndMargins;
   }
 
   World playerWorld_;
   ecs::EntitySet pool_;
-  std::vector<Entity> rewards_;
   int displayedState_ = UnknownState;
   ecs::RequiresSingleton<SupplyDropGUI> popup_;
 };

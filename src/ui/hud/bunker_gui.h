@@ -26,8 +26,9 @@ class BunkerGUI final : public Component, public IReloadUI, public IEntityListen
   void Created() override { Fade(0); }
   void OnFrame() override;
   void Fade(float alpha);
+  void Animate(float time) const;
   bool isShown_ = false;
-  float alpha_ = 0, clock_ = 0;
+  float alpha_ = 0, secondsShown_ = 0;
 };
 
 }  // namespace treadline

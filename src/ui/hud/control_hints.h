@@ -5,7 +5,6 @@
 
 #include "authoring/entity_initializer.h"
 #include "components/tutorial.h"
-#include "engine/input.h"
 #include "engine/ui.h"
 
 namespace treadline {
@@ -31,8 +30,7 @@ class ControlHint final : public UniverseAuthoringBehaviour {
  private:
   bool IsInLesson() const;
   bool IsTaughtNow() const;
-  bool IsNeeded(bool isButtonVisible) const;
-  void UpdateLearned(bool isButtonVisible);
+  bool UpdateNeed();
   Ref<UiGroup> group_;
   ecs::EntitySet players_;
   float shownSeconds_ = 0;

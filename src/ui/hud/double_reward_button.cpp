@@ -9,9 +9,7 @@
 
 namespace treadline {
 
-namespace {
-Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REWARD_X2); }
-}  // namespace
+static Entity Offer() { return DatabaseWorld::GetEntityByGUID(GUIDConstants::REWARD_X2); }
 
 void DoubleRewardButton::Created() {
   LevelScreenButton::Created();
@@ -21,7 +19,7 @@ void DoubleRewardButton::Created() {
 void DoubleRewardButton::OnShow(Universe& universe) {
   LevelScreenButton::OnShow(universe);
   if (!Offer().IsAlive()) return;
-  Offer().Set<DoubleRewardButton>(Ref<DoubleRewardButton>(this));
+  Offer().Set<DoubleRewardButton>(Ref<DoubleRewardButton>(this));  // `DoubleRewardButtonSystem` finds the button there
   UpdateBackground(HasCanBePurchased(Offer()));
 }
 
@@ -38,6 +36,7 @@ void DoubleRewardButton::UpdateBackground(bool isVideoAvailable) {
   if (auto* button = Owner().FindBelow<PlateButton>()) SetPlate(*button, isVideoAvailable ? Plate::Buy : Plate::Grey);
 }
 
+/// Updates the button when a video becomes available or is no longer available.
 class DoubleRewardButtonSystem final : public ecs::ExecuteSystem {
  public:
   explicit DoubleRewardButtonSystem(Universe& universe) : ExecuteSystem(universe.SimulationWorld) {}
@@ -48,11 +47,12 @@ class DoubleRewardButtonSystem final : public ecs::ExecuteSystem {
  private:
   void OnUpdate() override {
     const Entity offer = Offer();
-    if (!offer.Has<DoubleRewardButton>() || HasCanBePurchased(offer) == isReady_) return;
-    isReady_ = !isReady_;
-    if (const Ref<DoubleRewardButton> button = offer.Get<DoubleRewardButton>()) button->UpdateBackground(isReady_);
+    if (!offer.Has<DoubleRewardButton>() || HasCanBePurchased(offer) == isVideoAvailable_) return;
+    isVideoAvailable_ = HasCanBePurchased(offer);
+    if (const Ref<DoubleRewardButton> button = offer.Get<DoubleRewardButton>())
+      button->UpdateBackground(isVideoAvailable_);
   }
-  bool isReady_ = false;
+  bool isVideoAvailable_ = false;
 };
 SYSTEM(DoubleRewardButtonSystem)
 

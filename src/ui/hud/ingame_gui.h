@@ -4,7 +4,6 @@
 
 #include "authoring/entity_initializer.h"
 #include "components/widgets.h"
-#include "ecs/world.h"
 #include "presentation/herp_element.h"
 
 namespace treadline {

@@ -4,9 +4,7 @@
 #include <optional>
 
 #include "authoring/entity_initializer.h"
-#include "ecs/world.h"
 #include "engine/ui.h"
-#include "presentation/herp_element.h"
 
 namespace treadline {
 
@@ -34,7 +32,7 @@ class UIJoystick final : public UniverseAuthoringBehaviour, public PointerTarget
 
   Entity player_;
   std::optional<int> pointer_;  // the pointer that holds the stick
-  Vec2 pixel_{};                // the last position of that pointer on the screen
+  Vec2 pointerPixel_{};         // its last position on the screen
   std::vector<ecs::Subscription> subscriptions_;
 };
 

@@ -36,22 +36,22 @@ class Objectives final : public Component, public IUniverseInitializationComplet
   void CheckObjectiveStatus();
 
  private:
-  struct ObjectiveGroup {
-    Ref<ObjectiveTrigger> Goal;
-    Ref<Object> Row;
+  struct Objective {
+    Ref<ObjectiveTrigger> Trigger;
+    Ref<Object> Row;  // on the panel
     Ref<Label> Counter;
-    Ref<Image> Completed;
-    size_t MemberCount = 0;
-    bool IsEnabled = false, IsCompleted = false;
+    Ref<Image> CheckMark;  // replaces the counter when no target is left
+    size_t TargetCount = 0;
+    bool IsShown = false, IsCompleted = false;
   };
   void OnFrame() override;
   void SlidePanel(float targetY);
-  ObjectiveGroup AddRow(ObjectiveTrigger& goal);
+  Objective AddRow(ObjectiveTrigger& trigger);
   void Refresh();
   Task<> CountTargets();
   Task<> HideIfAllCompleted();
   Ref<UiRect> panel_;
-  std::vector<ObjectiveGroup> groups_;
+  std::vector<Objective> objectives_;
   float velocity_ = 0;
   bool isVisible_ = false;
 };

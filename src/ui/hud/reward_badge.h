@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "authoring/entity_initializer.h"
-#include "engine/ui.h"
 #include "ui/kit/pictures.h"
 
 namespace treadline {

@@ -7,7 +7,6 @@
 #include "components/widgets.h"
 #include "engine/localization.h"
 #include "engine/text.h"
-#include "presentation/herp_element.h"
 
 namespace treadline {
 
@@ -36,7 +35,7 @@ class TrackedMessageGUI final : public Component {
   Ref<Camera> camera_;
   Ref<Object> speaker_;
   Vec3 offset_{};
-  std::optional<LocalizedText> textToRead_;  // the last text with `mustBeRead`, until it has been shown long enough
+  std::optional<LocalizedText> unreadText_;  // the last text with `mustBeRead`, until it has been shown long enough
   int latestText_ = 0;                       // number of the text shown last; only its timer hides the bubble
 };
 

@@ -31,7 +31,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   }
 
  private:
-  static constexpr int OpeningOrder = -10000, FirstOrder = -1000;
+  static constexpr int OpeningOrder = -10000, FirstOrder = -1000;  // the queue plays the lowest order first
 
   void OnLevelOpened(Entity) {
     // The player knows the stories after a restart; levels opened by a command, for testing, have none.
@@ -41,7 +41,7 @@ class StorySystem final : public ecs::ExecuteSystem {
   }
   void OnCompleted() { QueueStories(StoryLocationType::AfterLevel); }
 
-  /// Queues the stories of this level for this location. Some openings also start at once.
+  /// Queues the stories of this level for this location. Some openings start at once, and not again at their turn.
   void QueueStories(StoryLocationType location) {
     const LevelOfScene scene(scenes_);
     const bool isOpening = location == StoryLocationType::Opening;
@@ -63,13 +63,13 @@ class StorySystem final : public ecs::ExecuteSystem {
   /// Ends a story, so that the level continues.
   static void End(Entity storyEntity) { SetDestroy(storyEntity, true); }
 
-  /// Shows the story when it is its turn: the queue then enables its entity.
+  /// Shows a story of the level when it is its turn: the queue then enables its entity.
   void ShowLevelStory(Entity storyEntity) {
+    if (!storyEntity.IsEnabled()) return;
     const auto index = static_cast<size_t>(GetStory(storyEntity).Value);
     if (index >= stories_.size()) return End(storyEntity);
     const Story& story = stories_[index];
     if (story.LocationType != StoryLocationType::Opening) return Show(storyEntity, PagesOf(story));
-    if (!storyEntity.IsEnabled()) return;
     if (!world.HasSingleton<OpeningGUI>()) return End(storyEntity);
     PlayOpeningStory(storyEntity, story);
   }
@@ -85,11 +85,16 @@ class StorySystem final : public ecs::ExecuteSystem {
     return pages;
   }
 
+  /// Opens the garage, in which a story before the level is told. Does nothing if the level has begun.
+  void OpenGarageBeforeLevel() {
+    const bool isBeforeLevel = !HasInGarage(world) && !HasInGame(world) && !HasInOpening(world);
+    if (isBeforeLevel) SetInGarage(world, true);
+  }
+
   /// Shows the pages if it is the story's turn. A story that can't be shown ends at once, so that the level continues.
   void Show(Entity storyEntity, std::vector<StoryGUI::Page> pages) {
-    if (!storyEntity.IsEnabled()) return;
-    const bool isBeforeLevel = !HasInGarage(world) && !HasInGame(world) && !HasInOpening(world);
-    if (isBeforeLevel) SetInGarage(world, true);  // the story is told in the garage
+    if (!storyEntity.IsEnabled()) return;  // not its turn yet
+    OpenGarageBeforeLevel();               // also if the story can't be shown, since the level begins there
     const auto& characters = Engine::Current().Get<Assets>().Settings<StoryCharacters>();
     const StoryCharacter* speaker = characters.Find(LevelOfScene(scenes_).Campaign);
     const bool canBeShown = speaker && !pages.empty() && world.HasSingleton<StoryGUI>();

@@ -36,7 +36,7 @@ class VictoryGUI final : public ResultGUI {
   Task<> Present();
   Task<> DropStars(CancelToken token);
   Task<> PressStamp(CancelToken token);
-  Task<> PresentReward(GameplayStatRewardComponent reward, AdditionalGameplayStatRewardComponent additional);
+  Task<> PresentReward(GameplayStatRewardComponent base, AdditionalGameplayStatRewardComponent bonus);
 
   ecs::Subscription completed_;
   int starDropFrom_ = 0, starDropTo_ = 0;

@@ -28,7 +28,8 @@ class WorldNotificationGUI final : public Component {
  private:
   float SettledY() const { return Owner().Position().y + pendingPush_; }
   Vec3 start_{};
-  float age_ = 0, pushed_ = 0, pendingPush_ = 0, pushSpeed_ = 0;
+  float age_ = 0, pushed_ = 0;             // seconds; how far newer numbers have pushed this one up
+  float pendingPush_ = 0, pushSpeed_ = 0;  // how far it still has to move up, and how fast
 };
 
 }  // namespace treadline

@@ -17,16 +17,16 @@ void ButtonAnimator::OnFrame() {
   Owner().SetLocalScale(originalScale_ * (1 + (SelectedScale - 1) * growth_));
 }
 
-/// Returns how large the button is in this frame, from 0 at its original size to 1 at the larger one. It grows when it
-/// is selected, then pulses around the larger size, and shrinks when it isn't selected anymore.
+/// Returns `growth_` for this frame: it rises when the button is selected, then pulses around 1, and falls to 0 when
+/// the button isn't selected anymore. With `PulsingOnNormal`, it pulses also while the button isn't selected.
 float ButtonAnimator::NextGrowth(bool isSelected) const {
   constexpr float GrowthPerSecond = 10, MaxStep = 0.2f, PulseAmplitude = 0.2f, PulseSpeed = 10;
   const Time& now = Engine::Current().Now();
   const float step = std::min(GrowthPerSecond * now.unscaledDelta, MaxStep);
   if (!isSelected && !PulsingOnNormal) return std::max(growth_ - step, 0.0f);
-  const bool isStillGrowing = isSelected && growth_ < 1 - PulseAmplitude;
+  const bool isStillGrowing = isSelected && growth_ < 1 - PulseAmplitude;  // below the lowest point of the pulse
   if (isStillGrowing) return std::min(growth_ + step, 1.0f);
-  return 1 + PulseAmplitude * static_cast<float>(std::sin(PulseSpeed * now.realTime));
+  return 1 + PulseAmplitude * static_cast<float>(std::sin(PulseSpeed * now.realTime));  // begins with a small jump
 }
 
 /// Starts to fade all images and labels to the tint of the new state.
@@ -38,7 +38,7 @@ void MultiImageButton::StateChanged(State state) {
     if (shown == State::Disabled) return tints.disabled;
     if (shown == State::Pressed) return tints.pressed;
     if (shown == State::Highlighted) return tints.highlighted;
-    return {};
+    return {};  // white: the original colors
   };
   fadeFrom_ = Mix(fadeFrom_, fadeTo_, fadeProgress_);  // the tint that is visible now
   fadeTo_ = tintOf(state);

@@ -6,13 +6,15 @@ namespace treadline {
 
 /// Links the buttons to a ring for the left and right keys, and selects the default one.
 void ButtonGroup::Enabled() {
-  if (!EnableTouchDevice) return SetEnabled(false);
+  const bool isUsed = EnableTouchDevice;  // on any device, despite the name
+  if (!isUsed) return SetEnabled(false);
   if (buttons_.empty())
     for (Button* button : Owner().FindAllBelow<Button>()) buttons_.emplace_back(*button);
   if (buttons_.empty()) return;
   const size_t count = buttons_.size();
   currentSelection_ = core::LoopingIndex(static_cast<int>(count));
-  for (size_t i = 0; count > 1 && i < count; ++i) {  // a single button has no neighbors
+  const bool haveNeighbors = count > 1;
+  for (size_t i = 0; haveNeighbors && i < count; ++i) {
     buttons_[i]->left = buttons_[(i + count - 1) % count];
     buttons_[i]->right = buttons_[(i + 1) % count];
   }

@@ -25,6 +25,8 @@ class CurrencyDisplayGUI : public EntityWidget<CurrencyDisplayGUI> {
   void SetWarning(bool isWarning);
   void OnHide(Universe& universe) override;
   void OnFrame() override;
+  /// Opens the shop at the items that give this currency, or calls `OnClickAction`.
+  void OpenShop() const;
 
  private:
   virtual void Write(int amount);
@@ -39,7 +41,7 @@ class ShopCurrencyDisplayGUI : public CurrencyDisplayGUI {
   ShopCurrencyDisplayGUI() : CurrencyDisplayGUI(Currency) {}
 
  protected:
-  void OnClick() override;
+  void OnClick() override { OpenShop(); }
 };
 using SoftDisplayGUI = ShopCurrencyDisplayGUI<CurrencyTypeEnum::Soft>;
 using HardDisplayGUI = ShopCurrencyDisplayGUI<CurrencyTypeEnum::Premium>;

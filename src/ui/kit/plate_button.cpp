@@ -2,6 +2,7 @@
 
 namespace treadline {
 
+/// Shows the state by the sprite of the plate (`Up`, `Down` or `Off`), the depth of `Face`, and the selection `Frame`.
 void PlateButton::StateChanged(State state) {
   constexpr float PressedDepth = 4;
   const bool isPressed = state == State::Pressed;

@@ -8,6 +8,7 @@
 
 namespace treadline {
 
+/// Shows the question that `build` adds to a new canvas. Returns the player's answer, or nullopt if he goes back.
 Task<std::optional<int>> QuestionScreen::Ask(std::string_view name, Builder build) {
   const Ref<Object> canvas = Engine::Current().Get<Scenes>().Persistent().Create(name);
   AddScreenCanvas(*canvas.Get(), ScreenOrder::Questions);

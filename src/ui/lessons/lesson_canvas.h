@@ -1,7 +1,6 @@
 #pragma once
 
 #include "components/prelude.h"
-#include "engine/ui.h"
 
 namespace treadline {
 

@@ -10,14 +10,10 @@
 
 namespace treadline {
 
-namespace {
-
 /// Soldiers with rocket launchers are left out: they fire at fixed times, so that the player can tap them in time.
-auto EnemiesExceptRocketLaunchers(const World& level) {
+static auto EnemiesExceptRocketLaunchers(const World& level) {
   return level.GetEntities().With<EnemyComponent>().Without<RocketLauncherEnemyBehaviour>();
 }
-
-}  // namespace
 
 void DisableEnemyAttack(const World& level) {
   for (const Entity enemy : EnemiesExceptRocketLaunchers(level).AsSet().Buffered()) SetAutoAttack(enemy, false);

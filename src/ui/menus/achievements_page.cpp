@@ -71,6 +71,7 @@ void AddEntry(Object& panel, AchievementsPage& page, int index, const Achievemen
   const int column = index % Columns, row = index / Columns;
   const Vec2 position = FirstPicture + Vec2(column, -row) * CellSize;
   PlateButton& button = AddPlateButton(panel, entry.UIImage, {Middle, position, {144, 144}}, Plate::Steel);
+  // The picture replaces the plate in all states of the button.
   button.Up = button.Down = button.Off =
       AssetRef<Sprite>("achievements", std::string(isEarned ? entry.UIImage : "achievement-locked")).Wait();
   button.RefreshPlate();
@@ -95,9 +96,9 @@ void BuildPage(Object& canvas, QuestionScreen& screen, const EarnedIds& earned) 
     ++index;
   }
   page.ShowTask(static_cast<size_t>(firstMissing.value_or(0)));
-  // The question screen closes with any answer; this page has only one.
-  screen.AddAnswer(
-      AddPlateButton(panel, "close", {TopRight, {-40, 4}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60), 0);
+  PlateButton& close =
+      AddPlateButton(panel, "close", {TopRight, {-40, 4}, {100, 100}, Middle}, Plate::Danger, "glyph-close", 60);
+  screen.AddAnswer(close, 0);  // the screen closes with any answer; this page has only one
 }
 
 class LocalGameService final : public GameService {

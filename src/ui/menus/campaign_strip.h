@@ -31,12 +31,13 @@ class MainMenuCampaignStrip final : public Component, public IMainMenuScrollList
   Ref<FlingScrollRect> ScrollRect;
   std::vector<Ref<CampaignCardGUI>> Cards;
 
-  static MainMenuCampaignStrip& Build(Object& safe, MainMenuController& menu, std::span<const std::string_view> cards);
+  static MainMenuCampaignStrip& Build(Object& safeArea, MainMenuController& menu,
+                                      std::span<const std::string_view> cards);
   void OnFrame() override;
   void SetState(int index, bool isUnlocked, bool showWarning);
   void OnCardClicked(int index);
-  void OnScrolling(int fromMap, int toMap, float percentage) override;
-  void OnScrollFinished(int toMap) override;
+  void OnScrolling(int fromCampaign, int toCampaign, float easedProgress) override;
+  void OnScrollFinished(int toCampaign) override;
 
  private:
   struct State {

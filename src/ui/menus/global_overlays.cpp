@@ -11,10 +11,8 @@
 
 namespace treadline {
 
-namespace {
-
 /// Adds an image that covers the whole screen. `GlobalScreenFade` enables it during a fade.
-void BuildScreenFade(Object& root) {
+static void BuildScreenFade(Object& root) {
   root.SetLayer(Layers::Interface);
   Canvas& canvas = root.Add<Canvas>();
   canvas.order = ScreenOrder::Fade;
@@ -26,8 +24,6 @@ void BuildScreenFade(Object& root) {
   fade.Canvas = canvas;
   fade.FadeImage = image;
 }
-
-}  // namespace
 
 void RegisterGlobalOverlays() {
   Engine::Current().Get<Templates>().Register("GlobalScreenFade", {}, BuildScreenFade);

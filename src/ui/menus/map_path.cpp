@@ -25,14 +25,17 @@ Vec3 PathProvider::Interpolation(std::span<const Vec3> points, float t) {
   const int segment = std::clamp(static_cast<int>(position), 0, segments - 1);
   const float u = position - static_cast<float>(segment);  // progress within the segment
   const Vec3* p = &points[static_cast<size_t>(segment)];   // the segment is between p[1] and p[2]
-  return 0.5f * (2.0f * p[1] + (p[2] - p[0]) * u + (2.0f * p[0] - 5.0f * p[1] + 4.0f * p[2] - p[3]) * (u * u) +
-                 (3.0f * p[1] - p[0] - 3.0f * p[2] + p[3]) * (u * u * u));
+  const Vec3 linear = p[2] - p[0];
+  const Vec3 quadratic = 2.0f * p[0] - 5.0f * p[1] + 4.0f * p[2] - p[3];
+  const Vec3 cubic = 3.0f * p[1] - p[0] - 3.0f * p[2] + p[3];
+  return 0.5f * (2.0f * p[1] + linear * u + quadratic * (u * u) + cubic * (u * u * u));
 }
 
-/// Follows the curve in tiny steps, and adds a point whenever the last one is far enough away.
+/// Returns points at equal distances along the curve: follows it in tiny steps, and adds a point whenever the last one
+/// is far enough away.
 std::vector<Vec3> PathProvider::NormalizePathPoints(std::span<const Vec3> path) {
   constexpr int Samples = 2000;  // for each level; far more than the points that are returned
-  const std::vector<Vec3> spline = SplinePointGenerator(path);
+  const std::vector<Vec3> spline = SplinePointGenerator(path);  // `path` with an additional point at each end
   std::vector<Vec3> road{Interpolation(spline, 0)};
   const int count = static_cast<int>(path.size()) * Samples;
   for (int i = 1; i <= count; ++i) {

@@ -14,9 +14,7 @@ class PathProvider {
 
   /// Adds an extrapolated point before the first and after the last one, which the spline needs.
   static std::vector<core::Vec3> SplinePointGenerator(std::span<const core::Vec3> path);
-  /// The position on the spline at `t`: 0 is the second point, 1 the last but one.
   static core::Vec3 Interpolation(std::span<const core::Vec3> points, float t);
-  /// Returns points at equal distances (`PATH_UNIT`) along the curve.
   static std::vector<core::Vec3> NormalizePathPoints(std::span<const core::Vec3> path);
 };
 

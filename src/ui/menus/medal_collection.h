@@ -3,7 +3,9 @@
 #include <memory>
 #include <vector>
 
+#include "messages/screens.h"
 #include "ui/kit/kit.h"
+#include "ui/shared/publish_button.h"
 
 namespace treadline {
 
@@ -43,10 +45,6 @@ class MedalsGUI final : public Popup<MedalsGUI> {
   ecs::Subscription openRequested_;
 };
 
-/// Makes the button on the same object open the medals.
-class MedalsButton final : public WorldAuthoringBehaviour {
- public:
-  void Created() override;
-};
+using MedalsButton = PublishButton<ShowMedalsCommand{}>;
 
 }  // namespace treadline

@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "engine/assets.h"
+#include "messages/screens.h"
 #include "ui/kit/kit.h"
+#include "ui/shared/publish_button.h"
 
 namespace treadline {
 
@@ -63,10 +65,6 @@ class PravikGamesGUI final : public Popup<PravikGamesGUI> {
   ecs::Subscription openRequested_;
 };
 
-/// Makes the button on the same object open the list of other games.
-class PravikGamesButton final : public WorldAuthoringBehaviour {
- public:
-  void Created() override;
-};
+using PravikGamesButton = PublishButton<ShowPravikGamesCommand{}>;
 
 }  // namespace treadline

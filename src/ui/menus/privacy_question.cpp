@@ -30,9 +30,10 @@ class LocalConsent final : public Consent {
  public:
   Task<MaybeText> Update(const Properties&) override { return Nothing(); }
   Task<MaybeText> ShowFormIfRequired() override { return Nothing(); }
+  /// Asks the player, and applies the answer. The task returns an error message; here, nothing can fail.
   Task<MaybeText> ShowPrivacyForm() override {
     const std::optional<int> answer = co_await QuestionScreen::Ask("privacy", BuildQuestion);
-    if (!answer) co_return std::nullopt;
+    if (!answer) co_return std::nullopt;  // closed without an answer
     Preferences& stored = Engine::Current().Get<Preferences>();
     stored.Set("IABTCF_PurposeConsents", *answer ? "1" : "0");  // the standard key for consent
     stored.Flush();

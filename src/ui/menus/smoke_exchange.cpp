@@ -52,28 +52,30 @@ class SmokeExchangeNotificationDisplaySystem final : public ExecuteSystem {
   }
 
  private:
-  void OnRequest(const SmokeExchangeNotificationRequested& request) { pending_ = request; }
+  void OnRequest(const SmokeExchangeNotificationRequested& request) { pendingNotice_ = request; }
 
+  /// Returns a text such as "30 (smoke shell)": an amount with an icon. The text system replaces the tag by the sprite.
+  static std::string WithIcon(int count, std::string_view sprite) {
+    return fmt::format("{}<sprite name=\"{}\">", count, sprite);
+  }
+
+  /// Shows the requested notice, unless the exchange has been removed from the save in the meantime.
   void OnUpdate() override {
     ExecuteSystem::OnUpdate();
-    if (!pending_) return;
-    if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pending_.reset();
+    if (!pendingNotice_) return;
+    if (!HasSmokeExchange(playerWorld_.Get<PlayerWorldCache>().PlayerEntity)) return pendingNotice_.reset();
     NotificationGUI* notice = NotificationGUI::Instance();
     if (!notice || notice->IsOpen()) return;
-    // Such as "30 (smoke shell)"; the text system replaces the tag by the sprite.
-    const auto withIcon = [](int count, std::string_view icon) {
-      return fmt::format("{}<sprite name=\"{}\">", count, icon);
-    };
     notice->Text->text.Set(LocalizedText(LocalizationKeys::notification_smoke_exchanged)
-                               .With("0", withIcon(pending_->Smoke, "smoke"))
-                               .With("1", withIcon(pending_->Silver, "wolf"))  // the icon of silver
+                               .With("0", WithIcon(pendingNotice_->Smoke, "smoke"))
+                               .With("1", WithIcon(pendingNotice_->Silver, "wolf"))  // the icon of silver
                                .Text());
-    notice->NameText->text.Set(LocalizedText(LocalizationKeys::rewards).Text());
-    pending_.reset();
+    notice->NameText->text.Set(LocalizedText(LocalizationKeys::rewards).Text());  // the title
+    pendingNotice_.reset();
     notice->Show([player = playerWorld_] { player.Publish(SmokeExchangeNotificationClosed{}); });
   }
   World playerWorld_;
-  std::optional<SmokeExchangeNotificationRequested> pending_;
+  std::optional<SmokeExchangeNotificationRequested> pendingNotice_;
 };
 SYSTEM(SmokeExchangeNotificationDisplaySystem)
 

@@ -11,6 +11,8 @@
 
 namespace treadline {
 
+/// Adds the popup that sells a currency, such as repair kits, for gold: the amount, buttons that change it, and the
+/// button that buys it.
 void CurrencyConversionGUI::Build(Object& canvas) {
   auto [gui, panel] = AddPopupScreen<CurrencyConversionGUI>(canvas, {900, 580}, LocalizationKeys::shop);
   constexpr float TextSize = 140;

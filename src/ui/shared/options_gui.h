@@ -42,7 +42,7 @@ class OptionsGUI final : public Popup<OptionsGUI> {
   void ShowAvailableButtons();
   Entity Player() const;
   ecs::Subscription gameResumed_;
-  Entity music_, sound_;
+  Entity musicRecord_, soundRecord_;  // store the volumes
 };
 
 /// Makes the button on the same object open the options.
