@@ -80,14 +80,12 @@ static void PaintAsOnScreen(DrawList& sheet, Rect area, const DrawList::Vertex& 
 }
 
 /// Sets the second colors for the copy of a piece, which may differ between two opposite corners. The copy is never
-/// upside down: if the piece is, these colors are exchanged.
+/// upside down, even if the piece is.
 static void SetSecondColors(DrawList& sheet, const SpriteCache::Corners& piece) {
   const DrawList::Vertex &corner = piece[0], &oppositeCorner = piece[2];
-  const bool risesOnScreen = corner.position.y < oppositeCorner.position.y;
-  const bool risesInTexture = corner.uv.y < oppositeCorner.uv.y;
-  const bool isUpsideDown = risesOnScreen != risesInTexture;
+  const bool isCornerLower = corner.uv.y < oppositeCorner.uv.y;  // in the texture, and so in the copy
   const Color color = ColorOf(corner.secondColor), oppositeColor = ColorOf(oppositeCorner.secondColor);
-  sheet.SetSecondColor(isUpsideDown ? oppositeColor : color, isUpsideDown ? color : oppositeColor);
+  sheet.SetSecondColor(isCornerLower ? color : oppositeColor, isCornerLower ? oppositeColor : color);
 }
 
 /// The part of the texture to copy if a piece shows this one. Repeating textures show another part in each frame, so
