@@ -126,13 +126,13 @@ void TrackBelt::UpdateLoop() {
 }
 
 /// Returns the angle of the point on `wheel` where the belt leaves it towards `next`. The belt arrives there at the
-/// same angle, as it follows the common tangent. This is only exact for wheels of the same size.
+/// same angle, as it follows the common tangent.
 float TrackBelt::DepartureAngle(const Circle& wheel, const Circle& next) {
   const Vec2 offset = next.place - wheel.place;
   const float directionToNext = std::atan2(offset.y, offset.x);
   // The angle between the belt and the line between the centers. The belt is on the left of that line.
   const float lean = std::asin(std::clamp((next.radius - wheel.radius) / glm::length(offset), -1.0f, 1.0f));
-  return directionToNext + Pi / 2 - lean;
+  return directionToNext + Pi / 2 + lean;
 }
 
 /// Computes the line along which the belt runs around the wheels: to the right above them, and to the left below.
