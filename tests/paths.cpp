@@ -1,11 +1,17 @@
 #include "paths.h"
 
 #include <cstdlib>
-#include <string>
+#include <fstream>
+#include <iterator>
 #include <system_error>
 
 std::filesystem::path ContentDir() { return CONTENT_DIR; }
 std::filesystem::path DataDir() { return DATA_DIR; }
+
+std::string ReadFile(const std::filesystem::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
 
 TemporaryFolder::TemporaryFolder()
     : path([] {

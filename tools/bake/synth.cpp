@@ -13,8 +13,6 @@ namespace bake {
 
 namespace {
 
-constexpr double Turn = 2 * std::numbers::pi, SecondsPerSample = 1.0 / SampleRate;
-
 double NumberFrom(std::string_view text) {
   const std::string copy(text);
   char* end = nullptr;

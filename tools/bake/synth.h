@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <numbers>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -11,6 +12,7 @@
 namespace bake {
 
 constexpr int SampleRate = 44100;
+constexpr double Turn = 2 * std::numbers::pi, SecondsPerSample = 1.0 / SampleRate;
 
 /// A value that changes with time: "440" or "0:90,.25:38" (seconds:value).
 class Curve {

@@ -12,13 +12,13 @@ using engine::TextKey;
 using enum CampaignTypeEnum;
 
 namespace texts = LocalizationKeys;
-struct Row {
+struct MedalRow {
   CampaignTypeEnum Campaign;
   int Level;         // starts at 1
   const char* Name;  // of the image, and of the text with the medal's name
   TextKey Header = texts::medal_panel_level_completed;
 };
-constexpr Row rows[] = {
+constexpr MedalRow rows[] = {
     {Ardennek, 10, "medal_american_medal_bronze_star"},
     {Ardennek, 25, "medal_american_medal_silver_star"},
     {Ardennek, 50, "medal_american_medal_of_honor", texts::medal_panel_ardennek_completed},
@@ -38,7 +38,7 @@ constexpr Row rows[] = {
 
 std::shared_ptr<MedalSettings> MakeSettings() {
   const auto settings = std::make_shared<MedalSettings>();
-  for (const Row& row : rows) {
+  for (const MedalRow& row : rows) {
     std::vector<MedalGroup>& groups = settings->MedalGroups;
     const bool isFirstOfCampaign = groups.empty() || groups.back().Campaign != row.Campaign;
     if (isFirstOfCampaign) groups.push_back({row.Campaign, {}});

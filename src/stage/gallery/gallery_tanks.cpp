@@ -73,7 +73,7 @@ static GalleryPage UnitPage(std::string key, std::string title, CampaignTypeEnum
   return page;
 }
 
-constexpr std::array Moods{"morning", "noon", "dusk", "storm"};  // pages have them in turn
+constexpr std::array PageMoods{"morning", "noon", "dusk", "storm"};  // pages have them in turn
 
 /// Places units side by side, `distance` apart.
 static std::vector<UnitDemo::Actor> InRow(std::initializer_list<int64_t> guids, float distance) {
@@ -91,7 +91,7 @@ static void AddPlayerTankPages(std::vector<GalleryPage>& pages) {
   for (const Entity tank : tanks) {
     const int64_t guid = GetGUID(tank).Value;
     const CampaignTypeEnum campaign = GetCampaignType(tank).Value;
-    const char* mood = Moods[pages.size() % Moods.size()];  // the next one for each page
+    const char* mood = PageMoods[pages.size() % PageMoods.size()];  // the next one for each page
     pages.push_back(UnitPage(KeyOf(NameOfRecord(guid)), GetDisplayName(tank).Value.String(), campaign, mood,
                              {{.guid = guid, .x = 6}}, CamouflagesOf(campaign)));
   }
@@ -105,7 +105,8 @@ static void AddEnemyPages(std::vector<GalleryPage>& pages) {
       // The records of the stronger versions have the same name with these endings.
       const int64_t stronger = GuidOfRecord(name + "_KORVATH"), strongest = GuidOfRecord(name + "_ELITE");
       if (!name.starts_with(campaign.EnemyPrefix) || stronger == 0 || strongest == 0) continue;
-      pages.push_back(UnitPage(KeyOf(name), ReadableName(name), campaign.Type, Moods[pages.size() % Moods.size()],
+      pages.push_back(UnitPage(KeyOf(name), ReadableName(name), campaign.Type,
+                               PageMoods[pages.size() % PageMoods.size()],
                                InRow({GetGUID(record).Value, stronger, strongest}, /*distance=*/11)));
     }
   }

@@ -13,7 +13,7 @@ namespace treadline {
 
 namespace {
 
-struct Row {
+struct LandscapeRow {
   std::string campaign;  // "-" for all
   std::string mood;      // or a place, such as "@village"; "-" for all
   LandscapeLayer layer;
@@ -30,7 +30,7 @@ std::optional<Color> ParseColor(std::string_view text) {
 }
 
 /// Returns what is wrong with a row, or an empty string. `excess` is the first word after the last column.
-std::string ProblemOf(const Row& row, const std::string& color, const std::string& excess) {
+std::string ProblemOf(const LandscapeRow& row, const std::string& color, const std::string& excess) {
   if (row.campaign != "-" && !NamesOf(CampaignTypeEnum()).NumberOf(row.campaign))
     return "no campaign is called " + row.campaign;
   const bool isPlace = row.mood.starts_with('@');
@@ -42,10 +42,10 @@ std::string ProblemOf(const Row& row, const std::string& color, const std::strin
 }
 
 /// Reads a line of art/landscapes.txt. Throws a `LevelError` if it is invalid.
-Row ReadRow(const std::string& line, int number) {
+LandscapeRow ReadRow(const std::string& line, int number) {
   std::istringstream words(line);
   std::string pieces, color, excess;
-  Row row;
+  LandscapeRow row;
   LandscapeLayer& layer = row.layer;
   words >> row.campaign >> row.mood >> layer.name >> pieces >> layer.scroll >> layer.height >> color;
   if (words.fail())
@@ -61,8 +61,8 @@ Row ReadRow(const std::string& line, int number) {
   return row;
 }
 
-std::vector<Row> ReadRows(std::string_view table) {
-  std::vector<Row> rows;
+std::vector<LandscapeRow> ReadRows(std::string_view table) {
+  std::vector<LandscapeRow> rows;
   std::istringstream lines{std::string(table)};
   int number = 0;
   for (std::string line; std::getline(lines, line);) {
@@ -100,7 +100,7 @@ std::vector<LandscapeLayer> ReadLayers(std::string_view table, CampaignTypeEnum 
                                        std::string_view place) {
   const std::string placeWord = "@" + std::string(place);  // in the column of the moods
   std::vector<LandscapeLayer> layers, layersOfPlace;
-  for (Row& row : ReadRows(table)) {
+  for (LandscapeRow& row : ReadRows(table)) {
     if (row.campaign != NameOf(campaign)) continue;
     if (row.mood == mood)
       layers.push_back(std::move(row.layer));
@@ -113,7 +113,7 @@ std::vector<LandscapeLayer> ReadLayers(std::string_view table, CampaignTypeEnum 
 
 std::vector<std::string> ReadSceneryImageNames(std::string_view table, CampaignTypeEnum campaign) {
   std::vector<std::string> names;
-  for (const Row& row : ReadRows(table)) {
+  for (const LandscapeRow& row : ReadRows(table)) {
     const std::string& layer = row.layer.name;
     const bool hasSceneryImages = layer == "yard" || layer == "frame" || layer == "sight";  // objects behind the road
     if (row.campaign != NameOf(campaign) || !hasSceneryImages) continue;
@@ -124,14 +124,14 @@ std::vector<std::string> ReadSceneryImageNames(std::string_view table, CampaignT
 
 std::vector<std::string> ReadPlaceNames(std::string_view table, CampaignTypeEnum campaign) {
   std::vector<std::string> places;
-  for (const Row& row : ReadRows(table))
+  for (const LandscapeRow& row : ReadRows(table))
     if (row.campaign == NameOf(campaign) && row.mood.starts_with('@')) AddUnique(places, row.mood.substr(1));
   return places;
 }
 
 Color DeepColorOf(std::string_view table, std::string_view ground) {
   Color deep{.1f, .077f, .059f, 1};
-  for (const Row& row : ReadRows(table))
+  for (const LandscapeRow& row : ReadRows(table))
     if (row.layer.name == "deep" && row.layer.Image() == ground) deep = row.layer.color;
   return deep;
 }

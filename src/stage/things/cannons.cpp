@@ -48,7 +48,7 @@ constexpr Cannon wrecks[] = {
 };
 
 /// Adds a collider. Cannons face left in levels; `outline` is that of one that faces right, with its legs on the left.
-Collider& AddShape(Object& root, std::vector<Vec2> outline) {
+Collider& AddMirroredShape(Object& root, std::vector<Vec2> outline) {
   Collider& shape = root.Add<Collider>();
   shape.SetPolygon(MirroredOutline(std::move(outline)));
   shape.SetSurface(1, 0);
@@ -68,7 +68,7 @@ Body& AddBody(Object& root, int layer, std::vector<Vec2> outline) {
   root.SetLayer(layer);
   Body& body = root.Add<Body>();
   body.SetMass(Mass);
-  AddShape(root, std::move(outline));
+  AddMirroredShape(root, std::move(outline));
   return body;
 }
 
@@ -81,7 +81,8 @@ void BuildCannon(Object& root, const Cannon& cannon) {
   RaiseGun(rig);
   auto& unit = root.Add<EntityAuthoringBehavior>(cannon.record);
   auto& zones = unit.AddEntityListener<CannonHitZoneBehaviour>();
-  if (cannon.hasSandbags) zones.SandbagCollider = AddShape(root, {{.85f, 0}, {2.35f, 0}, {2, 1.1f}, {.85f, 1.1f}});
+  if (cannon.hasSandbags)
+    zones.SandbagCollider = AddMirroredShape(root, {{.85f, 0}, {2.35f, 0}, {2, 1.1f}, {.85f, 1.1f}});
   AddComponent(unit, Rigidbody2DComponent{body});
   AddComponent(unit, CannonUpdaterComponent{rig.gun});
   AddComponent(unit, AimDirectionComponent{rig.gun, rig.muzzle});

@@ -12,10 +12,10 @@ namespace treadline {
 
 using ecs::ExecuteSystem;
 
-constexpr Vec2 Size{122, 125};
+constexpr Vec2 SkillButtonSize{122, 125};
 
 void SmokeSkillButtonGUI::Build(Object& hud) {
-  const Placement place{.Corner = BottomRight, .Position = {-360, 240}, .Size = Size, .Pivot = Middle};
+  const Placement place{.Corner = BottomRight, .Position = {-360, 240}, .Size = SkillButtonSize, .Pivot = Middle};
   const RoundButton smoke = AddRoundButton(hud, "smoke", place, "ui-smoke", "Smoke");
   SmokeSkillButtonGUI& skill = smoke.object.Add<SmokeSkillButtonGUI>();
   skill.Icon = smoke.face;
@@ -26,7 +26,8 @@ void SmokeSkillButtonGUI::Build(Object& hud) {
 }
 
 void RadioButtonGUI::Build(Object& hud) {
-  const RoundButton radio = AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, Size, Middle}, "ui-radio", "Radio");
+  const RoundButton radio =
+      AddRoundButton(hud, "radio", {BottomRight, {-494, 240}, SkillButtonSize, Middle}, "ui-radio", "Radio");
   RadioButtonGUI& strike = radio.object.Add<RadioButtonGUI>();
   strike.Icon = radio.face;
   strike.Count.Text = radio.count;

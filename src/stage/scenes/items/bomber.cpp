@@ -8,7 +8,7 @@
 
 namespace treadline {
 
-constexpr LevelItemSetting Settings[] = {{"damage", 5, 90}};
+constexpr LevelItemSetting BomberSettings[] = {{"damage", 5, 90}};
 
 /// Adds a plane whose bomb takes "damage" percent of the tank's hit points, more or less.
 static void PlaceBomber(Scene&, const LevelPlan& plan, const LevelItem& item) {
@@ -20,7 +20,7 @@ static void PlaceBomber(Scene&, const LevelPlan& plan, const LevelItem& item) {
 
 constexpr LevelItemKind BomberItem{.Name = "bomber",
                                    .IsNamed = false,
-                                   .Settings = Settings,
+                                   .Settings = BomberSettings,
                                    .Dependencies =
                                        [](const LevelPlan& plan, const LevelItem&) {
                                          return std::vector{RecordTemplateKey(RulesOf(plan.Campaign).Bomber),

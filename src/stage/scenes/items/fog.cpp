@@ -27,7 +27,7 @@ struct Look {
 constexpr std::array Looks{Look{"mist", {.88f, .89f, .9f, 1}},       Look{"smoke", {.36f, .35f, .35f, 1}, true},
                            Look{"dust", {.74f, .64f, .47f, 1}},      Look{"sand", {.9f, .77f, .53f, 1}},
                            Look{"ash", {.47f, .45f, .45f, 1}, true}, Look{"steam", {.97f, .98f, 1, 1}, true}};
-constexpr LevelItemSetting Settings[] = {{"look"}};
+constexpr LevelItemSetting FogSettings[] = {{"look"}};
 
 /// Null for an unknown look.
 const Look* LookOf(const LevelItem& item) {
@@ -63,6 +63,6 @@ void PlaceFog(Scene& scene, const LevelPlan& plan, const LevelItem& item) {
 
 }  // namespace
 
-constexpr LevelItemKind FogItem{.Name = "fog", .Settings = Settings, .Check = CheckFog, .Place = PlaceFog};
+constexpr LevelItemKind FogItem{.Name = "fog", .Settings = FogSettings, .Check = CheckFog, .Place = PlaceFog};
 
 }  // namespace treadline

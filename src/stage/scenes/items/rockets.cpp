@@ -16,8 +16,9 @@
 
 namespace treadline {
 
-constexpr LevelItemSetting Settings[] = {{"n", 1, 6},         {"gap", 2.5f, 10}, {"type"},         {"lag", 0, 30},
-                                         {"damage", 0.1f, 1}, {"left", -40, -5}, {"right", 5, 60}, {"wakes", -60, 40}};
+constexpr LevelItemSetting RocketsSettings[] = {{"n", 1, 6},      {"gap", 2.5f, 10},   {"type"},
+                                                {"lag", 0, 30},   {"damage", 0.1f, 1}, {"left", -40, -5},
+                                                {"right", 5, 60}, {"wakes", -60, 40}};
 constexpr std::string_view LauncherTypes[] = {"normal", "fast", "slow", "reload7", "reload6", "reload4", "reload3"};
 
 /// The value of "type", or else the normal type. Empty if the value is unknown.
@@ -79,7 +80,7 @@ static std::vector<int64_t> SoldiersOf(const LevelPlan&, const LevelItem& item) 
 
 constexpr LevelItemKind RocketsItem{.Name = "rockets",
                                     .IsNamed = false,
-                                    .Settings = Settings,
+                                    .Settings = RocketsSettings,
                                     .Check = CheckRocketLaunchers,
                                     .Dependencies = DependenciesOfRocketLaunchers,
                                     .Enemies = SoldiersOf,

@@ -17,8 +17,8 @@
 
 namespace treadline {
 
-constexpr LevelItemSetting Settings[] = {{"back", 0, 10},  {"ahead", 0, 10},   {"angle", -45, 45},
-                                         {"delay", 0, 60}, {"apart", -10, 10}, {"at"}};
+constexpr LevelItemSetting StrikeSettings[] = {{"back", 0, 10},  {"ahead", 0, 10},   {"angle", -45, 45},
+                                               {"delay", 0, 60}, {"apart", -10, 10}, {"at"}};
 
 /// Parses the setting "at", a list such as "-14,-7,7", and sorts it from left to right. An empty list without this
 /// setting; no value if it is invalid.
@@ -82,7 +82,7 @@ static void PlaceStrike(Scene&, const LevelPlan& plan, const LevelItem& item) {
 constexpr LevelItemKind StrikeItem{
     .Name = "strike",
     .IsNamed = false,
-    .Settings = Settings,
+    .Settings = StrikeSettings,
     .Check = CheckStrike,
     .Dependencies = [](const LevelPlan&,
                        const LevelItem&) { return DependenciesOfRecord(GUIDConstants::ARTILLERY_STRIKE); },
