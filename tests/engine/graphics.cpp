@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -330,6 +331,27 @@ TEST(RectangleCutter, CutsRotatedQuadsIntoAxisAlignedRectangles) {
     EXPECT_TRUE(a.position.x == b.position.x || a.position.y == b.position.y);
     EXPECT_LT(glm::length(a.position - Vec2(320)), 900);
     EXPECT_LT(glm::length(c.position - Vec2(320)), 900);
+  }
+}
+
+TEST(RectangleCutter, DrawsASteepSlopeFromEndToEnd) {
+  constexpr float Begin = 102.3f, End = 109.7f;
+  const std::array<Vec2, 4> slope = {{{Begin, 100}, {Begin, 130}, {End, 180}, {End, 150}}};
+  for (const bool isUpright : {false, true}) {
+    std::array<Vec3, 4> corners;
+    for (size_t i = 0; i < 4; ++i) corners[i] = Vec3(isUpright ? Vec2(slope[i].y, slope[i].x) : slope[i], 0);
+    DrawList list;
+    list.Begin(View::OfPixels({640, 640}));
+    list.Use({.shader = Shader::Solid});
+    list.Quad(corners, {}, {});
+    RectangleCutter pieces;
+    float begin = End, end = Begin;
+    for (const DrawList::Vertex& vertex : pieces.CutIntoRectangles(list, {640, 640}).vertices) {
+      begin = std::min(begin, vertex.position[isUpright]);
+      end = std::max(end, vertex.position[isUpright]);
+    }
+    EXPECT_NEAR(begin, Begin, .01f) << isUpright;
+    EXPECT_NEAR(end, End, .01f) << isUpright;
   }
 }
 

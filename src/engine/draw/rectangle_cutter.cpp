@@ -284,13 +284,14 @@ Corners StepOf(const Corners& staircase, float begin, float end) {
 }
 
 /// The number of steps for a staircase: one for each pixel of its rise, if its length has enough pixels for that.
+/// Always a whole number, or the last step wouldn't reach the end.
 float CountSteps(const Corners& staircase) {
   constexpr float StepHeight = 1, MaxSteps = 2000;  // the height in pixels
   const auto& [low, high, highEnd, lowEnd] = staircase;
   const float length = std::abs(lowEnd.position.x - low.position.x);
   const float rise =
       std::max(std::abs(lowEnd.position.y - low.position.y), std::abs(highEnd.position.y - high.position.y));
-  return std::clamp(std::ceil(rise / StepHeight), 1.f, std::min(length + 1, MaxSteps));
+  return std::clamp(std::ceil(rise / StepHeight), 1.f, std::min(std::floor(length) + 1, MaxSteps));
 }
 
 /// Rounds the place where two steps of a staircase meet. Returns it as a fraction of the staircase's length.
