@@ -22,6 +22,7 @@
 #include "engine/files.h"
 #include "engine/input.h"
 #include "game/common/pause.h"
+#include "game/common/player_tank.h"
 #include "game/common/rocket_launchers.h"
 #include "game/common/trajectory.h"
 #include "game/common/unit_parts.h"
@@ -199,7 +200,7 @@ void AnnoyanceDetector::OnDamage(const DamageEvent& hit) {
 
 /// Complains if the player's tank was never bought, stands on its rear or gets stuck.
 void AnnoyanceDetector::WatchTank(float seconds) {
-  const Entity tank = FindPlayedTank(level_);
+  const Entity tank = FindPlayerTank(level_);
   const bool canDrive = HasMoveInput(tank) && HasHullFront(tank) && HasTransform(tank) && !HasDead(tank);
   if (!canDrive) return;
   tankHP_ = HasHP(tank) ? GetHP(tank).Value : 0;

@@ -20,6 +20,12 @@ class PlayerTank {
   ecs::EntitySet tanks_;
 };
 
+/// The player's tank, even a destroyed one; a dead entity if there is none. Cheaper than `PlayerTank`, but only for a
+/// single use.
+Entity FindPlayerTank(const World& level);
+/// The player's tank; a dead entity if it is destroyed, or if there is none.
+Entity FindLivingPlayerTank(const World& level);
+
 /// The player's record of the tank chosen for a campaign; a dead entity when there is none.
 Entity FindSelectedTank(const World& playerWorld, CampaignTypeEnum campaign);
 

@@ -129,7 +129,7 @@ LessonStep UnderAttackSequence(Lesson lesson) {
   const World level = lesson.Level();
   lesson.StopVoice();
   DisableEnemyAttack(level);  // enemies don't fire on their own any more: `TakeHit` lets one attack
-  const Entity tank = FindPlayerTank(level), attacker = FindFirstVisibleEntity(level);
+  const Entity tank = FindLivingPlayerTank(level), attacker = FindFirstVisibleEntity(level);
   if (tank.IsAlive() && attacker.IsAlive()) co_await TakeHit(lesson, tank, attacker);
   const bool isDamaged = tank.IsAlive() && !HasFullHP(tank);
   if (isDamaged) co_await TeachRepair(lesson, tank);
