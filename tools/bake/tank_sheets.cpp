@@ -47,12 +47,11 @@ void BakeTank(const std::string& name, const std::string& twin, const nlohmann::
   if (!output.IsStale(file, source)) return;
   std::vector<Piece> pieces = DrawTank(cache, tank);
   if (row.value("dirt", "") == WinterGround) AddSnow(pieces, tank.scale);
-  std::vector<Piece> shutPieces;
-  if (shut) shutPieces = DrawTank(cache, *shut);
-  for (Piece& piece : shutPieces) {
-    if (piece.name != "turret") continue;  // the other sprites are the same
-    piece.name = "turret-shut";
-    pieces.push_back(std::move(piece));
+  std::optional<Piece> shutTurret;  // the other parts are the same
+  if (shut) shutTurret = DrawTankPart(cache, *shut, "turret");
+  if (shutTurret) {
+    shutTurret->name = "turret-shut";
+    pieces.push_back(std::move(*shutTurret));
   }
   WriteSheet(output.In(file), std::move(pieces), Resolutions::Full);
 }
