@@ -58,13 +58,16 @@ struct SoundDevice::Stream {
     sf_seek(reader->file, 0, SEEK_SET);
   }
 
-  /// Decodes samples into a buffer. Returns false at the end of a clip that isn't looped.
+  /// Decodes samples into a buffer. Returns false if there are none: at the end of a clip that isn't looped, or while a
+  /// file is missing.
   bool FillBuffer(ALuint buffer, std::vector<int16_t>& block) {
-    const auto channels = static_cast<size_t>(reader->info.channels);
+    const SF_INFO format = reader->info;  // `StartNextTake` may replace the reader
+    const auto channels = static_cast<size_t>(format.channels);
     block.resize(BlockFrames * channels);
     sf_count_t filled = reader->Read(block.data(), BlockFrames);  // less than a block only at the end of the take
     while (loop && filled < BlockFrames) {
       StartNextTake();  // in the same format, since OpenAL can't queue buffers with different ones
+      if (reader->info.channels != format.channels) break;  // the file of this take is missing, or that of the last one
       const size_t offset = static_cast<size_t>(filled) * channels;  // in samples
       const sf_count_t added = reader->Read(block.data() + offset, BlockFrames - filled);
       if (added == 0) break;  // an empty take would be started forever
@@ -72,8 +75,7 @@ struct SoundDevice::Stream {
     }
     if (filled == 0) return false;
     const size_t bytes = static_cast<size_t>(filled) * channels * sizeof(int16_t);
-    alBufferData(buffer, FormatOf(reader->info.channels), block.data(), static_cast<ALsizei>(bytes),
-                 reader->info.samplerate);
+    alBufferData(buffer, FormatOf(format.channels), block.data(), static_cast<ALsizei>(bytes), format.samplerate);
     return true;
   }
 
