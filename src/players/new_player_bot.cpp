@@ -324,8 +324,11 @@ float NewPlayerBot::SecondsToLook(const VisibleButton& button) {
 
 /// Counts the presses. Complains if he presses the same button again and again.
 void NewPlayerBot::CountPress(const VisibleButton& button) {
-  if (button.Path != lastPath_) timesPressed_ = 0;
+  // The buttons of a list, such as those that buy the items of the shop, have the same path.
+  const bool isOtherInList = lastButton_ && lastButton_ != button.Control;
+  if (button.Path != lastPath_ || isOtherInList) timesPressed_ = 0;
   lastPath_ = button.Path;
+  lastButton_ = button.Control;
   ++timesPressed_;
   if (timesPressed_ == MaxPresses) Complain("presses without effect: " + button.Path);
   ++statistics_.pressed;
