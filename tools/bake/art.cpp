@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <set>
 #include <stdexcept>
 
 #include "cards.h"
@@ -63,6 +64,16 @@ void BakeSheets(const Sheets& sheets, const Cache& cache, Output& output) {
     if (!output.IsStale(file, source)) continue;
     for (size_t i = 0; i < specs.size(); ++i) jobs.push_back({&specs[i], stale.size(), i});
     stale.push_back({file, std::vector<Piece>(specs.size())});
+  }
+  // One sprite of each landscape comes first, so that the others find the landscape in the cache.
+  std::set<std::string> landscapes;
+  size_t firstOthers = 0;
+  for (Job& job : jobs) {
+    const std::string landscape = LandscapeIn(job.spec->svg);
+    const bool isNew = !landscape.empty() && landscapes.insert(landscape).second;
+    if (!isNew) continue;
+    std::swap(job, jobs[firstOthers]);
+    ++firstOthers;
   }
   std::vector<std::atomic<size_t>> missing(stale.size());  // number of sprites of each sheet that aren't rendered yet
   for (size_t i = 0; i < stale.size(); ++i) missing[i] = stale[i].pieces.size();

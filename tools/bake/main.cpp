@@ -60,7 +60,7 @@ void ExportPages(const Path& file, const Path& folder) {
     for (int y = 0; y < height; ++y)  // the file begins with the bottom row
       std::copy_n(reinterpret_cast<const uint32_t*>(bytes.data()) + static_cast<size_t>(height - 1 - y) * width, width,
                   &picture.At(0, y));
-    WritePng(picture, (folder / fmt::format("{}-{}.png", file.filename().string(), page++)).string());
+    WriteFile(folder / fmt::format("{}-{}.png", file.filename().string(), page++), EncodePng(picture));
   }
 }
 

@@ -126,7 +126,7 @@ Picture Deserialize(std::string_view packed) {
   return picture;
 }
 
-void WritePng(const Picture& picture, const std::string& path) {
+std::string EncodePng(const Picture& picture) {
   std::vector<uint8_t> plain(picture.pixels.size() * 4);  // PNG files have colors that aren't multiplied by their alpha
   for (size_t i = 0; i < picture.pixels.size(); ++i) {
     const uint32_t pixel = picture.pixels[i], alpha = pixel >> 24;
@@ -140,8 +140,12 @@ void WritePng(const Picture& picture, const std::string& path) {
   image.width = static_cast<png_uint_32>(picture.width);
   image.height = static_cast<png_uint_32>(picture.height);
   image.format = PNG_FORMAT_RGBA;
-  if (!png_image_write_to_file(&image, path.c_str(), 0, plain.data(), 0, nullptr))
-    throw std::runtime_error("cannot write " + path);
+  std::string png(PNG_IMAGE_PNG_SIZE_MAX(image), '\0');
+  png_alloc_size_t size = png.size();
+  if (!png_image_write_to_memory(&image, png.data(), &size, 0, plain.data(), 0, nullptr))
+    throw std::runtime_error(image.message);
+  png.resize(size);
+  return png;
 }
 
 }  // namespace bake
