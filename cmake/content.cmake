@@ -23,7 +23,7 @@ add_custom_command(OUTPUT ${content_stamp} BYPRODUCTS ${CONTENT_BUILD_DIR}/manif
   COMMAND ${CMAKE_COMMAND} -E env ASAN_OPTIONS=detect_leaks=0 $<TARGET_FILE:bake> --look ${CONTENT_BUILD_DIR}/pictures/app-icon ${CONTENT_BUILD_DIR}
   # The key bindings and the build number. Increase the number with every release: the game asks for an update if a
   # higher one is required.
-  COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_SOURCE_DIR}/content/input.txt ${CMAKE_SOURCE_DIR}/content/pipeline_version.txt ${CONTENT_BUILD_DIR}
+  COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/content/input.txt ${CMAKE_SOURCE_DIR}/content/pipeline_version.txt ${CONTENT_BUILD_DIR}
   COMMAND sync -f ${CONTENT_BUILD_DIR}  # a power cut after the build must not leave empty files
   COMMAND ${CMAKE_COMMAND} -E touch ${content_stamp}
   DEPENDS bake ${content_files} ${CMAKE_CURRENT_BINARY_DIR}/content_files.txt
