@@ -4,14 +4,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <set>
 
 #include "engine/assets.h"
 #include "engine/engine.h"
 #include "engine/scene.h"
 #include "engine/sound/loudness.h"
+#include "engine/sound/sound_info.h"
 #include "engine/sound/sound_reader.h"
 #include "paths.h"
 
@@ -168,6 +171,24 @@ TEST_F(AudioTest, ADamagedLoopDoesNotHang) {
   }
   const SoundClip::Recording empty[] = {{"empty", [] { return SoundClip::Bytes(); }}};
   EXPECT_FALSE(SoundClip::Open("empty", empty));
+}
+
+TEST(SoundInfo, IsThatOfTheDecoder) {
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(DataDir() / "sounds")) {
+    if (entry.is_directory()) continue;
+    SCOPED_TRACE(entry.path());
+    std::ifstream stream(entry.path(), std::ios::binary);
+    SoundClip::Bytes file{std::istreambuf_iterator<char>(stream), {}};
+    const std::optional<SoundInfo> info = ReadSoundInfo(file);
+    const SoundReader reader(file);
+    ASSERT_TRUE(info && reader.file);
+    EXPECT_EQ(info->channels, reader.info.channels);
+    EXPECT_EQ(info->rate, reader.info.samplerate);
+    EXPECT_EQ(info->frames, reader.info.frames);
+    EXPECT_EQ(info->isVorbis, entry.path().extension() == ".ogg");
+    const char* const comment = sf_get_string(reader.file, SF_STR_COMMENT);
+    EXPECT_EQ(info->comment, comment ? comment : "");
+  }
 }
 
 TEST_F(AudioTest, ALoopContinuesWithItsOtherTakeIfAFileIsGone) {

@@ -4,6 +4,7 @@
 
 #include "engine/audio.h"
 #include "engine/files.h"
+#include "engine/sound/sound_info.h"
 #include "engine/sound/sound_reader.h"
 
 namespace engine {
@@ -29,16 +30,15 @@ std::shared_ptr<SoundClip> SoundClip::Open(std::string name, std::span<const Rec
 std::optional<SoundClip::Take> SoundClip::OpenTake(const Recording& recording) {
   constexpr float LongestEffect = 2;    // seconds. Shorter clips are decoded in the frame that first plays them
   const Bytes file = recording.read();  // only this one is in memory now, since some have many megabytes
-  const SoundReader reader(file);
-  if (!reader.file || reader.info.frames <= 0 || reader.info.channels > 2) return {};
-  const bool isEffect = (reader.info.format & SF_FORMAT_SUBMASK) != SF_FORMAT_VORBIS;
-  const char* const speechEnd = sf_get_string(reader.file, SF_STR_COMMENT);  // in seconds; null for other sounds
+  const std::optional<SoundInfo> info = ReadSoundInfo(file);
+  if (!info || info->frames <= 0 || info->channels > 2) return {};
+  const std::string& speechEnd = info->comment;  // in seconds; empty for other sounds
   Take take;
   take.name = recording.name;
-  take.channels = reader.info.channels;
-  take.seconds = static_cast<float>(static_cast<double>(reader.info.frames) / reader.info.samplerate);
-  take.streams = !isEffect || take.seconds > LongestEffect;
-  take.soundEnd = speechEnd ? std::strtof(speechEnd, nullptr) : take.seconds;
+  take.channels = info->channels;
+  take.seconds = static_cast<float>(static_cast<double>(info->frames) / info->rate);
+  take.streams = info->isVorbis || take.seconds > LongestEffect;
+  take.soundEnd = speechEnd.empty() ? take.seconds : std::strtof(speechEnd.c_str(), nullptr);
   take.read = recording.read;
   return take;
 }
