@@ -11,6 +11,7 @@
 
 #include "core/random.h"
 #include "engine/engine.h"
+#include "engine/files/file_parts.h"
 #include "engine/scene.h"
 
 namespace engine {
@@ -25,6 +26,7 @@ class SoundClip {
   struct Recording {
     std::string name;
     std::function<Bytes()> read;
+    std::optional<FileParts> parts{};  // of the same file, so that a clip can be opened without reading all of it
   };
   struct Samples {
     std::vector<float> values;

@@ -179,7 +179,7 @@ TEST(SoundInfo, IsThatOfTheDecoder) {
     SCOPED_TRACE(entry.path());
     std::ifstream stream(entry.path(), std::ios::binary);
     SoundClip::Bytes file{std::istreambuf_iterator<char>(stream), {}};
-    const std::optional<SoundInfo> info = ReadSoundInfo(file);
+    const std::optional<SoundInfo> info = ReadSoundInfo(FileParts::InMemory(file));
     const SoundReader reader(file);
     ASSERT_TRUE(info && reader.file);
     EXPECT_EQ(info->channels, reader.info.channels);

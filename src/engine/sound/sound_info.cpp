@@ -1,6 +1,9 @@
 #include "engine/sound/sound_info.h"
 
+#include <algorithm>
+#include <span>
 #include <string_view>
+#include <vector>
 
 #include "engine/sound/sound_reader.h"
 
@@ -10,6 +13,9 @@ namespace {
 
 /// Reads the parts of a file one after the other. Beyond the end, texts are empty and numbers are 0.
 struct ByteReader {
+  explicit ByteReader(std::string_view text) : rest(text) {}
+  explicit ByteReader(std::span<const uint8_t> bytes)
+      : rest(reinterpret_cast<const char*>(bytes.data()), bytes.size()) {}
   std::string_view rest;
   bool isBeyondEnd = false;
 
@@ -49,24 +55,29 @@ std::optional<OggPage> ReadOggPage(ByteReader& file) {
   return page;
 }
 
-/// Returns nullopt if this is no Ogg Vorbis file, if it is incomplete, or if its tags are longer than a page.
-std::optional<SoundInfo> ReadVorbisInfo(std::string_view file) {
-  ByteReader pages{file};
-  const std::optional<OggPage> formatPage = ReadOggPage(pages), tagPage = ReadOggPage(pages);
+/// Reads only the start and the end of the file. Returns nullopt if this is no Ogg Vorbis file, if it is incomplete, or
+/// if its first or last pages are unusually long.
+std::optional<SoundInfo> ReadVorbisInfo(const FileParts& file) {
+  constexpr size_t PartLength = 8192;  // two usual pages
+  const std::vector<uint8_t> firstPart = file.read(0, PartLength);
+  ByteReader start(firstPart);
+  const std::optional<OggPage> formatPage = ReadOggPage(start), tagPage = ReadOggPage(start);
   if (!formatPage || !tagPage) return {};
-  ByteReader end{file.substr(file.rfind("OggS"))};
+  const std::vector<uint8_t> lastPart = file.read(file.size - std::min(file.size, PartLength), PartLength);
+  ByteReader end(lastPart);
+  end.Text(std::min(end.rest.rfind("OggS"), end.rest.size()));
   const std::optional<OggPage> lastPage = ReadOggPage(end);
   if (!lastPage || !end.rest.empty()) return {};
 
   SoundInfo info{.frames = lastPage->endFrame, .isVorbis = true, .comment = {}};
-  ByteReader format{formatPage->data};
+  ByteReader format(formatPage->data);
   if (format.Text(7) != "\1vorbis") return {};
   format.Text(4);  // version
   info.channels = static_cast<int>(format.Number(1));
   info.rate = static_cast<int>(format.Number(4));
 
   constexpr std::string_view Comment = "COMMENT=";
-  ByteReader tags{tagPage->data};
+  ByteReader tags(tagPage->data);
   if (tags.Text(7) != "\3vorbis") return {};
   tags.Text(tags.Number(4));  // the name of the encoder
   for (uint64_t count = tags.Number(4); count > 0 && !tags.isBeyondEnd; --count) {
@@ -79,10 +90,11 @@ std::optional<SoundInfo> ReadVorbisInfo(std::string_view file) {
 
 }  // namespace
 
-std::optional<SoundInfo> ReadSoundInfo(std::span<const uint8_t> file) {
+std::optional<SoundInfo> ReadSoundInfo(const FileParts& file) {
   // libsndfile would also build the decoding tables of a Vorbis file: 0.3 ms for each of the 200 sounds of a level.
-  if (auto info = ReadVorbisInfo({reinterpret_cast<const char*>(file.data()), file.size()})) return info;
-  const SoundReader reader(file);
+  if (auto info = ReadVorbisInfo(file)) return info;
+  const std::vector<uint8_t> bytes = file.read(0, file.size);
+  const SoundReader reader(bytes);
   if (!reader.file) return {};
   const char* const comment = sf_get_string(reader.file, SF_STR_COMMENT);
   return SoundInfo{.channels = reader.info.channels,

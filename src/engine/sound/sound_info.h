@@ -2,8 +2,9 @@
 
 #include <cstdint>
 #include <optional>
-#include <span>
 #include <string>
+
+#include "engine/files/file_parts.h"
 
 namespace engine {
 
@@ -16,6 +17,6 @@ struct SoundInfo {
 };
 
 /// Returns nullopt if the file is damaged.
-std::optional<SoundInfo> ReadSoundInfo(std::span<const uint8_t> file);
+std::optional<SoundInfo> ReadSoundInfo(const FileParts& file);
 
 }  // namespace engine
