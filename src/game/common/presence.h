@@ -1,5 +1,6 @@
 #pragma once
 
+#include "components/prelude.h"
 #include "engine/app.h"
 #include "engine/engine.h"
 #include "engine/input.h"

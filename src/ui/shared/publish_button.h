@@ -10,7 +10,7 @@ template <auto Message>
 class PublishButton final : public WorldAuthoringBehaviour {
  public:
   void Created() override {
-    Owner().Find<Button>()->clicked.AddListener([this] {
+    Owner().template Find<Button>()->clicked.AddListener([this] {
       if (world) world.Publish(Message);
     });
   }
