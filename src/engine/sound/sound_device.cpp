@@ -32,6 +32,7 @@ struct SoundDevice::Stream {
   Stream(std::shared_ptr<SoundClip> played, size_t firstTake, double startSecond, bool repeat)
       : clip(std::move(played)), loop(repeat) {
     Open(firstTake);
+    if (loop && !reader->file) StartNextTake();
     sf_seek(reader->file, static_cast<sf_count_t>(startSecond * reader->info.samplerate), SEEK_SET);
     alGenBuffers(BufferCount, buffers);
     freeBuffers.assign(std::begin(buffers), std::end(buffers));
@@ -51,15 +52,18 @@ struct SoundDevice::Stream {
     reader = std::make_unique<SoundReader>(*file);
   }
 
-  /// Continues with the start of the clip's next take, which may be the same one.
+  /// Continues with the start of the clip's next take, which may be the same one. Skips missing and damaged files.
   void StartNextTake() {
-    const size_t next = clip->NextTake(take);
-    if (next != take) return Open(next);
+    const size_t last = take;
+    do {
+      const size_t next = clip->NextTake(take);
+      if (next != take) Open(next);
+    } while (!reader->file && take != last);
     sf_seek(reader->file, 0, SEEK_SET);
   }
 
-  /// Decodes samples into a buffer. Returns false if there are none: at the end of a clip that isn't looped, or while a
-  /// file is missing.
+  /// Decodes samples into a buffer. Returns false if there are none: at the end of a clip that isn't looped, or while
+  /// all files are missing.
   bool FillBuffer(ALuint buffer, std::vector<int16_t>& block) {
     const SF_INFO format = reader->info;  // `StartNextTake` may replace the reader
     const auto channels = static_cast<size_t>(format.channels);
@@ -67,7 +71,7 @@ struct SoundDevice::Stream {
     sf_count_t filled = reader->Read(block.data(), BlockFrames);  // less than a block only at the end of the take
     while (loop && filled < BlockFrames) {
       StartNextTake();  // in the same format, since OpenAL can't queue buffers with different ones
-      if (reader->info.channels != format.channels) break;  // the file of this take is missing, or that of the last one
+      if (reader->info.channels != format.channels) break;           // all files are missing, or were until now
       const size_t offset = static_cast<size_t>(filled) * channels;  // in samples
       const sf_count_t added = reader->Read(block.data() + offset, BlockFrames - filled);
       if (added == 0) break;  // an empty take would be started forever

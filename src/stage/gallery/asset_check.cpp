@@ -74,6 +74,7 @@ class AssetCheck {
     CheckAsset<SoundClip>(key);
     const auto clip = AssetRef<SoundClip>(key.String()).Wait();
     if (clip && clip->IsSilent()) missing_.push_back("the recording of " + record_ + ", which is silent");
+    if (clip && clip->IsDamaged()) missing_.push_back("the recording of " + record_ + ", which is damaged");
   }
 
   /// Builds a template once. If it requires assets that are missing, `Assets::Missing` lists them afterwards.
