@@ -55,11 +55,14 @@ struct SoundDevice::Stream {
   /// Continues with the start of the clip's next take, which may be the same one. Skips missing and damaged files.
   void StartNextTake() {
     const size_t last = take;
+    const bool repeatsTake = clip->NextTake(last) == last;
+    if (repeatsTake) {
+      sf_seek(reader->file, 0, SEEK_SET);
+      return;
+    }
     do {
-      const size_t next = clip->NextTake(take);
-      if (next != take) Open(next);
+      Open(clip->NextTake(take));
     } while (!reader->file && take != last);
-    sf_seek(reader->file, 0, SEEK_SET);
   }
 
   /// Decodes samples into a buffer. Returns false if there are none: at the end of a clip that isn't looped, or while
